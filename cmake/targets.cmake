@@ -52,6 +52,6 @@ function(own_tests target)
   foreach(share RANGE 3)
     add_test(NAME ${target}_${share} COMMAND ${target})
     set_tests_properties(${target}_${share} PROPERTIES TIMEOUT ${TEST_PATIENCE}
-        ENVIRONMENT "GTEST_TOTAL_SHARDS=4;GTEST_SHARD_INDEX=${share};QT_QPA_PLATFORM=offscreen;VYN_SAMPLES=${CMAKE_SOURCE_DIR}/../shared/samples")
+        ENVIRONMENT "GTEST_TOTAL_SHARDS=4;GTEST_SHARD_INDEX=${share};QT_QPA_PLATFORM=offscreen")
   endforeach()
 endfunction()

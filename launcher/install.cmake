@@ -36,8 +36,8 @@ set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${CMAKE_BINARY_DIR}/lib")
 # Asked for by name at run time, so no library leads to them.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "gstreamer1.0-tools, gstreamer1.0-plugins-good, libqt5multimedia5-plugins, qt5-image-formats-plugins")
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "gstreamer1.0-libav, gstreamer1.0-plugins-ugly, kimageformat-plugins, hunspell-en-us, mythes-en-us, \
-breeze-icon-theme, fonts-crosextra-carlito, fonts-crosextra-caladea, fonts-liberation, fonts-noto-core, fonts-texgyre-math")
+desktop-file-utils, breeze-icon-theme, fonts-crosextra-carlito, fonts-crosextra-caladea, fonts-liberation, fonts-noto-core, fonts-texgyre-math")
 include(CPack)
 
-add_test(NAME package COMMAND sh "${folder}/package_test.sh" "${CMAKE_BINARY_DIR}" "${CMAKE_SOURCE_DIR}/../shared/samples")
+add_test(NAME package COMMAND sh "${folder}/package_test.sh" "${CMAKE_BINARY_DIR}")
 set_tests_properties(package PROPERTIES TIMEOUT ${TEST_PATIENCE})

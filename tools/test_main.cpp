@@ -3,10 +3,19 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 
 /// Each test program has its own.
 void registerTestedParts();
+
+/// Nothing else is found by its name: no test may open the mail program, the browser or the settings of whoever runs it.
+static void hideOtherPrograms(const QString &folder)
+{
+    for (const char *name : { "basename", "cat", "cp", "dirname", "gst-inspect-1.0", "gst-launch-1.0", "head", "mv", "pdfinfo", "pdftoppm", "pdftotext", "sh", "sleep" })
+        QFile::link(QStandardPaths::findExecutable(QLatin1String(name)), folder + QLatin1Char('/') + QLatin1String(name));
+    qputenv("PATH", QFile::encodeName(folder));
+}
 
 /// Runs every test of the program with an application object, without a display and away from the user's settings.
 int main(int argc, char **argv)
@@ -18,7 +27,8 @@ int main(int argc, char **argv)
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
 
-    QTemporaryDir home;
+    QTemporaryDir home, programs;
+    hideOtherPrograms(programs.path());
     for (const char *name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME" })
         qputenv(name, QFile::encodeName(home.path()));
 

@@ -1,11 +1,12 @@
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
 
-#include <QFileInfo>
+#include <QDir>
 #include <QMap>
 #include <QMutex>
 
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 namespace {
@@ -21,6 +22,7 @@ struct Loader {
     QMap<QString, Module *> builtin;
     QMap<QString, Module *> loaded; ///< by file
     QMap<QString, QString> errors;
+    QMap<QString, int> kept; ///< descriptors by file
     QString folder;
     void (*failureObserver)(const QString &) = nullptr;
 };
@@ -48,6 +50,29 @@ Module *builtinModule(const QString &path)
     return module && module->isThere ? module : nullptr;
 }
 
+/// An update of the program, or its removal, puts other files in the place of those that fit to what runs, and work must
+/// still be saved then. With the lock held.
+void keepFiles(const QString &folder)
+{
+    for (const QFileInfo &file : QDir(folder).entryInfoList({ QStringLiteral("*.so") }, QDir::Files)) {
+        const int descriptor = loader().kept.contains(file.filePath()) ? -1 : ::open(QFile::encodeName(file.filePath()).constData(), O_RDONLY | O_CLOEXEC);
+        if (descriptor >= 0)
+            loader().kept.insert(file.filePath(), descriptor);
+    }
+}
+
+/// Where the file lies that had this name when we started. Empty when there was none.
+QString keptFile(const QString &file)
+{
+    QMutexLocker lock(&loader().mutex);
+    const int descriptor = loader().kept.value(file, -1);
+    struct stat before, now;
+    if (descriptor < 0 || ::fstat(descriptor, &before))
+        return {};
+    const bool isSame = !::stat(QFile::encodeName(file).constData(), &now) && now.st_ino == before.st_ino && now.st_dev == before.st_dev;
+    return isSame ? file : QStringLiteral("/proc/self/fd/%1").arg(descriptor);
+}
+
 QString folderOf(const QString &path)
 {
     // Only add-ons stand outside the folder of the modules, and they come with an absolute path.
@@ -71,9 +96,9 @@ QString fileOf(const QString &path)
 {
     const QString folder = folderOf(path), name = nameOf(path);
     for (const QString &form : { QStringLiteral("%1/lib%2.so"), QStringLiteral("%1/%2.so") }) {
-        const QString file = form.arg(folder, name);
-        if (QFileInfo::exists(file))
-            return file;
+        const QString file = form.arg(folder, name), kept = keptFile(file);
+        if (!kept.isEmpty() || QFileInfo::exists(file))
+            return kept.isEmpty() ? file : kept;
     }
     return {};
 }
@@ -99,12 +124,17 @@ void setModuleFolder(const QString &folder)
 {
     QMutexLocker lock(&loader().mutex);
     loader().folder = folder;
+    keepFiles(folder);
 }
 
 QString moduleFolder()
 {
     QMutexLocker lock(&loader().mutex);
-    return loader().folder.isEmpty() ? zOwnModuleFolder() + QLatin1String("vyn") : loader().folder;
+    if (loader().folder.isEmpty()) {
+        loader().folder = zOwnModuleFolder() + QLatin1String("vyn");
+        keepFiles(loader().folder);
+    }
+    return loader().folder;
 }
 
 void setModuleFailureObserver(void (*observer)(const QString &message))
@@ -146,8 +176,8 @@ HMODULE loadModule(const QString &path)
     }
     // Loading runs the module's own start, which may load others.
     lock.unlock();
-    // An update brings modules of another build, which may take our objects for something else.
-    const bool wasUpdated = folder == zbase::moduleFolder() && ownFile() != s_startedFrom;
+    // A module that an update adds is of another build, which may take our objects for something else.
+    const bool wasUpdated = file.startsWith(zbase::moduleFolder()) && keptFile(file).isEmpty() && ownFile() != s_startedFrom;
     void *handle = wasUpdated ? nullptr : dlopen(QFile::encodeName(file).constData(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
     const QString error = wasUpdated ? QStringLiteral("The program was updated meanwhile. Save your work and start it again.")
         : handle                     ? QString()

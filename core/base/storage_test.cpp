@@ -135,10 +135,10 @@ TEST(Storage, writesWhatItAndOthersRead)
 
 TEST(Storage, keepsRealDocumentsWhole)
 {
-    const QString samples = qEnvironmentVariable("VYN_SAMPLES", "/work/shared/samples") + "/ppt";
+    const QString samples = qEnvironmentVariable("VYN_SAMPLES") + "/ppt";
     QDirIterator files(samples, QDir::Files);
     if (!files.hasNext())
-        GTEST_SKIP() << "no samples in " << qPrintable(samples);
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
     while (files.hasNext()) {
         QFile file(files.next());
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));

@@ -14,9 +14,9 @@ namespace chart {
 
 namespace {
 
-QString words(const char *source, const char *key)
+QString words(const char *source)
 {
-    return QString::fromUtf16(zrt::kCachedTr("zav_chart", source, key));
+    return NamedText(source).text();
 }
 
 Node *plotOf(const Node &root)
@@ -408,8 +408,7 @@ static Node *addGroup(Node &root, const ChartKind &kind, bool secondary)
         group->set("c:barDir", kind.horizontal ? "bar" : "col");
     const char *const style = element == "c:scatterChart" ? "c:scatterStyle"
         : element == "c:radarChart"                       ? "c:radarStyle"
-        : element == "c:ofPieChart"                       ? "c:ofPieType"
-                                                          : "c:grouping";
+        : element == "c:ofPieChart"                       ? "c:ofPieType" : "c:grouping";
     if (kind.grouping)
         group->set(style, kind.grouping);
     const bool slices = element.toLower().contains("pie") || element == "c:doughnutChart";
@@ -789,7 +788,7 @@ Workbook makeWorkbook(Node &root)
                 if (book.cell(sheet, i + 1, 0).kind == Cell::Empty && !from.categories[i].isEmpty())
                     book.type(sheet, i + 1, 0, from.categories[i]);
             }
-            book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1", "ChartSeriesName").arg(column) : from.name);
+            book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column) : from.name);
             const auto write = [&](const std::vector<double> &values) {
                 for (size_t i = 0; i < values.size(); ++i) {
                     if (!std::isnan(values[i]))
@@ -824,13 +823,13 @@ static void fillWithExamples(Workbook &book, ChartType type)
                 book.set(sheet, 0, i, names[i]);
         }
     };
-    const auto series = [](int number) { return words("Series %1", "ChartSeriesName").arg(number); };
-    const auto category = [](int number) { return words("Category %1", "ChartCategoryName").arg(number); };
+    const auto series = [](int number) { return words("Series %1").arg(number); };
+    const auto category = [](int number) { return words("Category %1").arg(number); };
     switch (familyOf(type)) {
     case ScatterFamily:
     case BubbleFamily: {
         const bool hasSizes = familyOf(type) == BubbleFamily;
-        head({ words("X Values", "ChartXValues"), words("Y Values", "ChartYValues"), hasSizes ? words("Size", "ChartSizes") : QString() });
+        head({ words("X Values"), words("Y Values"), hasSizes ? words("Size") : QString() });
         static constexpr double points[][3] = { { 1, 2.1, 6 }, { 2.2, 3.4, 9 }, { 3.1, 2.6, 4 }, { 4.3, 4.8, 12 } };
         for (int i = 0; i < 4; ++i) {
             for (int k = 0; k < (hasSizes ? 3 : 2); ++k)
@@ -842,14 +841,14 @@ static void fillWithExamples(Workbook &book, ChartType type)
         const bool hasVolume = type == 0x50002 || type == 0x50003, hasOpen = type == 0x50001 || type == 0x50003;
         QStringList names { QString() };
         if (hasVolume)
-            names.append(words("Volume", "ChartVolume"));
+            names.append(words("Volume"));
         if (hasOpen)
-            names.append(words("Open", "ChartOpen"));
-        head(names << words("High", "ChartHigh") << words("Low", "ChartLow") << words("Close", "ChartClose"));
+            names.append(words("Open"));
+        head(names << words("High") << words("Low") << words("Close"));
         static constexpr double days[][5] = { { 70, 44, 55, 31, 40 }, { 120, 40, 57, 34, 52 }, { 90, 52, 58, 37, 41 }, { 110, 41, 49, 30, 46 }, { 80, 46, 56, 38, 53 } };
         for (int i = 0; i < 5; ++i) {
             int column = 0;
-            book.set(sheet, i + 1, column++, words("Day %1", "ChartDayName").arg(i + 1));
+            book.set(sheet, i + 1, column++, words("Day %1").arg(i + 1));
             for (int k = hasVolume ? 0 : 1; k < 5; ++k) {
                 if (k != 1 || hasOpen)
                     book.set(sheet, i + 1, column++, days[i][k]);
@@ -861,7 +860,7 @@ static void fillWithExamples(Workbook &book, ChartType type)
     case DoughnutFamily:
     case OfPieFamily:
     case Pie3DFamily:
-        head({ QString(), words("Shares", "ChartShares") });
+        head({ QString(), words("Shares") });
         row(1, category(1), { 46 });
         row(2, category(2), { 27 });
         row(3, category(3), { 18 });

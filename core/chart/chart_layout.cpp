@@ -1,5 +1,6 @@
 #include "core/chart/chart_layout.h"
 
+#include "core/base/units.h"
 #include "core/chart/trendline.h"
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
@@ -65,7 +66,6 @@ const Measure &measureOf(const TextLook &look)
 double textWidth(const QString &text, const TextLook &look)
 {
     if (isComplex(text)) {
-        constexpr double TwipsPerPoint = 20;
         TxBlock::Run run;
         run.text = text;
         run.font = fontOf(look);
@@ -418,7 +418,7 @@ void Layout::placeTitle()
     if (m_source.titleDeleted || (!m_source.title.present && !single))
         return;
     m_titleWords = single ? m_source.groups[0].series[0].name
-                          : QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", "Chart Title", "VY_CHART_TITLE"));
+                          : NamedText("Chart Title").text();
     if (m_titleWords.isEmpty() && m_source.title.paragraphs.isEmpty())
         return;
     // Pieces may be larger than the title as a whole says.
@@ -731,19 +731,19 @@ TextLook Layout::axisTitleText(const Axis &axis) const
 
 QString Layout::defaultAxisTitle()
 {
-    return QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", "Axis Title", "VY_CHART_AXIS_TITLE"));
+    return NamedText("Axis Title").text();
 }
 
 QString Layout::unitWords(const Axis &axis)
 {
     static constexpr struct {
-        const char *unit, *words, *key;
-    } names[] = { { "hundreds", "Hundreds", "VY_CHART_HUNDREDS" }, { "thousands", "Thousands", "VY_CHART_THOUSANDS" }, { "tenThousands", "x 10000", "VY_CHART_TENTHOUSANDS" },
-        { "hundredThousands", "x 100000", "VY_CHART_HUNDREDTHOUSANDS" }, { "millions", "Millions", "VY_CHART_MILLIONS" }, { "tenMillions", "x 10000000", "VY_CHART_TENMILLIONS" },
-        { "hundredMillions", "x 100000000", "VY_CHART_HUNDREDMILLIONS" }, { "billions", "Billions", "VY_CHART_BILLIONS" }, { "trillions", "Trillions", "VY_CHART_TRILLIONS" } };
+        const char *unit, *words;
+    } names[] = { { "hundreds", "Hundreds" }, { "thousands", "Thousands" }, { "tenThousands", "x 10000" },
+        { "hundredThousands", "x 100000" }, { "millions", "Millions" }, { "tenMillions", "x 10000000" },
+        { "hundredMillions", "x 100000000" }, { "billions", "Billions" }, { "trillions", "Trillions" } };
     for (const auto &name : names) {
         if (axis.unitName == name.unit)
-            return QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", name.words, name.key));
+            return NamedText(name.words).text();
     }
     return QStringLiteral("x ") + QString::number(axis.displayUnit);
 }

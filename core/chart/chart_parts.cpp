@@ -15,35 +15,35 @@ namespace {
 
 constexpr char Words = PartRow::HasWords, Goes = PartRow::Goes;
 constexpr PartRow kRows[] = {
-    { Part::None, PartRow::Space, "", "Chart Area", "HINT_CHARTAREA", "图表", Words },
-    { Part::ChartArea, PartRow::Space, "", "Chart Area", "HINT_CHARTAREA", "图表", Words },
-    { Part::PlotArea, PartRow::Chart, "c:plotArea", "Plot Area", "HINT_PLOTAREA", nullptr, 0 },
-    { Part::Title, PartRow::Chart, "c:title", "Chart Title", "HINT_CHARTTITLE", nullptr, Words | Goes },
-    { Part::Legend, PartRow::Chart, "c:legend", "Legend", "HINT_LEGEND", "图例", Words | Goes },
-    { Part::LegendEntry, PartRow::Chart, "c:legend", "Legend Entry", "HINT_LEGENDENTRY", nullptr, Words | Goes },
-    { Part::DataTable, PartRow::Chart, "c:plotArea/c:dTable", "Data Table", "HINT_DATATABLE", nullptr, Words | Goes },
-    { Part::Axis, PartRow::Axis, "", "Axis", "HINT_AXIS", nullptr, Words | Goes },
-    { Part::AxisTitle, PartRow::Axis, "c:title", "Title", "HINT_TITLE", nullptr, Words | Goes },
-    { Part::Gridlines, PartRow::Axis, "c:majorGridlines", "Major Gridline", "HINT_MAJORGRIDLINE", nullptr, Goes },
-    { Part::MinorGridlines, PartRow::Axis, "c:minorGridlines", "Minor Gridline", "HINT_MINORGRIDLINE", nullptr, Goes },
-    { Part::Series, PartRow::Series, "", "Series", "HINT_SERIES", "S%1", Goes },
-    { Part::Labels, PartRow::Series, "c:dLbls", "Data Label", "HINT_DATALABEL", "S%1", Words | Goes },
-    { Part::Trendline, PartRow::Series, "c:trendline", "Trendline", "HINT_TRENDLINE", nullptr, Goes },
-    { Part::ErrorBars, PartRow::Series, "c:errBars", "Error Bar", "HINT_ERRORBAR", "S%1E", Goes },
-    { Part::Marker, PartRow::Series, "c:marker", "Marker", "HINT_MARKER", "S%1", 0 },
-    { Part::TrendlineLabel, PartRow::Series, "c:trendlineLbl", "Equation", "HINT_EQUATION", nullptr, Words | Goes },
-    { Part::LeaderLines, PartRow::Series, "c:dLbls/c:leaderLines", "Leader Line", "HINT_LEADERLINE", nullptr, Goes },
-    { Part::DisplayUnitLabel, PartRow::Axis, "c:dispUnits/c:dispUnitsLbl", "Unit Label", "HINT_UNITLABEL", nullptr, Words | Goes },
-    { Part::DropLines, PartRow::Group, "c:dropLines", "Drop Lines", "HINT_DROPLINES", nullptr, Goes },
-    { Part::HighLowLines, PartRow::Group, "c:hiLowLines", "High-Low Lines", "HINT_HIGTLOWLINES", nullptr, Goes },
-    { Part::SeriesLines, PartRow::Group, "c:serLines", "Series Lines", "HINT_SERIESLINES", nullptr, Goes },
-    { Part::UpBars, PartRow::Group, "c:upDownBars/c:upBars", "Up-Bars", "HINT_UPBARS", nullptr, Goes },
-    { Part::DownBars, PartRow::Group, "c:upDownBars/c:downBars", "Down-Bars", "HINT_DOWNBARS", nullptr, Goes },
+    { Part::None, PartRow::Space, "", "Chart Area", "图表", Words },
+    { Part::ChartArea, PartRow::Space, "", "Chart Area", "图表", Words },
+    { Part::PlotArea, PartRow::Chart, "c:plotArea", "Plot Area", nullptr, 0 },
+    { Part::Title, PartRow::Chart, "c:title", "Chart Title", nullptr, Words | Goes },
+    { Part::Legend, PartRow::Chart, "c:legend", "Legend", "图例", Words | Goes },
+    { Part::LegendEntry, PartRow::Chart, "c:legend", "Legend Entry", nullptr, Words | Goes },
+    { Part::DataTable, PartRow::Chart, "c:plotArea/c:dTable", "Data Table", nullptr, Words | Goes },
+    { Part::Axis, PartRow::Axis, "", "Axis", nullptr, Words | Goes },
+    { Part::AxisTitle, PartRow::Axis, "c:title", "Title", nullptr, Words | Goes },
+    { Part::Gridlines, PartRow::Axis, "c:majorGridlines", "Major Gridline", nullptr, Goes },
+    { Part::MinorGridlines, PartRow::Axis, "c:minorGridlines", "Minor Gridline", nullptr, Goes },
+    { Part::Series, PartRow::Series, "", "Series", "S%1", Goes },
+    { Part::Labels, PartRow::Series, "c:dLbls", "Data Label", "S%1", Words | Goes },
+    { Part::Trendline, PartRow::Series, "c:trendline", "Trendline", nullptr, Goes },
+    { Part::ErrorBars, PartRow::Series, "c:errBars", "Error Bar", "S%1E", Goes },
+    { Part::Marker, PartRow::Series, "c:marker", "Marker", "S%1", 0 },
+    { Part::TrendlineLabel, PartRow::Series, "c:trendlineLbl", "Equation", nullptr, Words | Goes },
+    { Part::LeaderLines, PartRow::Series, "c:dLbls/c:leaderLines", "Leader Line", nullptr, Goes },
+    { Part::DisplayUnitLabel, PartRow::Axis, "c:dispUnits/c:dispUnitsLbl", "Unit Label", nullptr, Words | Goes },
+    { Part::DropLines, PartRow::Group, "c:dropLines", "Drop Lines", nullptr, Goes },
+    { Part::HighLowLines, PartRow::Group, "c:hiLowLines", "High-Low Lines", nullptr, Goes },
+    { Part::SeriesLines, PartRow::Group, "c:serLines", "Series Lines", nullptr, Goes },
+    { Part::UpBars, PartRow::Group, "c:upDownBars/c:upBars", "Up-Bars", nullptr, Goes },
+    { Part::DownBars, PartRow::Group, "c:upDownBars/c:downBars", "Down-Bars", nullptr, Goes },
 };
 
-QString tr(const char *source, const char *key)
+QString tr(const char *source)
 {
-    return QString::fromUtf16(zrt::kCachedTr("zav_chart", source, key));
+    return NamedText(source).text();
 }
 
 /// The one for a point, made when there is none.
@@ -133,7 +133,7 @@ QString seriesName(const Node &root, int index)
     QString name = rememberedText(words, 0);
     for (int i = 1; !rememberedText(words, i).isNull() && !words->find("c:v"); ++i)
         name += QLatin1Char(' ') + rememberedText(words, i);
-    return name.isEmpty() ? tr("Series", "HINT_SERIES") + QString::number(index + 1) : name;
+    return name.isEmpty() ? tr("Series") + QString::number(index + 1) : name;
 }
 
 struct AxisWords {
@@ -151,12 +151,12 @@ struct AxisWords {
     int number() const { return 1 + isHorizontal + 2 * isSecondary; }
     QString name() const
     {
-        return (isSecondary ? tr("Secondary", "HINT_SECONDARY") : QString())
+        return (isSecondary ? tr("Secondary") : QString())
             + QStringLiteral("%1 (%2) %3")
-                  .arg(isRadar            ? tr("Radar", "HINT_RADAR")
-                          : isHorizontal ? tr("Horizontal", "HINT_HORIZONTAL")
-                                         : tr("Vertical", "HINT_VERTICAL"),
-                      isCategory ? tr("Category", "HINT_CATEGORY") : tr("Value", "HINT_VALUE"), tr("Axis", "HINT_AXIS"));
+                  .arg(isRadar            ? tr("Radar")
+                          : isHorizontal ? tr("Horizontal")
+                                         : tr("Vertical"),
+                      isCategory ? tr("Category") : tr("Value"), tr("Axis"));
     }
 };
 
@@ -310,10 +310,10 @@ bool removeElement(Node &root, const PartRef &part)
 QString nameOf(const Node &root, const PartRef &part)
 {
     const PartRow &row = rowOf(part.part);
-    const QString name = tr(row.name, row.key);
+    const QString name = tr(row.name);
     if (row.home == PartRow::Axis) {
         const Node *axis = findAxis(root, part.axis);
-        const QString of = axis ? AxisWords(root, *axis).name() : tr("Axis", "HINT_AXIS");
+        const QString of = axis ? AxisWords(root, *axis).name() : tr("Axis");
         return *row.path ? of + QLatin1Char(' ') + name : of;
     }
     if (row.home == PartRow::Group)
@@ -325,7 +325,7 @@ QString nameOf(const Node &root, const PartRef &part)
     const bool isEntry = part.part == Part::LegendEntry;
     if (isEntry && part.point >= 0)
         return QStringLiteral("%1 %2").arg(name).arg(part.point + 1);
-    const QString series = QStringLiteral("%1 “%2”").arg(tr("Series", "HINT_SERIES"), seriesName(root, part.series));
+    const QString series = QStringLiteral("%1 “%2”").arg(tr("Series"), seriesName(root, part.series));
     const QString words = part.part == Part::Series ? QString() : QLatin1Char(' ') + name;
     if (part.part == Part::Trendline)
         return series + words + QLatin1Char(' ') + QString::number(part.point + 1);
@@ -343,7 +343,7 @@ QString nameOf(const Node &root, const PartRef &part)
         if (const Node *format = names && !category.isEmpty() ? names->find(pattern) : nullptr)
             category = NumberFormat(format->text()).format(category.toDouble(), currentLocale());
     }
-    return series + QLatin1Char(' ') + tr("Point", "HINT_POINT") + QLatin1Char(' ')
+    return series + QLatin1Char(' ') + tr("Point") + QLatin1Char(' ')
         + (category.isEmpty() ? QString::number(part.point + 1) : QLatin1Char('"') + category + QLatin1Char('"')) + words;
 }
 
@@ -356,15 +356,15 @@ QString codeOf(const Node &root, const PartRef &part)
             return {};
         const AxisWords words(root, *axis);
         if (part.part == Part::Axis)
-            return tr("Axis", "HINT_AXIS") + QString::number(words.number());
+            return tr("Axis") + QString::number(words.number());
         if (part.part == Part::AxisTitle)
-            return QStringLiteral("%1 %2 %3").arg(tr("Text", "HINT_TEXT"), tr("AXIS", "CHART_FORMATTING_AXIS")).arg(words.number());
+            return QStringLiteral("%1 %2 %3").arg(tr("Text"), tr("AXIS")).arg(words.number());
         if (part.part == Part::DisplayUnitLabel)
             return QStringLiteral("DispUnitLabel %1").arg(words.number() - 1);
-        return QStringLiteral("%1 %2").arg(tr("Gridline", "HINT_GRIDLINE")).arg(1 + (part.part == Part::MinorGridlines) + 2 * words.isHorizontal);
+        return QStringLiteral("%1 %2").arg(tr("Gridline")).arg(1 + (part.part == Part::MinorGridlines) + 2 * words.isHorizontal);
     }
     if (part.part == Part::Title)
-        return tr("Title", "HINT_TITLE");
+        return tr("Title");
     if (part.part == Part::Series && part.point < 0)
         return seriesName(root, part.series);
     if (part.part == Part::Trendline) {
@@ -378,11 +378,11 @@ QString codeOf(const Node &root, const PartRef &part)
         }
     }
     if (part.part == Part::TrendlineLabel)
-        return tr("Text", "HINT_TEXT") + QStringLiteral("S%1T%2").arg(part.series + 1).arg(part.point + 1);
+        return tr("Text") + QStringLiteral("S%1T%2").arg(part.series + 1).arg(part.point + 1);
     if (!row.code)
         return nameOf(root, part);
     const QString code = QString::fromUtf8(part.point >= 0 && part.part != Part::ErrorBars ? "S%1P%2" : row.code);
-    const QString text = part.part == Part::Labels ? tr("Text", "HINT_TEXT") : QString();
+    const QString text = part.part == Part::Labels ? tr("Text") : QString();
     return text + (code.contains(QLatin1String("%2")) ? code.arg(part.series + 1).arg(part.point + 1) : code.contains(QLatin1Char('%')) ? code.arg(part.series + 1) : code);
 }
 

@@ -13,7 +13,7 @@ struct PartRow {
     Part part;
     Home home; ///< the element that holds it
     const char *path; ///< below its home; empty: the home itself
-    const char *name, *key; ///< for people; key: of the translation
+    const char *name; ///< for people
     const char *code; ///< for scripts: %1 the series, %2 the point; null: like for people
     char can;
 };

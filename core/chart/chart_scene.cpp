@@ -18,7 +18,6 @@ using namespace xml::literals;
 
 namespace {
 
-constexpr double TwipsPerPoint = 20;
 constexpr size_t MostItems = 20000; // nobody reads that many labels
 
 }
@@ -330,7 +329,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         if (what == "CATEGORYNAME") {
             // The slice that stands for a whole second plot has no name of its own.
             const QString name = m_layout.category(point);
-            return name.isNull() ? QString::fromUtf16(zrt::kCachedTr("zav_chart", "Other", "ChartOtherSlice")) : name;
+            return name.isNull() ? NamedText("Other").text() : name;
         }
         if (what == "VALUE" || what == "YVALUE")
             return from(series.values);

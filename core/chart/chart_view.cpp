@@ -145,7 +145,7 @@ public:
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         if (id == CmdSlideNumber)
-            item->setCaption(zrt::kCachedTr("vyn_vynuil", "Slide Number", "VySLIDENUMBER_CAPTION"));
+            item->setCaption(NamedText("Slide Number").characters());
         item->setEnabled(false);
         return S_OK;
     }

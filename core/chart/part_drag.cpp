@@ -1,5 +1,6 @@
 #include "core/chart/part_drag.h"
 
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_parts.h"
 #include "core/chart/chart_view.h"
@@ -100,14 +101,13 @@ QRectF PartDrag::moved() const
 
 void PartDrag::drop()
 {
-    constexpr double TwipsPerPoint = 20;
     const QRectF place(moved().topLeft() / TwipsPerPoint, moved().size() / TwipsPerPoint);
     const PartRef part = m_control->selectedElement();
     const bool isWhole = m_grip == Whole;
     abandon();
     KCTChartLayer *chart = m_control->chart();
     KTransToolGuard step(m_control->getTransactionTool(),
-        isWhole ? zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE") : zrt::kCachedTr("zav_dguil", "Resize Object", "DgUil_ResizeObject"));
+        isWhole ? "Move Object" : "Resize Object");
     step.done = SUCCEEDED(chart->edit([&](Node &root) {
         Node *element = elementOf(root, part, true);
         return element ? movePart(*element, chart, part, place) : E_FAIL;

@@ -31,7 +31,6 @@ bool canResize(const PartRef &part)
 
 QRectF placeOfPart(const KCTChartLayer *chart, const PartRef &part)
 {
-    constexpr double TwipsPerPoint = 20;
     const drawing::AbstractShape *frame = chart ? chart->frame() : nullptr;
     if (!frame)
         return {};

@@ -129,12 +129,12 @@ QString Curve::equation(const QString &format) const
 QString nameOf(const Trendline &line, const Series &series)
 {
     static constexpr struct {
-        const char *type, *name, *key;
-    } names[] = { { "linear", "Linear", "ChartTrendLinear" }, { "exp", "Exponential", "ChartTrendExponential" }, { "log", "Logarithmic", "ChartTrendLogarithmic" },
-        { "poly", "Polynomial", "ChartTrendPolynomial" }, { "power", "Power", "ChartTrendPower" }, { "movingAvg", "Moving Average", "ChartTrendAverage" } };
+        const char *type, *name;
+    } names[] = { { "linear", "Linear" }, { "exp", "Exponential" }, { "log", "Logarithmic" },
+        { "poly", "Polynomial" }, { "power", "Power" }, { "movingAvg", "Moving Average" } };
     for (const auto &each : names) {
         if (line.name.isEmpty() && line.type == each.type)
-            return QStringLiteral("%1 (%2)").arg(QString::fromUtf16(zrt::kCachedTr("zav_chart", each.name, each.key)), series.name);
+            return QStringLiteral("%1 (%2)").arg(NamedText(each.name).text(), series.name);
     }
     return line.name;
 }

@@ -21,7 +21,6 @@ namespace drawing {
 namespace {
 
 constexpr double Pi = 3.14159265358979323846;
-constexpr double TwipsPerInch = 1440;
 /// Gradients without a formula are smooth: more pixels than this show nothing more.
 constexpr int GradientPixels = 512;
 

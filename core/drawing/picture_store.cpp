@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/files.h"
+#include "core/base/units.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 
@@ -175,11 +176,12 @@ static QImage convertible(const QByteArray &bytes, bool *isPhoto)
     source.setData(bytes);
     QImageReader reader(&source);
     reader.setAutoTransform(true);
-    const QByteArray format = reader.format();
-    const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format, bytes);
-    *isPhoto = zpt::photoFormats().contains(format) || format == "jpeg";
-    const bool isAllowed = *isPhoto || zpt::plainFormats().contains(format) || isTurned(reader);
-    return isAllowed && !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
+    const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
+    if (!format || !(format->can(zpt::PictureFormat::Converted) || isTurned(reader)))
+        return {};
+    *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
+    const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
+    return !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
 }
 
 HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out, int)
@@ -220,9 +222,8 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(type);
     if (!format || !format->can(zpt::PictureFormat::Written))
         return E_INVALIDARG;
-    constexpr double MeterPerInch = 0.0254;
     const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
-    const int x = qRound(known.originalDpiX() / MeterPerInch), y = qRound(known.originalDpiY() / MeterPerInch);
+    const int x = qRound(known.originalDpiX() / MetersPerInch), y = qRound(known.originalDpiY() / MetersPerInch);
     QImage stored = image;
     if (stored.dotsPerMeterX() != x || stored.dotsPerMeterY() != y) { // copies the pixels
         stored.setDotsPerMeterX(x);

@@ -22,7 +22,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double TwipsPerInch = 1440;
 constexpr double ScreenDpi = 220;
 constexpr int PictureDpi = 192;
 

@@ -12,8 +12,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double TwipsPerPixel = 15; // at 96 dots per inch
-
 using Model = TestRenderModel;
 
 /// The model in the middle of a clear picture of 300 x 260 pixels, its corner at (100, 100).

@@ -63,8 +63,7 @@ QByteArray formName(PresetShapeType type)
 
 QString translated(const QByteArray &name)
 {
-    const QByteArray key = "DG_SHAPE_" + name.toUpper().replace(' ', '_');
-    return QString::fromUtf16(zrt::kCachedTr("zav_drawing", name.constData(), key.constData()));
+    return NamedText(name.constData()).text();
 }
 
 QByteArray kindName(const AbstractShape &shape)

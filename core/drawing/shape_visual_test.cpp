@@ -10,8 +10,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double TwipsPerPixel = 15; // at 96 dots per inch
-
 /// A document with nothing but a shape tree.
 class Page : public ShownDocument {
 public:

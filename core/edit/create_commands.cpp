@@ -236,8 +236,7 @@ public:
         const bool isText = !selected.isEmpty() && dynamic_cast<TextSelection *>(selected.range());
         AbstractShape *box = nullptr;
         {
-            KTransToolGuard step(
-                drawing->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert WordArt", "DgUil_InsertWordArt"));
+            KTransToolGuard step(drawing->getTransactionTool(), "Insert WordArt");
             const std::unique_ptr<KDynamicShapeFactory> factory(drawing->getShapeTree()->createDynamicShapeFactory());
             box = factory->createTextBox(ShapeRect, true, false);
             ShapeVisual *visual = drawing->visualOf(box);
@@ -274,7 +273,7 @@ private:
         tv_stdptr<IKTextRange> range;
         if (!stream || FAILED(box->textFrame()->GetTextRange(range.put())))
             return false;
-        const QString text = NamedText { "zav_dguil", "Your text here", "DgUil_WordArtText" }.text();
+        const QString text = NamedText("Your text here").text();
         range->InsertText(reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr);
         zav::KPropertyBagRef format(getDefaultTextPropTable());
         format.set(Chp::FontSize, FontSize);
@@ -315,9 +314,9 @@ QStringList askForPictures(IKApplication *application, bool several)
     if (s_folder.isEmpty())
         s_folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     KOpenSaveDlgParams::Wishes wishes;
-    wishes.title = QString::fromUtf16(zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle"));
-    wishes.filter = QString::fromUtf16(zrt::kCachedTr("zav_dguil", "All Pictures", "DgUil_AllPictures")) + QLatin1Char('|')
-        + zpt::picturePatterns(zpt::PictureFormat::Shown, QLatin1Char(';'));
+    wishes.title = NamedText("Insert Picture").text();
+    wishes.filter = NamedText("All Pictures").text() + QLatin1Char('|')
+        + zpt::picturePatterns(QLatin1Char(';'));
     wishes.options = several ? KOpenSaveDlgParams::SeveralFiles : 0;
     wishes.folder = s_folder;
     KOpenSaveDlgParams parameters;
@@ -335,7 +334,7 @@ void tellUnreadable(IKApplication *application)
 {
     if (IKShellService *shell = shellOf(application))
         shell->MessageBoxA(
-            zrt::kCachedTr("zav_dguil", "Unidentifiable picture format.", "DgUil_ZAV_Invalid_Picture"), nullptr, 0x30);
+            NamedText("Unidentifiable picture format.").characters(), nullptr, 0x30);
 }
 
 /// Null when the file holds none.
@@ -405,8 +404,7 @@ public:
             return S_FALSE;
         }
         KTransToolGuard step(drawing->getTransactionTool(),
-            m_fills ? zrt::kCachedTr("zav_dguil", "Fill Effects", "DgUil_FillEffects")
-                    : zrt::kCachedTr("zav_dguil", "Change Picture", "DgUil_ChangePicture"));
+            m_fills ? "Fill Effects" : "Change Picture");
         for (AbstractShape *shape : shapes)
             m_fills ? fill(shape, picture) : exchange(drawing, shape, picture, files.first());
         step.done = 1;
@@ -490,8 +488,7 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
     tv_stdptr<IKShapeRange> range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
     QList<AbstractShape *> made;
     {
-        KTransToolGuard step(
-            drawing->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle"));
+        KTransToolGuard step(drawing->getTransactionTool(), "Insert Picture");
         tv_stdptr<IKOpWorkSpace> space;
         drawing->getWorkSpace(0, 0, space.put());
         for (const QString &path : qAsConst(files)) {

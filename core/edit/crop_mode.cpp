@@ -141,7 +141,7 @@ protected:
         const double more = onScreen(HandleWidth);
         return (m_picture | m_frame).adjusted(-more, -more, more, more);
     }
-    const WCHAR *stepName() const override { return zrt::kCachedTr("zav_dguil", "Crop Picture", "DgUil_CropPicture"); }
+    const WCHAR *stepName() const override { return NamedText("Crop Picture").characters(); }
 
 private:
     static constexpr int Across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, Down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };

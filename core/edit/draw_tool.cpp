@@ -405,9 +405,8 @@ void DrawTool::finish()
     AbstractShape *shape = nullptr;
     {
         KTransToolGuard step(m_drawing->getTransactionTool(),
-            text              ? zrt::kCachedTr("zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox")
-                : placeholder ? zrt::kCachedTr("vyn_vynuil", "AddPlaceholder", "VyAddPlaceHolder")
-                              : zrt::kCachedTr("zav_dguil", "Insert Shape", "DgUil_InsertShape"));
+            text              ? "Insert Text Box"
+                : placeholder ? "AddPlaceholder" : "Insert Shape");
         const std::unique_ptr<KDynamicShapeFactory> factory(m_drawing->getShapeTree()->createDynamicShapeFactory());
         shape = factory ? create(factory.get()) : nullptr;
         zbase::tv_stdptr<IKOpWorkSpace> space;

@@ -71,7 +71,7 @@ protected:
 
     const WCHAR *stepName() const override
     {
-        return zrt::kCachedTr("zav_dguil", "Adjust Object", "DgUil_AdjustObject");
+        return NamedText("Adjust Object").characters();
     }
     void ended() override { m_shape = {}; }
 
@@ -141,7 +141,7 @@ protected:
 
     const WCHAR *stepName() const override
     {
-        return zrt::kCachedTr("zav_dguil", "Resize Object", "DgUil_ResizeObject");
+        return NamedText("Resize Object").characters();
     }
     void ended() override
     {

@@ -192,7 +192,7 @@ protected:
         }
     }
 
-    const WCHAR *stepName() const override { return zrt::kCachedTr("zav_dguil", "Edit Points", "DgUil_EditPoints"); }
+    const WCHAR *stepName() const override { return NamedText("Edit Points").characters(); }
 
 private:
     static constexpr int Nothing = OnLine - 1;

@@ -86,10 +86,7 @@ struct Target {
     {
         return any([lock](AbstractShape *s) { return !s->testLock(lock); });
     }
-    KTransToolGuard step(const char *text, const char *key) const
-    {
-        return { control->getTransactionTool(), zrt::kCachedTr("zav_dguil", text, key) };
-    }
+    KTransToolGuard step(const char *name) const { return { control->getTransactionTool(), name }; }
     void select(const QList<AbstractShape *> &chosen) const
     {
         for (int i = 0; i < chosen.size(); ++i)
@@ -150,7 +147,7 @@ bool hasText(AbstractShape *shape)
 
 HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *, const QSizeF &)> &newSize)
 {
-    KTransToolGuard step = target.step("Resize Object", "DgUil_ResizeObject");
+    KTransToolGuard step = target.step("Resize Object");
     for (AbstractShape *shape : target.shapes) {
         ShapeVisual *visual = target.control->visualOf(shape);
         if (!visual || shape->testLock(LockResize))
@@ -195,7 +192,7 @@ HRESULT equalise(const Target &target, bool width, bool height)
 
 HRESULT turn(const Target &target, double degrees)
 {
-    KTransToolGuard step = target.step("Rotate Object", "DgUil_RotateObject");
+    KTransToolGuard step = target.step("Rotate Object");
     for (AbstractShape *shape : target.shapes) {
         if (shape->testLock(LockRotate))
             continue;
@@ -213,7 +210,7 @@ HRESULT remove(const Target &target)
         if (!c->canDeleteSelection())
             return S_FALSE;
     }
-    KTransToolGuard step = target.step("Delete Shape", "DgUil_DeleteShape");
+    KTransToolGuard step = target.step("Delete Shape");
     auto *inner = target.shapes.size() == 1 ? dynamic_cast<IShapeContent *>(target.shapes.first()->getGraphicData()) : nullptr;
     if (inner && inner->removeSelected()) {
         step.done = 1;
@@ -314,7 +311,7 @@ HRESULT arrange(const Target &target, ULONG id, int how)
 
 HRESULT merge(const Target &target, ULONG id)
 {
-    KTransToolGuard step = target.step("Merge Shapes", "DgUil_MergeShapes");
+    KTransToolGuard step = target.step("Merge Shapes");
     const QList<AbstractShape *> made = mergeShapes(target.control, target.shapes, MergeShapes(id - CmdUniteShapes));
     target.select(made);
     step.done = 1;
@@ -325,7 +322,7 @@ HRESULT changeForm(const Target &target, int type)
 {
     if (!isPresetShape(type) || isConnectorType(type) || type == ShapeLine)
         return E_INVALIDARG;
-    KTransToolGuard step = target.step("Change Shape", "DgUil_ChangeShape");
+    KTransToolGuard step = target.step("Change Shape");
     for (AbstractShape *shape : target.shapes) {
         if (!canChangeForm(shape))
             continue;
@@ -343,7 +340,7 @@ HRESULT changeConnector(const Target &target, int kind)
     constexpr PresetShapeType types[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
     if (kind < ConnectorStraight || kind > ConnectorCurved)
         return E_INVALIDARG;
-    KTransToolGuard step = target.step("Change Shape", "DgUil_ChangeShape");
+    KTransToolGuard step = target.step("Change Shape");
     for (AbstractShape *shape : target.shapes) {
         shape->notifyModelChanging(ChangeHint::Geometry);
         shape->setPresetGeometry(types[kind - ConnectorStraight]);
@@ -357,7 +354,7 @@ HRESULT changeConnector(const Target &target, int kind)
 /// Back to the picture as it was inserted, to its natural size, or both.
 HRESULT resetPicture(const Target &target, bool look, bool size)
 {
-    KTransToolGuard step = target.step("Reset Picture", "DgUil_ResetPicture");
+    KTransToolGuard step = target.step("Reset Picture");
     for (AbstractShape *shape : target.shapes) {
         const Fill old = shape->hasPictureProp() ? shape->picture() : shape->fill();
         Fill fresh = old;
@@ -392,7 +389,7 @@ HRESULT resetPicture(const Target &target, bool look, bool size)
 /// The whole picture, at the size in which its visible part was shown.
 HRESULT resetCrop(const Target &target)
 {
-    KTransToolGuard step = target.step("Reset Picture", "DgUil_ResetPicture");
+    KTransToolGuard step = target.step("Reset Picture");
     for (AbstractShape *shape : target.shapes) {
         Fill picture = shape->hasPictureProp() ? shape->picture() : shape->fill();
         const RelativeRectangle crop = picture.sourceRectangle();
@@ -418,7 +415,7 @@ HRESULT changeColors(const Target &target, ULONG id, int colors)
     constexpr double Step = 0.1;
     if (id == CmdPictureColor && (colors < int(PictureColors::Automatic) || colors > int(PictureColors::Watermark)))
         return E_INVALIDARG;
-    KTransToolGuard step = target.step("Picture Color", "DgUil_PictureColor");
+    KTransToolGuard step = target.step("Picture Color");
     for (AbstractShape *shape : target.shapes) {
         Fill picture = pictureOf(shape);
         if (picture.isNull())
@@ -450,7 +447,7 @@ HRESULT setTransparency(const Target &target, int percent)
 {
     if (percent < 0 || percent > 100)
         return E_INVALIDARG;
-    KTransToolGuard step = target.step("Picture Transparency", "DgUil_PictureTransparency");
+    KTransToolGuard step = target.step("Picture Transparency");
     for (AbstractShape *shape : target.shapes) {
         Fill picture = pictureOf(shape);
         if (picture.isNull() || transparencyOf(picture) == percent)
@@ -472,7 +469,7 @@ HRESULT cropToRatio(const Target &target, int hundredths)
 {
     if (hundredths < 1 || hundredths > 10000)
         return E_INVALIDARG;
-    KTransToolGuard step = target.step("Crop Picture", "DgUil_CropPicture");
+    KTransToolGuard step = target.step("Crop Picture");
     for (AbstractShape *shape : target.shapes) {
         ShapeVisual *visual = target.control->visualOf(shape);
         const QRectF now = visual ? visual->getAnchorRect() : QRectF();

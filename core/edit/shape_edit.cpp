@@ -362,7 +362,7 @@ HRESULT KShapeEdit::enterEdit(IKShapeRange *range)
         return S_FALSE;
     if (!shape->textFrame()) {
         // Any form can take text; it gets its frame as part of this step.
-        KTransToolGuard step(m_drawing->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Add Text", "DgUil_AddText"));
+        KTransToolGuard step(m_drawing->getTransactionTool(), "Add Text");
         step.done = shape->makeTextFrame() != nullptr;
     }
     ShapeVisual *visual = m_drawing->visualOf(shape);
@@ -450,8 +450,7 @@ HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)
         : key == KeyRight              ? QPointF(step, 0)
         : key == KeyUpArrow            ? QPointF(0, -step)
                                        : QPointF(0, step);
-    static const NamedText name { "vyn_vyncore", "Move Object", "VY_SHAPE_MOVE" };
-    return changeByKey(name, [&] {
+    return changeByKey("Move Object", [&] {
         zbase::tv_stdptr<IKShapeTransformOp> mover;
         m_drawing->getShapeOp()->GetTransformOp(mover.put());
         return mover->Move(m_drawing->shapeSelection()->getShapeSelection(), qRound(way.x()), qRound(way.y()));
@@ -460,8 +459,8 @@ HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)
 
 HRESULT KShapeEdit::onArrow(ULONG key, ZAV_ShiftState shift)
 {
-    static const NamedText resizing { "zav_dguil", "Resize Object", "DgUil_ResizeObject" },
-        turning { "zav_dguil", "Rotate Object", "DgUil_RotateObject" };
+    static const NamedText resizing { "Resize Object" },
+        turning { "Rotate Object" };
     const bool isAcross = key == KeyLeft || key == KeyRight, isFine = shift & CtrlKey;
     if (shift & AltKey) {
         if (!isAcross)
@@ -481,7 +480,7 @@ HRESULT KShapeEdit::changeByKey(const NamedText &name, const std::function<HRESU
     AbstractRootModel *root = m_drawing->getLayer()->getRootModel();
     KTransactionTool *history = root ? root->transactionTool() : nullptr;
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
-    const bool goesOn = history && !history->GetRedoCount() && history->GetUndoCount() && m_run.name == &name
+    const bool goesOn = history && !history->GetRedoCount() && history->GetUndoCount() && m_run.name == name.source
         && m_run.step == history->newestSerial() && m_run.shapes == shapes && !m_run.last.hasExpired(PauseAfterRun);
     HRESULT result = S_OK;
     {
@@ -490,7 +489,7 @@ HRESULT KShapeEdit::changeByKey(const NamedText &name, const std::function<HRESU
         step.done = SUCCEEDED(result);
     }
     m_run.step = history ? history->newestSerial() : 0;
-    m_run.name = &name;
+    m_run.name = name.source;
     m_run.shapes = shapes;
     m_run.last.start();
     return result;

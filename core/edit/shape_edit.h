@@ -73,7 +73,7 @@ private:
     bool m_pressedBody = false; ///< not one of the handles that were seen
     struct {
         uint32_t step = 0; ///< that the last one went into
-        const NamedText *name = nullptr;
+        const char *name = nullptr; ///< a literal
         QList<drawing::AbstractShape *> shapes; ///< only compared
         QElapsedTimer last;
     } m_run; ///< of changes by key

@@ -74,7 +74,7 @@ public:
     HRESULT Group(IKShapeRange *range, IKShape **group, RECT *place, int *id) override
     {
         *group = nullptr;
-        KTransToolGuard step = begin("Group", "DgUil_Group");
+        KTransToolGuard step = begin("Group");
         GroupShape *made = groupShapes(m_control->getShapeTree(), shapesOf(range));
         if (!made)
             return E_FAIL;
@@ -90,7 +90,7 @@ public:
 
     HRESULT Ungroup(IKShapeRange *range, IKDrawingSession *) override
     {
-        KTransToolGuard step = begin("Ungroup", "DgUil_UnGroup");
+        KTransToolGuard step = begin("Ungroup");
         QList<AbstractShape *> members;
         for (AbstractShape *shape : shapesOf(range)) {
             if (shape->isGroupShape())
@@ -109,7 +109,7 @@ public:
     {
         if (!dx && !dy)
             return S_OK;
-        KTransToolGuard step(tool(), zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"));
+        KTransToolGuard step(tool(), "Move Object");
         for (AbstractShape *shape : shapesOf(range)) {
             ShapeVisual *visual = m_control->visualOf(shape);
             if (visual && !shape->testLock(LockMove))
@@ -134,7 +134,7 @@ public:
             return shapes.isEmpty() ? S_OK : E_INVALIDARG;
         // A single shape has only the page to be aligned to.
         const QRectF frame = relative || shapes.size() == 1 ? pageRect(page) : around(shapes);
-        KTransToolGuard step = begin("Align", "DgUil_Align");
+        KTransToolGuard step = begin("Align");
         for (const Placed &s : shapes) {
             QPointF to = s.seen.topLeft();
             switch (command) {
@@ -178,7 +178,7 @@ public:
         for (const Placed &s : qAsConst(shapes))
             taken += length(s.seen);
         const double gap = (length(frame) - taken) / (shapes.size() - 1);
-        KTransToolGuard step = begin("Distribute", "DgUil_Distribute");
+        KTransToolGuard step = begin("Distribute");
         double at = start(frame);
         for (const Placed &s : qAsConst(shapes)) {
             moveBy(s, across ? QPointF(at - s.seen.left(), 0) : QPointF(0, at - s.seen.top()));
@@ -202,10 +202,7 @@ private:
     }
 
     IKTransactionTool *tool() const { return m_control->getTransactionTool(); }
-    KTransToolGuard begin(const char *name, const char *key) const
-    {
-        return KTransToolGuard(tool(), zrt::kCachedTr("zav_dguil", name, key));
-    }
+    KTransToolGuard begin(const char *name) const { return { tool(), name }; }
 
     QList<Placed> placed(IKShapeRange *range) const
     {
@@ -243,7 +240,7 @@ private:
     HRESULT flip(IKShapeRange *range, bool across)
     {
         KTransToolGuard step =
-            across ? begin("Flip Horizontal", "DgUil_FlipHorizontal") : begin("Flip Vertical", "DgUil_FlipVertical");
+            across ? begin("Flip Horizontal") : begin("Flip Vertical");
         constexpr unsigned hints = ChangeHint::Flip | ChangeHint::Rotation;
         for (AbstractShape *shape : shapesOf(range)) {
             if (!shape->canRotate())
@@ -272,7 +269,7 @@ private:
         std::sort(shapes.begin(), shapes.end(), [up](AbstractShape *a, AbstractShape *b) {
             return up ? a->getIndex() > b->getIndex() : a->getIndex() < b->getIndex();
         });
-        KTransToolGuard step = begin("Order", "DgUil_Order");
+        KTransToolGuard step = begin("Order");
         int limit = -1;
         AbstractModel *parent = nullptr;
         for (AbstractShape *shape : qAsConst(shapes)) {
@@ -345,8 +342,7 @@ public:
     {
         if (isEmpty())
             return S_FALSE;
-        KTransToolGuard step(
-            m_control->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Format Painter", "DgUil_FormatPainter"));
+        KTransToolGuard step(m_control->getTransactionTool(), "Format Painter");
         for (AbstractShape *shape : shapesOf(range))
             paint(shape);
         step.done = 1;
@@ -356,8 +352,7 @@ public:
     {
         if (isEmpty())
             return S_FALSE;
-        KTransToolGuard step(
-            m_control->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Format Painter", "DgUil_FormatPainter"));
+        KTransToolGuard step(m_control->getTransactionTool(), "Format Painter");
         paint(shapeOf(shape));
         step.done = 1;
         return S_OK;

@@ -327,7 +327,7 @@ HRESULT ShapeTreeControl::onDropText(const QPointF &point, const QMimeData *data
     if (!visual)
         return NotHandled;
     // A form from a file may never have had a text.
-    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
+    KTransToolGuard step(getTransactionTool(), "Paste");
     if (!visual->textFrameVisual() && takesText(shape))
         shape->makeTextFrame();
     const AbstractTextframeVisual *text = visual->textFrameVisual();

@@ -126,7 +126,7 @@ protected:
         return S_OK;
     }
 
-    const WCHAR *stepName() const override { return zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"); }
+    const WCHAR *stepName() const override { return NamedText("Move Object").characters(); }
     bool leavesView() const override { return true; }
 
     void ended() override
@@ -262,7 +262,7 @@ protected:
 
     const WCHAR *stepName() const override
     {
-        return zrt::kCachedTr("zav_dguil", "Resize Object", "DgUil_ResizeObject");
+        return NamedText("Resize Object").characters();
     }
 
     void ended() override
@@ -366,7 +366,7 @@ protected:
 
     const WCHAR *stepName() const override
     {
-        return zrt::kCachedTr("zav_dguil", "Rotate Object", "DgUil_RotateObject");
+        return NamedText("Rotate Object").characters();
     }
     void ended() override { m_items.clear(); }
 

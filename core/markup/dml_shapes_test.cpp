@@ -5,6 +5,7 @@
 #include "core/drawing/shown_document_for_tests.h"
 #include "core/markup/dml.h"
 #include "core/markup/math_markup.h"
+#include "core/markup/sample_decks_for_tests.h"
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
 #include "core/text/font_table.h"
@@ -343,12 +344,9 @@ TEST(DmlShapes, connectorsFindShapesWhoseIdsChanged)
 
 TEST(DmlShapes, samplesKeepTheirShapesThroughWriting)
 {
-    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
-    if (!folder.exists())
-        GTEST_SKIP();
-    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
-        const auto package = opc::Package::open(folder.filePath(name));
-        if (!package || name.startsWith("clusterfuzz"))
+    for (const QString &path : sampleDecks()) {
+        const auto package = opc::Package::open(path);
+        if (!package || path.contains("clusterfuzz"))
             continue;
         for (const QString &part : package->partNames()) {
             if (!part.startsWith("ppt/slides/slide"))
@@ -360,12 +358,12 @@ TEST(DmlShapes, samplesKeepTheirShapesThroughWriting)
             QByteArray file;
             const QByteArray written = first.write(&file);
             EXPECT_EQ(outlineOf(markup).toStdString(), outlineOf(written).toStdString())
-                << name.toStdString() << " " << part.toStdString();
+                << path.toStdString() << " " << part.toStdString();
             // What was written once must mean the same the next time.
             const auto again = opc::Package::fromBytes(file);
             second.read(written, again.get(), "ppt/slides/slide1.xml");
             EXPECT_EQ(written.toStdString(), second.write().toStdString())
-                << name.toStdString() << " " << part.toStdString();
+                << path.toStdString() << " " << part.toStdString();
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "core/base/storage.h"
 #include "core/markup/flat_package.h"
 #include "core/markup/package_encryption.h"
+#include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/zip_archive.h"
 
 #include <gtest/gtest.h>
@@ -287,15 +288,12 @@ TEST(Package, opensWithItsPasswordOnly)
 
 TEST(Package, everySampleOpens)
 {
-    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
-    if (!folder.exists())
-        GTEST_SKIP();
-    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
+    for (const QString &path : sampleDecks()) {
         opc::PackageFault fault;
-        const auto package = Package::open(folder.filePath(name), &fault);
-        if (name.startsWith("clusterfuzz"))
+        const auto package = Package::open(path, &fault);
+        if (path.contains("clusterfuzz"))
             continue;
-        ASSERT_TRUE(package) << name.toStdString() << int(fault);
-        EXPECT_TRUE(package->relationships({}).first("officeDocument")) << name.toStdString();
+        ASSERT_TRUE(package) << path.toStdString() << int(fault);
+        EXPECT_TRUE(package->relationships({}).first("officeDocument")) << path.toStdString();
     }
 }

@@ -168,7 +168,7 @@ HRESULT MathEditor::insertPrompt(int position, const KPropertyBagRef &format)
         bag.setText(id, text);
     }
     Fragment prompt;
-    const QString text = QString::fromUtf16(zrt::kCachedTr("zav_maths", "Type equation here.", "MATHS_TYPE_HERE"));
+    const QString text = NamedText("Type equation here.").text();
     for (const QChar c : text)
         prompt.append({ c, bag, false });
     return replace({ position, 0 }, prompt);

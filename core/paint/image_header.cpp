@@ -1,5 +1,6 @@
 #include "core/paint/image_header.h"
 
+#include "core/base/units.h"
 #include "core/paint/metafile_canvas.h"
 
 #include <QtEndian>
@@ -11,7 +12,6 @@ namespace zpt {
 namespace {
 
 constexpr double CmPerInch = 2.54;
-constexpr double MeterPerInch = 0.0254;
 constexpr double ScreenDpi = 96, PictDpi = 72;
 // A picture that claims less or more dots per inch than this lies.
 constexpr double LeastDpi = 1, MostDpi = 20000;
@@ -60,7 +60,7 @@ QSizeF pngDpi(const QByteArray &bytes)
         if (r.has(at + 4, "IDAT"))
             break;
         if (r.has(at + 4, "pHYs") && r.u8(at + 16) == 1)
-            return plausible(r.u32(at + 8) * MeterPerInch, r.u32(at + 12) * MeterPerInch);
+            return plausible(r.u32(at + 8) * MetersPerInch, r.u32(at + 12) * MetersPerInch);
         at += qint64(r.u32(at)) + 12;
     }
     return {};
@@ -126,7 +126,7 @@ QSizeF jpegDpi(const QByteArray &bytes)
 QSizeF bmpDpi(const QByteArray &bytes)
 {
     const Reader r(bytes, false);
-    return plausible(r.u32(38) * MeterPerInch, r.u32(42) * MeterPerInch);
+    return plausible(r.u32(38) * MetersPerInch, r.u32(42) * MetersPerInch);
 }
 
 ImageHeader emfHeader(const QByteArray &bytes)

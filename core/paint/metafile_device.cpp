@@ -1,5 +1,6 @@
 #include "core/paint/metafile_device.h"
 
+#include "core/base/units.h"
 #include "core/paint/path_engine.h"
 #include "core/paint/vector_file.h"
 
@@ -129,7 +130,6 @@ public:
     QByteArray file() override
     {
         constexpr int32_t HeadSize = 108;
-        constexpr double MillimetresPerInch = 25.4;
         // Of a device whose density is exact in whole millimetres.
         constexpr int32_t Millimetres = 254, Dots = kVectorDotsPerInch * 10;
         record(14, Bytes(uint32_t(0), uint32_t(16), uint32_t(20)));

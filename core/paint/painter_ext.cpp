@@ -1,5 +1,7 @@
 #include "core/paint/painter_ext.h"
 
+#include "core/base/units.h"
+
 #include <QGuiApplication>
 #include <QPaintEngine>
 #include <QPrinter>
@@ -11,7 +13,6 @@ namespace zpt {
 
 namespace {
 
-constexpr double PointsPerInch = 72;
 constexpr double HairLine = 1.5; // device pixels up to which a pen counts as thin
 
 PictureEffects g_effects = nullptr;

@@ -2,6 +2,7 @@
 
 #include "core/base/disk_space.h"
 #include "core/base/files.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/paint/page_device.h"
 #include "core/runtime/log.h"
@@ -30,7 +31,6 @@
 
 namespace zpt {
 
-constexpr double TwipsPerPoint = 20;
 constexpr int Resolution = 1200; // letters stand where the layout puts them
 
 void CommonAnnotation::setDestination(int page, int, const QVector<double> &)

@@ -1,8 +1,7 @@
 #pragma once
-// The one list of picture formats: what dialogs offer, files hold and pictures are saved in. Slides are saved as those
-// of vyn/io/filters/file_types.cpp.
+// The one list of picture formats: what dialogs offer, files hold, and pictures and slides are saved in. Those that stand
+// here need an image plugin of the toolkit or of ours, like jpeg2000.cpp, and nothing else.
 #include <QByteArray>
-#include <QList>
 #include <QString>
 
 #include <vector>
@@ -15,9 +14,11 @@ namespace zpt {
 struct PictureFormat {
     enum Ability {
         Shown = 1, ///< we can decode or play it
-        Written = 2, ///< pixels can be saved in it
+        Written = 2, ///< pixels can be saved in it, of pictures as of slides
         InFiles = 4, ///< other programs expect it in presentations
         HasClearParts = 8,
+        Converted = 16, ///< becomes a PNG when it comes in, where there is a plugin that reads it
+        Photo = 32, ///< becomes a JPEG instead, unless parts of it are clear
     };
     int blip; ///< BlipType of the picture store; 0 for those that have none
     const char *name; ///< as VariantImage::format tells it
@@ -33,8 +34,8 @@ const std::vector<PictureFormat> &pictureFormats();
 /// By name or any suffix, in any case. Null when we don't know it.
 const PictureFormat *pictureFormat(const QByteArray &nameOrSuffix);
 const PictureFormat *pictureFormatOfBlip(int blip);
-/// "*.png *.jpg …" of all that have these abilities.
-QString picturePatterns(int abilities, QChar separator = QLatin1Char(' '));
+/// "*.png *.jpg …" of all that can come into a presentation.
+QString picturePatterns(QChar separator = QLatin1Char(' '));
 
 /// Looks at the pixels: many opaque pictures have room for clear parts.
 bool hasClearParts(const QImage &image);
@@ -48,9 +49,5 @@ struct PackedPicture {
 };
 /// For pages that hold pictures as files: without loss, but photos, as opposed to drawings with sharp edges, as such.
 PackedPicture packedPicture(const QImage &image);
-
-/// Read where the toolkit can, and converted when they come in: of cameras, and those without loss.
-const QList<QByteArray> &photoFormats();
-const QList<QByteArray> &plainFormats();
 
 }

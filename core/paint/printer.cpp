@@ -1,5 +1,6 @@
 #include "core/paint/printer.h"
 
+#include "core/base/units.h"
 #include "core/runtime/log.h"
 
 #include <QCoreApplication>
@@ -46,8 +47,6 @@ QRectF QPrinter::printableAreaInTwips() const
 }
 
 namespace zpt {
-
-constexpr double TwipsPerPoint = 20;
 
 static QRectF inTwips(const QRectF &points)
 {

@@ -30,7 +30,7 @@ std::atomic<int> VariantImage::s_class_type_counter { 0 };
 
 namespace {
 
-constexpr double ScreenDpi = 96, MeterPerInch = 0.0254;
+constexpr double ScreenDpi = 96;
 // Beyond the first, only a scaled-down version is decoded; beyond the second, decoding would take too long.
 constexpr qint64 MostPixelsInMemory = 64 << 20;
 constexpr qint64 MostPixelsToDecode = 512 << 20;
@@ -101,7 +101,7 @@ QSizeF dpiOf(const QImage &image)
     const QImage fresh(1, 1, QImage::Format_RGB32);
     const bool isFresh = image.dotsPerMeterX() == fresh.dotsPerMeterX() && image.dotsPerMeterY() == fresh.dotsPerMeterY();
     return isFresh ? QSizeF(ScreenDpi, ScreenDpi)
-                   : QSizeF(image.dotsPerMeterX() * MeterPerInch, image.dotsPerMeterY() * MeterPerInch);
+                   : QSizeF(image.dotsPerMeterX() * MetersPerInch, image.dotsPerMeterY() * MetersPerInch);
 }
 
 /// Strip by strip: scaling makes four bytes of every pixel first, which for a large scan would be gigabytes.
@@ -185,8 +185,8 @@ public:
             QBuffer buffer(&m_bytes);
             buffer.open(QIODevice::WriteOnly);
             QImage image = m_image;
-            image.setDotsPerMeterX(qRound(dpiOf(m_image).width() / MeterPerInch));
-            image.setDotsPerMeterY(qRound(dpiOf(m_image).height() / MeterPerInch));
+            image.setDotsPerMeterX(qRound(dpiOf(m_image).width() / MetersPerInch));
+            image.setDotsPerMeterY(qRound(dpiOf(m_image).height() / MetersPerInch));
             writePixels(image, &buffer, "png");
         }
         return m_bytes;
@@ -618,8 +618,8 @@ bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal
     QImage image = toImage();
     if (image.isNull())
         return false;
-    image.setDotsPerMeterX(qRound(originalDpiX() / MeterPerInch));
-    image.setDotsPerMeterY(qRound(originalDpiY() / MeterPerInch));
+    image.setDotsPerMeterX(qRound(originalDpiX() / MetersPerInch));
+    image.setDotsPerMeterY(qRound(originalDpiY() / MetersPerInch));
     return writePixels(image, device, asked);
 }
 

@@ -1,5 +1,6 @@
 #include "core/paint/vector_file.h"
 
+#include "core/base/units.h"
 #include "core/paint/metafile_device.h"
 #include "core/paint/svg_device.h"
 
@@ -7,7 +8,6 @@ namespace zpt {
 
 int VectorDevice::metric(PaintDeviceMetric metric) const
 {
-    constexpr double MillimetresPerInch = 25.4;
     switch (metric) {
     case PdmWidth: return m_size.width();
     case PdmHeight: return m_size.height();

@@ -146,13 +146,11 @@ static QByteArray digestOf(const QString &path)
     return file.open(QIODevice::ReadOnly) && digest.addData(&file) ? digest.result().toHex() : QByteArray();
 }
 
-static QString text(const char *words, const char *key) { return QString::fromUtf16(zrt::kCachedTr("zav_zavcomm", words, key)); }
-
 TASKID ZDownloadTask::run()
 {
     static TASKID last = 0;
     const TASKID id = ++last;
-    m_run.reset(new Run { id, { m_title, [this] { fail(0, text("The download was cancelled.", "DownloadCancelled")); } } });
+    m_run.reset(new Run { id, { m_title, [this] { fail(0, NamedText("The download was cancelled.").text()); } } });
     const auto later = [this](auto &&act) { QTimer::singleShot(0, this, act); };
     if (!m_params.savePath.isEmpty() && !m_params.md5.isEmpty() && digestOf(m_params.savePath) == m_params.md5.toLower()) {
         later([this, id] {
@@ -162,7 +160,7 @@ TASKID ZDownloadTask::run()
         return id;
     }
     if (!m_params.permit.allows(m_params.url)) {
-        later([this] { fail(0, text("Nothing may be loaded from there.", "DownloadForbidden")); });
+        later([this] { fail(0, NamedText("Nothing may be loaded from there.").text()); });
         return id;
     }
     constexpr int Patience = 30000; // without a single byte
@@ -180,7 +178,7 @@ TASKID ZDownloadTask::run()
         if (m_params.permit.allows(reply->url().resolved(to)))
             Q_EMIT reply->redirectAllowed();
         else
-            fail(0, text("The server sends the request elsewhere, which nobody agreed to.", "DownloadRedirected"));
+            fail(0, NamedText("The server sends the request elsewhere, which nobody agreed to.").text());
     });
     connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 done, qint64 total) {
         if (m_run)
@@ -192,7 +190,7 @@ TASKID ZDownloadTask::run()
         m_run->size += bytes.size();
         m_run->digest.addData(bytes);
         if (m_run->size > m_params.limit)
-            return fail(0, text("The answer is too large.", "DownloadTooLarge"));
+            return fail(0, NamedText("The answer is too large.").text());
         const bool isSaved = m_run->file && reply->error() == QNetworkReply::NoError;
         if (!isSaved)
             m_run->answer += bytes;
@@ -210,7 +208,7 @@ void ZDownloadTask::finish()
     if (reply->error() != QNetworkReply::NoError)
         return fail(code, reply->errorString());
     if (!m_params.md5.isEmpty() && m_run->digest.result().toHex() != m_params.md5.toLower())
-        return fail(code, text("The file arrived damaged.", "DownloadDamaged"));
+        return fail(code, NamedText("The file arrived damaged.").text());
     if (m_run->file && ((!m_run->file->isOpen() && !m_run->file->open(QIODevice::WriteOnly)) || !m_run->file->commit()))
         return fail(code, m_run->file->errorString());
     reply->deleteLater();

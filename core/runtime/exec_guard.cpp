@@ -23,6 +23,7 @@ char s_works[MostWorks][LongestTitle];
 std::atomic<int> s_depth { 0 };
 std::atomic<int> s_stage { 0 };
 char s_reportPath[1024];
+char s_version[32];
 
 constexpr int kCrashSignals[] = { SIGSEGV, SIGABRT, SIGFPE, SIGILL, SIGBUS };
 
@@ -67,6 +68,9 @@ void onCrash(int number)
         line[14] = char('0' + number / 10);
         line[15] = char('0' + number % 10);
         writeText(target, line);
+        writeText(target, "  of version ");
+        writeText(target, s_version);
+        writeText(target, "\n");
         for (int i = std::min(s_depth.load(), DeepestStack) - 1; i >= 0; --i) {
             writeText(target, "  during ");
             writeText(target, s_stack[i]);
@@ -156,6 +160,7 @@ void InitUseErrorReport()
     QDir().mkpath(folder);
     const QByteArray path = QFile::encodeName(folder + QStringLiteral("/%1.txt").arg(::getpid()));
     qstrncpy(s_reportPath, path.constData(), sizeof s_reportPath);
+    qstrncpy(s_version, zrt::info::version().toUtf8().constData(), sizeof s_version);
     // The first call loads a library, which a crashed program can't.
     void *frame[1];
     ::backtrace(frame, 1);

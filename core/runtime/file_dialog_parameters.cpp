@@ -2,8 +2,8 @@
 
 #include "core/runtime/texts.h"
 
-static const NamedText openTitle { "zav_zavcomm", "Open", "_zav_OpenDiagTitle" };
-static const NamedText saveTitle { "zav_zavcomm", "Save As", "_zav_SaveDiagTitle" };
+static const NamedText openTitle { "Open" };
+static const NamedText saveTitle { "Save As" };
 
 void KOpenSaveDlgParams::initOpenParams(const Wishes &wishes)
 {

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr char Version[] = "6.0.1";
-
 /// An edition for everybody, without accounts and online services.
 constexpr const char *kSupported[] = {
     "ShowSplashScreen",
@@ -111,7 +109,9 @@ namespace zrt {
 
 QString info::version()
 {
-    return QLatin1String(Version);
+    // The package has it from there, too.
+    static const QString version = KSettingsStore::machine().value(QStringLiteral("Product/Version"), QStringLiteral("Version")).toString();
+    return version;
 }
 
 namespace product {
@@ -125,7 +125,7 @@ void overrideValue(const QString &name, const QString &value)
         overrides().values[name] = value;
 }
 
-QString name() { return QString::fromUtf16(kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_vynProductName")); }
+QString name() { return NamedText("Qiv Presentation").text(); }
 int versionID() { return tableValue(QStringLiteral("versionID")).toInt(); }
 bool isPatentGranted(const QString &name) { return flag(name.toLatin1().constData(), true); }
 bool isThaiFeatureOpen() { return flag("isThaiFeatureOpen", false); }

@@ -19,11 +19,14 @@
 #include <QDirIterator>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <QThread>
 #include <QTranslator>
 
 #include <csignal>
 
+#include <dlfcn.h>
 #include <fcntl.h>
+#include <link.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -148,6 +151,55 @@ TEST(Process, opensOnlyWhatNothingExecutes)
         EXPECT_EQ(c.safe, zrt::zsafe::KProcess::checkLocalFileSafe(c.path)) << c.path;
 }
 
+/// People go on working while the program is updated or removed.
+TEST(Files, modulesOutliveTheirFiles)
+{
+    const QString before = zbase::moduleFolder();
+    const QTemporaryDir folder;
+    link_map *small = nullptr;
+    void *library = dlopen("libdl.so.2", RTLD_NOW);
+    ASSERT_TRUE(library && !dlinfo(library, RTLD_DI_LINKMAP, &small));
+    const QString updated = folder.filePath("libupdated.so"), removed = folder.filePath("libremoved.so");
+    for (const QString &path : { updated, removed })
+        ASSERT_TRUE(QFile::copy(QFile::decodeName(small->l_name), path));
+    zbase::setModuleFolder(folder.path());
+    ASSERT_TRUE(QFile::remove(updated) && QFile::remove(removed));
+    QFile file(updated);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("of tomorrow") > 0);
+    file.close();
+    EXPECT_TRUE(loadModule("updated"));
+    EXPECT_TRUE(zbase::moduleExists("removed") && loadModule("removed"));
+    EXPECT_FALSE(zbase::moduleExists("other"));
+    zbase::setModuleFolder(before);
+}
+
+/// The desktop's helper for mail says that all went well even if it found no program.
+TEST(Mail, goesOutOnlyWhereAProgramTakesIt)
+{
+    const QTemporaryDir folder;
+    const QString sent = folder.filePath("sent");
+    const auto tool = [&](const char *name, const QString &does) {
+        QFile file(folder.filePath(name));
+        file.open(QFile::WriteOnly);
+        file.write("#!/bin/sh\n" + does.toUtf8());
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    };
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
+    tool("xdg-email", QStringLiteral("echo \"$*\" > '%1.part'; mv '%1.part' '%1'").arg(sent));
+    EXPECT_TRUE(FAILED(zav_SendMail(u"/a deck.pptx", nullptr, u"a deck"))) << "no desktop";
+    tool("xdg-mime", "exit 0");
+    EXPECT_TRUE(FAILED(zav_SendMail(u"/a deck.pptx", nullptr, u"a deck"))) << "no program";
+    tool("xdg-mime", "echo mail.desktop");
+    EXPECT_EQ(S_OK, zav_SendMail(u"/a deck.pptx", nullptr, u"a deck"));
+    for (int i = 0; i < 500 && !QFileInfo(sent).size(); ++i)
+        QThread::msleep(10);
+    qputenv("PATH", path);
+    QFile file(sent);
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ("--subject a deck --attach /a deck.pptx\n", file.readAll().toStdString());
+}
+
 TEST(AtExit, runsBackwardsAndMayGrow)
 {
     static std::string order;
@@ -186,7 +238,7 @@ TEST(Crash, leavesAReportThatTheNextRunReads)
     QFile report(crashFolder() + '/' + QString::number(child) + ".txt");
     ASSERT_TRUE(report.open(QIODevice::ReadOnly));
     const QByteArray text = report.readAll();
-    EXPECT_TRUE(text.startsWith("crash, signal 11\n  during 31 save\nopen\t4\tBold\ttwo lines\n")) << text.constData();
+    EXPECT_TRUE(text.startsWith("crash, signal 11\n  of version " + zrt::info::version().toUtf8() + "\n  during 31 save\nopen\t4\tBold\ttwo lines\n")) << text.constData();
     EXPECT_TRUE(text.contains("zav_test")) << "no backtrace";
 
     const QVector<CrashRecord> records = takeCrashRecords();

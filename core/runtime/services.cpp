@@ -207,8 +207,19 @@ QVariant KFpccord::getData(int project, const QString &item) const
 
 // ---- Mail, other programs ----
 
+/// The helper of the desktop claims success without one, and people see nothing.
+static bool hasMailProgram()
+{
+    constexpr int Patience = 3000;
+    QProcess question;
+    question.start(QStringLiteral("xdg-mime"), { QStringLiteral("query"), QStringLiteral("default"), QStringLiteral("x-scheme-handler/mailto") });
+    return question.waitForFinished(Patience) && !question.readAllStandardOutput().trimmed().isEmpty();
+}
+
 HRESULT zav_SendMail(const WCHAR *path, void *, const WCHAR *name)
 {
+    if (!hasMailProgram())
+        return E_FAIL;
     QStringList arguments { QStringLiteral("--attach"), toQString(path) };
     const QString subject = toQString(name);
     if (!subject.isEmpty())

@@ -50,7 +50,7 @@ const Interned &lookUp(const char *domain, const char *source, const char *key, 
 
 }
 
-const NamedText _zav_TxTransDesc_API = { "zav_zavcomm", "call API", "_zav_TxTransDesc_API" };
+const NamedText _zav_TxTransDesc_API = "call API";
 
 namespace zrt {
 

@@ -18,13 +18,17 @@ namespace l10n {
 
 }
 
-/// Names of steps in the undo list and other texts that several areas share.
+/// A text in the user's language: names of steps in the undo list, and whatever else people read. The program's own words
+/// lead to their translation.
 struct NamedText {
-    const char *domain;
+    constexpr NamedText(const char *source = "")
+        : source(source)
+    {
+    }
+
     const char *source;
-    const char *key;
     QString text() const { return QString::fromUtf16(characters()); }
     /// Stay valid.
-    const WCHAR *characters() const { return zrt::kCachedTr(domain, source, key); }
+    const WCHAR *characters() const { return zrt::kCachedTr("", source, ""); }
 };
 extern const NamedText _zav_TxTransDesc_API; ///< a step that a script or add-in made

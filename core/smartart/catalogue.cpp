@@ -15,8 +15,7 @@ namespace {
 
 QString translated(const QString &text)
 {
-    const QByteArray key = "DG_DIAGRAM_" + text.toUpper().replace(QLatin1Char(' '), QLatin1Char('_')).toLatin1();
-    return QString::fromUtf16(zrt::kCachedTr("zav_drawing", text.toUtf8().constData(), key.constData()));
+    return NamedText(text.toUtf8().constData()).text();
 }
 
 // ---- Colours ----

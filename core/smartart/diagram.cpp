@@ -30,7 +30,6 @@ namespace drawing::smartart {
 
 namespace {
 
-constexpr double EmuPerMillimetre = 36000;
 const QString kPage = QStringLiteral("ppt/slides/slide1.xml"), kData = QStringLiteral("ppt/diagrams/data1.xml"),
               kDrawing = QStringLiteral("ppt/diagrams/drawing1.xml");
 const QString kUri = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/diagram");
@@ -742,7 +741,6 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
     AbstractTextFrame *frame = shape->textFrame();
     if (!drawn || !frame)
         return false;
-    constexpr int TwipsPerPoint = 20;
     std::vector<int> sizes; // of the paragraphs; 0: people chose it
     for (const LaidText &text : placed.texts) {
         const Element *own = text.item->point.child("dgm:t");
@@ -758,7 +756,7 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
         const int found = sizes[std::min(paragraph, sizes.size() - 1)];
         int size = 0;
         font->GetSize(&size);
-        return found && isDrawnSize(size / double(TwipsPerPoint), *drawn, paragraph) ? found : size;
+        return found && isDrawnSize(size / TwipsPerPoint, *drawn, paragraph) ? found : size;
     };
     const TextTarget text({ wholeText(frame) });
     std::vector<double> growth(sizes.size(), 1);

@@ -1,5 +1,6 @@
 #include "core/smartart/diagram_styles.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_prop_data.h"
 #include "core/drawing/shape_types.h"
 
@@ -15,7 +16,6 @@ constexpr uint32_t PropAdjustment = 0xE0000038, PropNodeForm = 0xE0000142, PropN
 /// Places of the palette.
 enum : uint32_t { Ground = 0x80000, Ink, ShadowColor, TitleColor, FillColor, AccentColor };
 constexpr uint32_t Fixed = 0x10000; ///< 1.0
-constexpr uint32_t EmuPerPoint = 12700;
 
 FormatList operator+(FormatList a, const FormatList &b)
 {

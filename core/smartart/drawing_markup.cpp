@@ -14,7 +14,7 @@ namespace drawing::smartart {
 
 namespace {
 
-constexpr double EmuPerMillimetre = 36000, UnitsPerDegree = 60000;
+constexpr double UnitsPerDegree = 60000;
 constexpr int UnitsPerPoint = 100; ///< of text sizes
 
 QString whole(double value)

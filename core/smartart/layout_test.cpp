@@ -17,7 +17,7 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
     for (const auto &c : cases) {
         const auto file = opc::Package::open(qEnvironmentVariable("VYN_SAMPLES") + "/pptx/" + c.file + ".pptx");
         if (!file)
-            GTEST_SKIP();
+            GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
         DataModel model;
         ASSERT_TRUE(model.read(file->read("ppt/diagrams/data1.xml")));
         const Element definition = Element::parse(file->read("ppt/diagrams/layout1.xml"));

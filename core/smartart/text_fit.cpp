@@ -1,4 +1,5 @@
 // Sizes of texts: as large as all shapes of one kind can take.
+#include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/smartart/box.h"
 #include "core/text/text_block.h"
@@ -12,7 +13,7 @@ namespace drawing::smartart {
 
 namespace {
 
-constexpr double PointsPerMillimetre = 72 / 25.4, TwipsPerPoint = 20;
+constexpr double PointsPerMillimetre = 72 / 25.4;
 constexpr double LargestText = 65, SmallestText = 5;
 /// Points below others are written smaller.
 constexpr double SmallPart = 0.78;
@@ -70,7 +71,6 @@ QRectF textAreaOf(const Box &box)
     const QString form = box.shape ? box.shape->attribute("type") : QString();
     if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("rect") || whole.isEmpty())
         return whole;
-    constexpr double EmuPerMillimetre = 36000;
     Geometry2D geometry(presetShapeTypeFromName(form.toLatin1()));
     const QRectF area = geometry.textRect(whole.size() * EmuPerMillimetre);
     return area.isEmpty() ? whole : QRectF(area.topLeft() / EmuPerMillimetre, area.size() / EmuPerMillimetre);

@@ -13,6 +13,11 @@ KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const NamedText &name,
 {
 }
 
+KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const char *name, ZavCommitTransMode mode)
+    : KTransToolGuard(tool, NamedText(name), mode)
+{
+}
+
 KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const QString &name, ZavCommitTransMode mode)
     : m_tool(tool)
     , m_mode(mode)

@@ -9,7 +9,7 @@ struct NamedText;
 /// `done` was set, else rolls it back. Without a tool it does nothing. Inner transactions that somebody forgot to close
 /// are closed with it, else all later edits would go into them and could never be undone.
 ///
-///     KTransToolGuard step(tool, name);
+///     KTransToolGuard step(tool, "Delete Slide");
 ///     ...
 ///     step.done = 1;
 class KTransToolGuard {
@@ -17,6 +17,7 @@ public:
     /// Without a name the step has none.
     KTransToolGuard(IKTransactionTool *tool, const QString &name, ZavCommitTransMode mode = CommitStep);
     KTransToolGuard(IKTransactionTool *tool, const NamedText &name, ZavCommitTransMode mode = CommitStep);
+    KTransToolGuard(IKTransactionTool *tool, const char *name, ZavCommitTransMode mode = CommitStep);
     KTransToolGuard(IKTransactionTool *tool, const WCHAR *name, ZavCommitTransMode mode = CommitStep);
     ~KTransToolGuard();
     KTransToolGuard(const KTransToolGuard &) = delete;

@@ -344,7 +344,7 @@ TEST(TransactionGuard, commitsWhatIsDoneAndRollsBackTheRest)
     const auto change = [&](int value, bool done) {
         KTransToolGuard outer(store.tool.get(), u"outer");
         {
-            KTransToolGuard inner(store.tool.get(), nullptr);
+            KTransToolGuard inner(store.tool.get(), QString());
             node->setIntProperty(0, value);
             inner.done = 1;
         }

@@ -1,6 +1,7 @@
 #include "core/text/copy_text.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/layer/input.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
@@ -42,7 +43,6 @@ static void keepFace(IKTextFont *font)
 
 HRESULT copySelectionTextToFrame(drawing::AbstractTextFrame *frame, const TextPiece &selected)
 {
-    constexpr int TwipsPerPoint = 20;
     auto *to = frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr;
     auto *from = dynamic_cast<KTextStreamBase *>(selected.stream());
     const TxBeanGCPRange range = from ? from->integralRange(wordsOf(selected)) : TxBeanGCPRange();

@@ -104,8 +104,8 @@ HRESULT txChangeLevels(const TextTarget &text, int by)
 
 const WCHAR *txLevelStepName(int by)
 {
-    static const NamedText more { "vyn_vynuil", "Increase Indent", "VyINCREASEINDENT" };
-    static const NamedText less { "vyn_vynuil", "Decrease Indent", "VyDECREASEINDENT" };
+    static const NamedText more { "Increase Indent" };
+    static const NamedText less { "Decrease Indent" };
     return (by > 0 ? more : less).characters();
 }
 

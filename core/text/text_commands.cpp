@@ -47,17 +47,17 @@ struct Toggle {
     ULONG id;
     uint32_t property;
     int on;
-    const char *name, *key;
+    const char *name;
 };
 constexpr int kRaised = 30, kLowered = -25;
 constexpr Toggle kToggles[] = {
-    { CmdBold, Chp::Bold, 1, "Bold", "VyFONTBOLD" },
-    { CmdItalic, Chp::Italic, 1, "Italic", "VyFONTITALIC" },
-    { CmdUnderline, Chp::Underline, TxUnderlineSingle, "Underline", "VyFONTUNDERLINE" },
-    { CmdStrikeThrough, Chp::Strike, 1, "Strikethrough", "VyFONTSTRIKETHROUGH" },
-    { CmdShadow, Chp::Shadow, 1, "Text Shadow", "VyFONTSHADOW" },
-    { CmdSuperscript, Chp::Position, kRaised, "Superscript", "VySUPERSCRIPT" },
-    { CmdSubscript, Chp::Position, kLowered, "Subscript", "VySUBSCRIPT" },
+    { CmdBold, Chp::Bold, 1, "Bold" },
+    { CmdItalic, Chp::Italic, 1, "Italic" },
+    { CmdUnderline, Chp::Underline, TxUnderlineSingle, "Underline" },
+    { CmdStrikeThrough, Chp::Strike, 1, "Strikethrough" },
+    { CmdShadow, Chp::Shadow, 1, "Text Shadow" },
+    { CmdSuperscript, Chp::Position, kRaised, "Superscript" },
+    { CmdSubscript, Chp::Position, kLowered, "Subscript" },
 };
 
 const Toggle *toggleOf(ULONG id)
@@ -103,9 +103,9 @@ bool isOn(const Toggle &toggle, const TextTarget &text)
     return text.isAlive();
 }
 
-const WCHAR *text(const char *source, const char *key)
+const WCHAR *text(const char *source)
 {
-    return zrt::kCachedTr("vyn_vynuil", source, key);
+    return NamedText(source).characters();
 }
 
 /// Nothing to say of a text that isn't there.
@@ -266,8 +266,8 @@ static bool mayUseFont(const TextTarget &texts, const QString &name, IKApplicati
         return true;
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_font_usage"),
         { { QStringLiteral("font_name"), name }, { QStringLiteral("error_code"), QStringLiteral("1") } });
-    const QString question = toQString(text("The font '", "VY_FontNameNotExisitFirstHalf")) + name
-        + toQString(text("' is not available on your system. Do you want to use this font anyway?", "VY_FontNameNotExisitSecondHalf"));
+    const QString question = toQString(text("The font '")) + name
+        + toQString(text("' is not available on your system. Do you want to use this font anyway?"));
     return shell->MessageBoxA(wstr(question), nullptr, YesNoQuestion) == Yes;
 }
 
@@ -276,11 +276,11 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
     if (const Toggle *toggle = toggleOf(id)) {
         const int value = isOn(*toggle, m_cmds->texts()) ? 0 : toggle->on;
         if (id == CmdShadow) { // It is one of several effects that each run may have.
-            return m_cmds->change(text(toggle->name, toggle->key), [=](const TextTarget &text) {
+            return m_cmds->change(text(toggle->name), [=](const TextTarget &text) {
                 return text.changeRuns([=](IKTextFont *font, const TextPiece &) { return font->SetShadow(value); }, AtCaret::Word);
             });
         }
-        return m_cmds->setCharacters(text(toggle->name, toggle->key),
+        return m_cmds->setCharacters(text(toggle->name),
             [&](IKTextFont *font) { return font->SetPropA(toggle->property, ZVALUE(value), 0); });
     }
     switch (id) {
@@ -290,7 +290,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             return S_FALSE;
         const auto name = reinterpret_cast<BSTR>(value);
         const HRESULT hr = *name && mayUseFont(m_cmds->texts(), toQString(name), application)
-            ? m_cmds->change(text("Font", "VyFONT"), [&](const TextTarget &text) { return IKFontInfo(text).ApplyFont(0, toQString(name)); })
+            ? m_cmds->change(text("Font"), [&](const TextTarget &text) { return IKFontInfo(text).ApplyFont(0, toQString(name)); })
             : S_FALSE;
         SysFreeString(name);
         return hr;
@@ -299,27 +299,27 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         const int size = argument(data, group, StateValue, id, MixedValue);
         if (size <= 0 || size == MixedValue)
             return S_FALSE;
-        return m_cmds->change(text("Font Size", "VyFONTSIZE"), [=](const TextTarget &text) { return IKFontInfo(text).SetFontSize(size / 20.0); });
+        return m_cmds->change(text("Font Size"), [=](const TextTarget &text) { return IKFontInfo(text).SetFontSize(size / 20.0); });
     }
     case CmdClearFormats:
-        return m_cmds->change(text("Format Text", "VyFormatText"), [](const TextTarget &text) { return IKFontInfo(text).ClearFormats(); });
+        return m_cmds->change(text("Format Text"), [](const TextTarget &text) { return IKFontInfo(text).ClearFormats(); });
     case CmdFontColor:
     case CmdRecentFontColor: {
         if (id == CmdFontColor)
             rememberFontColor(data, group);
-        return m_cmds->setCharacters(text("Font Color", "VyFONTCOLOR"),
+        return m_cmds->setCharacters(text("Font Color"),
             [](IKTextFont *font) { return setFill(font, Chp::TextColor, toFill(s_lastFontColor)); });
     }
     case CmdHighlightColor:
     case CmdRecentHighlightColor: {
         if (id == CmdHighlightColor)
             s_lastHighlight = uint32_t(argument(data, group, StateValue, id, int(s_lastHighlight)));
-        return m_cmds->setCharacters(text("Text Highlight Color", "VyHIGHLIGHTCOLOR"),
+        return m_cmds->setCharacters(text("Text Highlight Color"),
             [](IKTextFont *font) { return setFill(font, Chp::Highlight, toFill(s_lastHighlight)); });
     }
     case CmdFontOutlineColor: {
         const auto value = uint32_t(argument(data, group, StateValue, id, int(drawing::ThemeCommandColor | 2)));
-        return m_cmds->setCharacters(text("Text Outline", "VyTEXTOUTLINE"), [&](IKTextFont *font) {
+        return m_cmds->setCharacters(text("Text Outline"), [&](IKTextFont *font) {
             drawing::Outline line = font->GetTextOutline();
             line.setFill(toFill(value));
             return font->SetTextOutline(line);
@@ -385,8 +385,8 @@ static int directionOf(ULONG id)
 HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const bool larger = id == CmdIncreaseFontSize;
-    const WCHAR *name = larger ? text("Increase Font Size", "VyINCREASEFONTSIZE")
-                               : text("Decrease Font Size", "VyDECREASEFONTSIZE");
+    const WCHAR *name = larger ? text("Increase Font Size")
+                               : text("Decrease Font Size");
     return m_cmds->change(name, [=](const TextTarget &text) { return IKFontInfo(text).ChangeFontSize(directionOf(id)); });
 }
 
@@ -407,7 +407,7 @@ HRESULT KDgTxCmdCharacterSpacing::Exec(const GUID *group, ULONG id, OLECMDEXECOP
     const int index = argument(data, group, StateValue, id, 2);
     if (index < 0 || index >= int(std::size(kSpacings)))
         return E_INVALIDARG;
-    return m_cmds->setCharacters(text("Character Spacing", "VyCHARACTERSPACING"),
+    return m_cmds->setCharacters(text("Character Spacing"),
         [&](IKTextFont *font) { return font->SetPropA(Chp::Spacing, ZVALUE(kSpacings[index]), 0); });
 }
 
@@ -435,7 +435,7 @@ HRESULT KDgTxCmdCharacterSpacingCustom::Exec(
     SysFreeString(reinterpret_cast<BSTR>(value));
     if (!isNumber || qAbs(points) > 1000)
         return E_INVALIDARG;
-    return m_cmds->setCharacters(text("Character Spacing", "VyCHARACTERSPACING"),
+    return m_cmds->setCharacters(text("Character Spacing"),
         [&](IKTextFont *font) { return font->SetPropA(Chp::Spacing, ZVALUE(qRound(points * 100)), 0); });
 }
 
@@ -449,7 +449,7 @@ HRESULT KDgTxCmdCharacterSpacingCustom::Get(ULONG, void *, IKApplication *, ICom
 
 HRESULT KDgTxCmdClearWordArt::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    return m_cmds->change(text("Clear WordArt", "VyCLEARWORDART"), [](const TextTarget &text) { return IKFontInfo(text).ClearWordArt(); });
+    return m_cmds->change(text("Clear WordArt"), [](const TextTarget &text) { return IKFontInfo(text).ClearWordArt(); });
 }
 
 HRESULT KDgTxCmdClearWordArt::Get(ULONG, void *, IKApplication *, ICommandItem *item)
@@ -483,7 +483,7 @@ static int alignmentOf(ULONG id)
 
 HRESULT KDgTxCmdAlignment::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    return m_cmds->setParagraphs(text("Alignment", "VyALIGNMENT"), [=](KTextParaBase *para) { return para->SetAlignment(alignmentOf(id)); });
+    return m_cmds->setParagraphs(text("Alignment"), [=](KTextParaBase *para) { return para->SetAlignment(alignmentOf(id)); });
 }
 
 HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -503,7 +503,7 @@ HRESULT KDgTxCmdFontAlignment::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, 
 {
     const int value = argument(data, group, StateValue, id, 0);
     const int align = kFontAligns[value >= 0 && value < int(std::size(kFontAligns)) ? value : 0];
-    return m_cmds->setParagraphs(text("Font Alignment", "VyFONTALIGNMENT"),
+    return m_cmds->setParagraphs(text("Font Alignment"),
         [&](KTextParaBase *para) { return para->SetTextAlign(align); });
 }
 
@@ -525,7 +525,7 @@ HRESULT KDgTxCmdLineSpacingNumber::Exec(const GUID *group, ULONG id, OLECMDEXECO
     const int tenths = argument(data, group, StateValue, id, 10);
     if (tenths <= 0)
         return E_INVALIDARG;
-    return m_cmds->setParagraphs(text("Line Spacing", "VyLINESPACING"),
+    return m_cmds->setParagraphs(text("Line Spacing"),
         [&](KTextParaBase *para) { return para->SetLineSpacing(tenths / 10.f, 1); });
 }
 
@@ -544,8 +544,8 @@ HRESULT KDgTxCmdLineSpacingNumber::Get(ULONG, void *, IKApplication *, ICommandI
 HRESULT KDgTxCmdChangeSpace::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const bool more = id == CmdIncreaseSpace;
-    const WCHAR *name = more ? text("Increase Paragraph Spacing", "VyINCREASEPARAGRAPHSPACE")
-                             : text("Decrease Paragraph Spacing", "VyDECREASEPARAGRAPHSPACE");
+    const WCHAR *name = more ? text("Increase Paragraph Spacing")
+                             : text("Decrease Paragraph Spacing");
     return m_cmds->setParagraphs(name, [more](KTextParaBase *para) -> HRESULT {
         float amount = 1;
         int inLines = 0;
@@ -612,7 +612,7 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         format.font = type == TxNumberList ? QString() : format.font.left(std::max(0, space));
     }
     format.type = on ? type : int(TxNoList);
-    return m_cmds->change(type == TxNumberList ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS"),
+    return m_cmds->change(type == TxNumberList ? text("Numbering") : text("Bullets"),
         [&](const TextTarget &text) { return txSetList(text, format); });
 }
 
@@ -651,7 +651,7 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
 HRESULT KDgTxCmdTextDirectionHorizontal::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const bool toLeft = id == CmdR2LTextDirection;
-    return m_cmds->setParagraphs(text("Change Text Direction", "VyCHANGETEXTDIRECTION"),
+    return m_cmds->setParagraphs(text("Change Text Direction"),
         [toLeft](KTextParaBase *para) { return txTurnParagraph(para, toLeft); });
 }
 
@@ -708,7 +708,7 @@ HRESULT KDgTxCmdBaseLineAlignment::Exec(const GUID *group, ULONG id, OLECMDEXECO
 {
     const int value = argument(data, group, StateValue, id, 0);
     const int anchor = value == 1 ? 3 : value == 2 ? 4 : 1;
-    return changeFrames(m_cmds, text("Alignment", "VyALIGNMENT"), [&](IKTextFrame *frame) {
+    return changeFrames(m_cmds, text("Alignment"), [&](IKTextFrame *frame) {
         const HRESULT hr = frame->SetVerticalAnchor(anchor);
         return SUCCEEDED(hr) ? frame->SetHorizontalAnchor(1) : hr;
     });
@@ -732,7 +732,7 @@ HRESULT KDgTxCmdTextDirection::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPum
     enum { Mixed = -2, Horizontal = 1, VerticalEastAsian = 4 };
     const int now = orientationOf(m_cmds->texts());
     const int next = now == Horizontal || now == Mixed ? VerticalEastAsian : Horizontal;
-    return changeFrames(m_cmds, text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [=](IKTextFrame *frame) { return frame->SetOrientation(next); });
+    return changeFrames(m_cmds, text("Change Text Direction"), [=](IKTextFrame *frame) { return frame->SetOrientation(next); });
 }
 
 HRESULT KDgTxCmdTextDirection::Get(ULONG, void *, IKApplication *, ICommandItem *item)

@@ -435,7 +435,7 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     drag->setMimeData(copyOf(m_dragged).release());
 
     KTransToolGuard step(m_layerControl->getTransactionTool(),
-        zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+        "Drag-and-Drop");
     m_inDrag = true;
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     m_inDrag = false;

@@ -155,7 +155,7 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
                 characters.set(font.key(), id);
         }
     }
-    KTransToolGuard step(tool, zrt::kCachedTr("zav_drawing", "Apply Text Format", "DRAWING2_FORMATPAINTER"));
+    KTransToolGuard step(tool, "Apply Text Format");
     HRESULT hr = stream->SetTextPropEx(where, characters.get(), TxMerge, 0, 0, nullptr);
     const int last = stream->LocateParaGCP(qMax(start, end - 1));
     for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
@@ -177,8 +177,7 @@ HRESULT KTextFormatPainter::finish(AbstractLayerControl *control, const TextTarg
         return S_FALSE;
     HRESULT hr = S_OK;
     {
-        KTransToolGuard step(
-            control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Apply Text Format", "DRAWING2_FORMATPAINTER"));
+        KTransToolGuard step(control->getTransactionTool(), "Apply Text Format");
         for (const TextPiece &text : marked.pieces()) {
             hr = apply(text.range(), control->getTransactionTool());
             if (FAILED(hr))

@@ -196,7 +196,7 @@ HRESULT TextFrameControl::onDropText(const QPointF &point, const QMimeData *mime
     if (m_editFilter->isDragged(pos))
         return E_FAIL;
     // Within the program it is part of the drag.
-    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
+    KTransToolGuard step(getTransactionTool(), "Paste");
     const int added = insertDropped(mime, pos, m_editFilter->isDragging());
     if (added < 0)
         return E_FAIL;

@@ -15,12 +15,12 @@
 
 static const WCHAR *typingName()
 {
-    return zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE");
+    return NamedText("Typing").characters();
 }
 
 static const WCHAR *deletingName()
 {
-    return zrt::kCachedTr("zav_drawing", "Clear", "DRAWING2_KEY_DELETE");
+    return NamedText("Clear").characters();
 }
 
 static bool isNextUndo(IKTransactionTool *tool, const WCHAR *name)

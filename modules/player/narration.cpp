@@ -1,5 +1,6 @@
 #include "modules/player/narration.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
@@ -150,7 +151,7 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
         tv_stdptr<vynoldapi::Shape> added;
         hr = createShapes(presentation.get(), slide->getShapeTree(), shapes.put());
         // In the corner, where its sign hides nothing.
-        constexpr float TwipsPerPoint = 20, Corner = 60;
+        constexpr float Corner = 60;
         float width = 0, height = 0;
         slide->getPresentation()->pageSetup()->getSlideWidth(&width);
         slide->getPresentation()->pageSetup()->getSlideHeight(&height);

@@ -306,7 +306,6 @@ void KShowView::paintFrame(QPainter *painter)
             paintSlide(painter, slide, sharp ? *sharp : *m_scene);
         });
     } else {
-        static const NamedText starting { "vyn_vyncore", "Start slide show...", "VY_START_PLAYING" };
         const bool isOver = m_order && m_order->isAtEnd();
         painter->fillRect(view, Qt::black);
         painter->setPen(isOver ? QColor(0xa2, 0xa9, 0xb4) : QColor(Qt::white));
@@ -316,7 +315,7 @@ void KShowView::paintFrame(QPainter *painter)
         else
             font = QFont(font.family(), 10, QFont::Bold);
         painter->setFont(font);
-        painter->drawText(view, Qt::AlignCenter, isOver ? QCoreApplication::translate("KShowView", "End of slide show, click to exit.") : starting.text());
+        painter->drawText(view, Qt::AlignCenter, isOver ? QCoreApplication::translate("KShowView", "End of slide show, click to exit.") : NamedText("Start slide show...").text());
     }
 }
 

@@ -541,7 +541,7 @@ TEST(BinaryPresentations, keepTheMacrosOfOtherPrograms)
 {
     QFile file(qEnvironmentVariable("VYN_SAMPLES") + "/ppt/SimpleMacro.ppt");
     if (!file.open(QIODevice::ReadOnly))
-        GTEST_SKIP();
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
     TestPresentation p;
     ASSERT_EQ(S_OK, read(p, file.readAll()));
     zbase::tv_stdptr<IUnknown> project;
@@ -555,7 +555,7 @@ TEST(BinaryPresentations, openWithTheirPassword)
 {
     const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/ppt");
     if (!folder.exists())
-        GTEST_SKIP();
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
     QFile file(folder.filePath("Password_Protected-hello.ppt"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QByteArray locked = file.readAll();

@@ -1,5 +1,6 @@
 #include "modules/pptwriter/text_records.h"
 
+#include "core/base/units.h"
 #include "core/drawing/color.h"
 #include "core/markup/dml_names.h"
 #include "core/text/text_ids.h"
@@ -129,7 +130,6 @@ void addCharacters(Bytes &out, const ContentNode &f, int numbering = 0)
 {
     using C = KSpanPropImp;
     constexpr int Embossed = 0x200, Numbering = 0x3C00, FirstOfNumbering = 10;
-    constexpr double TwipsPerPoint = 20;
     constexpr std::pair<uint32_t, int> styles[] = { { content::IsBold, C::Bold }, { content::IsItalic, C::Italic },
         { content::IsUnderlined, C::Underline }, { content::HasShadow, C::Shadow }, { content::IsEmbossed, Embossed } };
     uint32_t mask = numbering ? Numbering : 0;

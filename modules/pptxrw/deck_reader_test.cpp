@@ -1,5 +1,6 @@
 // Reads files as the program does: through the entries of the module.
 #include "core/markup/package_encryption.h"
+#include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
@@ -216,14 +217,11 @@ TEST(DeckReader, asksForThePasswordUntilItFits)
 
 TEST(DeckReader, samplesArriveWhole)
 {
-    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
-    if (!folder.exists())
-        GTEST_SKIP();
-    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
+    for (const QString &path : sampleDecks()) {
         TestPresentation p;
-        EXPECT_EQ(S_OK, readFile(p, folder.filePath(name))) << name.toStdString();
-        EXPECT_TRUE(p->designs()->masterItem(0)) << name.toStdString();
-        const auto package = opc::Package::open(folder.filePath(name));
+        EXPECT_EQ(S_OK, readFile(p, path)) << path.toStdString();
+        EXPECT_TRUE(p->designs()->masterItem(0)) << path.toStdString();
+        const auto package = opc::Package::open(path);
         const opc::Relationship *main = package->relationships({}).first("officeDocument");
         xml::Reader reader(package->read(main->target));
         reader.readRoot();
@@ -236,6 +234,6 @@ TEST(DeckReader, samplesArriveWhole)
         p->slides()->getCount(&slides);
         for (int i = 0; i < slides; ++i)
             found.push_back(p->slides()->item(i)->getShapeTree()->childCount());
-        EXPECT_EQ(wanted, found) << name.toStdString();
+        EXPECT_EQ(wanted, found) << path.toStdString();
     }
 }

@@ -5,6 +5,7 @@
 #include "core/drawing/fill.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
+#include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
 #include "core/maths/math_settings.h"
 #include "core/runtime/document_properties.h"
@@ -448,24 +449,21 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
 
 TEST(DeckWriter, samplesSurviveSavingAndEditing)
 {
-    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
-    if (!folder.exists())
-        GTEST_SKIP();
     unsigned seed = 0;
-    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
+    for (const QString &path : sampleDecks()) {
         TestPresentation p, again;
-        ASSERT_EQ(S_OK, readFile(p, folder.filePath(name)));
+        ASSERT_EQ(S_OK, readFile(p, path));
         RandomEdits::forgetOrigins(p.document.get()); // all through the codec
         const QByteArray saved = savedBytes(p);
-        ASSERT_EQ(S_OK, readBytes(again, saved)) << name.toStdString();
+        ASSERT_EQ(S_OK, readBytes(again, saved)) << path.toStdString();
         RandomEdits::forgetOrigins(again.document.get());
-        EXPECT_EQ("", difference(saved, savedBytes(again))) << name.toStdString();
+        EXPECT_EQ("", difference(saved, savedBytes(again))) << path.toStdString();
 
         RandomEdits edits(p.document.get(), p.tool.get(), ++seed);
-        EXPECT_EQ("", edits.run(10)) << name.toStdString();
-        EXPECT_FALSE(savedBytes(p).isNull()) << name.toStdString();
-        EXPECT_EQ("", edits.undoAll()) << name.toStdString();
-        EXPECT_EQ("", difference(saved, savedBytes(p))) << name.toStdString() << ", after edits with seed " << seed;
+        EXPECT_EQ("", edits.run(10)) << path.toStdString();
+        EXPECT_FALSE(savedBytes(p).isNull()) << path.toStdString();
+        EXPECT_EQ("", edits.undoAll()) << path.toStdString();
+        EXPECT_EQ("", difference(saved, savedBytes(p))) << path.toStdString() << ", after edits with seed " << seed;
     }
 }
 

@@ -153,8 +153,8 @@ HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
 
 HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
 {
-    static const NamedText already { "vyn_vyncore", "There is already an open addin named %1", "" },
-        failed { "vyn_vyncore", "Sorry, you can not load the %1 add-in for some reason.", "" };
+    static const NamedText already { "There is already an open addin named %1" },
+        failed { "Sorry, you can not load the %1 add-in for some reason." };
     tv_stdptr<vynoldapi::AddIns> addIns;
     tv_stdptr<vynoldapi::AddIn> addIn;
     HRESULT hr = get_AddIns(addIns.put());

@@ -46,7 +46,7 @@ static HRESULT dropOntoPage(
         return E_ABORT;
     wish.tabsMakeTable = *isTable;
     // After the question: while it waits, others change the document.
-    KTransToolGuard step(presentation->GetTextTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Paste", "VY_PASTE"));
+    KTransToolGuard step(presentation->GetTextTransactionTool(), "Paste");
     const HRESULT hr = pasteOntoPage(data, page, wish, added);
     if (hr != S_OK)
         return hr;

@@ -266,7 +266,7 @@ static QStringList askForFiles(
 
 static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)
 {
-    QStringList kinds { QFileDialog::tr("All pictures") + QLatin1String(" (") + zpt::picturePatterns(zpt::PictureFormat::Shown) + QLatin1Char(')') };
+    QStringList kinds { QFileDialog::tr("All pictures") + QLatin1String(" (") + zpt::picturePatterns() + QLatin1Char(')') };
     for (const zpt::PictureFormat &format : zpt::pictureFormats()) {
         const QString suffixes = QLatin1String(format.suffixes);
         if (format.can(zpt::PictureFormat::Shown) && !suffixes.isEmpty())

@@ -197,7 +197,7 @@ void KxParagraphDlg::accept()
     m_by->clearFocus();
     // Only what the user changed is written: the rest may differ from paragraph to paragraph, or follow a style.
     const Fields now = fields();
-    KFormatTransGuard step(KxApplication::coreApplication(), NamedText { "zav_dguil", "Paragraph Style", "DgUil_ParagraphStyle" }.text(), true);
+    KFormatTransGuard step(KxApplication::coreApplication(), NamedText("Paragraph Style").text(), true);
     step.start();
     const auto change = [&](KTextParaBase *para, const TextPiece &) {
         bool changed = false;

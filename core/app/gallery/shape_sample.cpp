@@ -12,8 +12,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double TwipsPerPixel = 15;
-
 struct SampleModel : DefaultRenderModel {
     const KShapeSample &sample;
     QSizeF size;

@@ -8,7 +8,7 @@ class AbstractShape;
 }
 
 /// Steps of undo that change animations.
-inline constexpr NamedText animationStep { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
+inline constexpr NamedText animationStep { "Custom Animation" };
 
 /// What is selected on a slide in one window, as far as it can be animated.
 struct AnimationTargets {

@@ -24,9 +24,9 @@ static QString readableText(const drawing::AbstractShape *shape)
     return readable(words);
 }
 
-static QString translated(const char *text, const char *key)
+static QString translated(const char *text)
 {
-    return NamedText { "vyn_ezubean", text, key }.text();
+    return NamedText(text).text();
 }
 
 static QString numbered(const QString &name, unsigned number)
@@ -42,9 +42,9 @@ static QString smartArtTargetName(const drawing::AbstractShape *diagram, const Q
         return diagram->getName();
     const int form = part->geometryType();
     if (drawing::isConnectorType(form)) {
-        const QString kind = form == drawing::ShapeStraightConnector1 ? translated(": Straight Connector ", "EZU_STRAIGHT_CONNECTOR_SHAPE")
-            : form <= drawing::ShapeBentConnector5                    ? translated(": Bend Connector ", "EZU_BEND_CONNECTOR_SHAPE")
-                                                                      : translated(": Curve Connector ", "EZU_CURVE_CONNECTOR_SHAPE");
+        const QString kind = form == drawing::ShapeStraightConnector1 ? translated(": Straight Connector ")
+            : form <= drawing::ShapeBentConnector5                    ? translated(": Bend Connector ")
+                                                                      : translated(": Curve Connector ");
         return diagram->getName() + numbered(kind, part->id() - 1);
     }
     const QString words = readableText(part);
@@ -59,10 +59,10 @@ static QString shapeKindDisplayName(const drawing::AbstractShape *shape)
     if (type >= drawing::OldWordArtFirst && type <= drawing::OldWordArtLast)
         return readableText(shape);
     const QString kind = shape->isPlaceholder()                               ? QString()
-        : shape->hasTable()                                                   ? translated("Table", "EZU_PLACEHOLDER_TABLE")
-        : shape->hasChart()                                                   ? translated("Chart", "EZU_PLACEHOLDER_CHART")
-        : shape->isOleObjectShape()                                           ? translated("Object", "EZU_PLACEHOLDER_OBJECT")
-        : !shape->isGroupShape() && shape->geometryType() == drawing::ShapeCustom ? translated("Freeform", "EZU_PLACEHOLDER_ANY")
+        : shape->hasTable()                                                   ? translated("Table")
+        : shape->hasChart()                                                   ? translated("Chart")
+        : shape->isOleObjectShape()                                           ? translated("Object")
+        : !shape->isGroupShape() && shape->geometryType() == drawing::ShapeCustom ? translated("Freeform")
                                                                               : QString();
     return kind.isEmpty() ? kind : numbered(kind, shape->id());
 }
@@ -77,7 +77,7 @@ QString getEffectTargetDisplayName(const drawing::AbstractShape *shape, const Ef
     if (!kind.isEmpty())
         return kind;
     if (target.isBackground)
-        return shape->getName() + translated(": Shape ", "EZU_PLACEHOLDER_SHAPE");
+        return shape->getName() + translated(": Shape ");
     const auto paragraphs = paragraphsOf(shape);
     const int first = target.firstParagraph;
     const QString words = first < 0 ? readableText(shape) : first < int(paragraphs.size()) ? readable(paragraphs[size_t(first)].text) : QString();

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-static QString text(const char *source, const char *key)
+static QString text(const char *source)
 {
-    return NamedText { "vyn_vyncore", source, key }.text();
+    return NamedText(source).text();
 }
 
 SoundListHolder::SoundListHolder(IPresentation *presentation)
@@ -21,11 +21,11 @@ SoundListHolder::SoundListHolder(IPresentation *presentation)
 QString SoundListHolder::name(int index) const
 {
     if (index == NoSound)
-        return text("[No Sound]", "VY_SOUNDEFFECT_NOSOUND");
+        return text("[No Sound]");
     if (index == StopsSound)
-        return text("[Stop Previous Sound]", "VY_SOUNDEFFECT_STOP");
+        return text("[Stop Previous Sound]");
     if (index == otherSound())
-        return text("Other Sound...", "VY_SOUNDEFFECT_OTHER");
+        return text("Other Sound...");
     if (index < 0 || index > otherSound())
         return {};
     const QString file = m_sounds[size_t(index)].name;

@@ -17,27 +17,26 @@
 
 const std::array<BuiltInSound, 19> &builtInSounds()
 {
-    static constexpr char domain[] = "vyn_ezubean";
     static const std::array<BuiltInSound, 19> sounds { {
-        { "explode.wav", 111, { domain, "Explosion", "EZU_SOUNDEFFECT_Explosion" } },
-        { "suction.wav", 123, { domain, "Suction", "EZU_SOUNDEFFECT_Suction" } },
-        { "hammer.wav", 121, { domain, "Hammer", "EZU_SOUNDEFFECT_Hammer" } },
-        { "type.wav", 101, { domain, "Typewriter", "EZU_SOUNDEFFECT_Typewriter" } },
-        { "click.wav", 119, { domain, "Click", "EZU_SOUNDEFFECT_Click" } },
-        { "voltage.wav", 124, { domain, "Voltage", "EZU_SOUNDEFFECT_Voltage" } },
-        { "chimes.wav", 106, { domain, "Chime", "EZU_SOUNDEFFECT_Chime" } },
-        { "wind.wav", 125, { domain, "Wind", "EZU_SOUNDEFFECT_Wind" } },
-        { "drumroll.wav", 110, { domain, "Drum Roll", "EZU_SOUNDEFFECT_DrumRool" } },
-        { "applause.wav", 108, { domain, "Applause", "EZU_SOUNDEFFECT_Applause" } },
-        { "laser.wav", 104, { domain, "Laser", "EZU_SOUNDEFFECT_Laser" } },
-        { "whoosh.wav", 103, { domain, "Whoosh", "EZU_SOUNDEFFECT_Whoosh" } },
-        { "arrow.wav", 116, { domain, "Arrow", "EZU_SOUNDEFFECT_Arrow" } },
-        { "cashreg.wav", 100, { domain, "Cash Register", "EZU_SOUNDEFFECT_CashRegister" } },
-        { "push.wav", 122, { domain, "Push", "EZU_SOUNDEFFECT_Push" } },
-        { "breeze.wav", 118, { domain, "Breeze", "EZU_SOUNDEFFECT_Breeze" } },
-        { "coin.wav", 120, { domain, "Coin", "EZU_SOUNDEFFECT_Coin" } },
-        { "bomb.wav", 117, { domain, "Bomb", "EZU_SOUNDEFFECT_Bomb" } },
-        { "camera.wav", 105, { domain, "Camera", "EZU_SOUNDEFFECT_Camera" } },
+        { "explode.wav", 111, "Explosion" },
+        { "suction.wav", 123, "Suction" },
+        { "hammer.wav", 121, "Hammer" },
+        { "type.wav", 101, "Typewriter" },
+        { "click.wav", 119, "Click" },
+        { "voltage.wav", 124, "Voltage" },
+        { "chimes.wav", 106, "Chime" },
+        { "wind.wav", 125, "Wind" },
+        { "drumroll.wav", 110, "Drum Roll" },
+        { "applause.wav", 108, "Applause" },
+        { "laser.wav", 104, "Laser" },
+        { "whoosh.wav", 103, "Whoosh" },
+        { "arrow.wav", 116, "Arrow" },
+        { "cashreg.wav", 100, "Cash Register" },
+        { "push.wav", 122, "Push" },
+        { "breeze.wav", 118, "Breeze" },
+        { "coin.wav", 120, "Coin" },
+        { "bomb.wav", 117, "Bomb" },
+        { "camera.wav", 105, "Camera" },
     } };
     return sounds;
 }

@@ -85,18 +85,14 @@ static QString defaultFileNameFromDocument(KVPresentation *presentation)
     return name.isEmpty() ? presentation->fullPath() : name;
 }
 
-static const NamedText MacrosGetLost { "vyn_vyncore",
-    "The following features cannot be saved in macro-free presentations:\n · VB project\n · JS project\nTo save a file "
+static const NamedText MacrosGetLost { "The following features cannot be saved in macro-free presentations:\n · VB project\n · JS project\nTo save a file "
     "with these features, click No, and then choose a macro-enabled file type in the File Type list.\nTo continue saving as a "
-    "macro-free presentation, click Yes.\n",
-    "VY_SAVEMACROWARNING" };
+    "macro-free presentation, click Yes.\n" };
 
-static const NamedText OnlyTextStays { "vyn_vynuil",
+static const NamedText OnlyTextStays {
     "When saved as a text file, only the text content in the slide will be retained, and other content will be lost.\n"
-    "Are you sure you want to save it in this format ?",
-    "" };
-static const NamedText EachSlideIsAFile { "vyn_vynuil",
-    "Each slide in your presentation has been saved as a separate file in the folder\n%s .", "VySAVEIMAGEHINT" };
+    "Are you sure you want to save it in this format ?" };
+static const NamedText EachSlideIsAFile { "Each slide in your presentation has been saved as a separate file in the folder\n%s ." };
 
 /// The user may still choose a kind of file that keeps them.
 static bool mayLoseMacros(KVPresentation *presentation, int format)
@@ -156,15 +152,13 @@ private:
 /// Anybody can read a web page.
 static bool mayLosePassword(KVPresentation *presentation)
 {
-    static const NamedText head { "vyn_vyncore",
-        "The following features of your presentation are not going to be saved in HTML format:\n\n", "VY_SAVE_HTML_WARNING_1" };
-    static const NamedText encryption { "vyn_vyncore", " · File Encryption\n", "VY_SAVE_HTML_WARNING_PASSWORD" };
-    static const NamedText question { "vyn_vyncore", "\n Do you continue to save it as HTML format?", "VY_SAVE_HTML_WARNING_2" };
     const auto passwords = passwordsOf(presentation);
-    return !passwords || passwords->openPassword().isEmpty()
-        || presentation->application()->showMessageBox(
-               head.text() + encryption.text() + question.text(), BoxYesNo | BoxInformation)
-        == AnswerYes;
+    if (!passwords || passwords->openPassword().isEmpty())
+        return true;
+    const QString question
+        = NamedText("The following features of your presentation are not going to be saved in HTML format:\n\n").text()
+        + NamedText(" · File Encryption\n").text() + NamedText("\n Do you continue to save it as HTML format?").text();
+    return presentation->application()->showMessageBox(question, BoxYesNo | BoxInformation) == AnswerYes;
 }
 
 /// Every slide as a picture of its own, or the one that is shown. False when the user changed his mind.

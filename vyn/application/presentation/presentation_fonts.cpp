@@ -18,10 +18,9 @@ QStringList documentFonts(KVPresentation *presentation)
 
 static HRESULT replaceAsStep(KVPresentation *presentation, const FontReplaceRequest &request)
 {
-    static const NamedText kStep { "vyn_vynuil", "Replace Fonts", "VyREPLEASEFONTS" };
     if (!presentation->model())
         return E_FAIL;
-    KTransToolGuard step(presentation->GetTextTransactionTool(), kStep);
+    KTransToolGuard step(presentation->GetTextTransactionTool(), "Replace Fonts");
     const HRESULT hr = replaceFonts(presentation->model(), request);
     step.done = hr == S_OK;
     return hr;

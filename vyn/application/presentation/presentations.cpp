@@ -49,7 +49,7 @@ KVPresentation *KVPresentations::findByPath(const QString &path)
 
 QString KVPresentations::nextDefaultName()
 {
-    const WCHAR *name = zrt::kCachedTr("vyn_vyncore", "Presentation", "VY_DEFAULT_PRESNAME");
+    const WCHAR *name = NamedText("Presentation").characters();
     return toQString(name) + QString::number(++m_lastNumber);
 }
 

@@ -277,9 +277,8 @@ QString TextBoxDataMgr::userTextBoxName(int index)
 
 QString TextBoxDataMgr::nextUserTextBoxName()
 {
-    static const NamedText pattern { "vyn_vyncore", "Custom%d", "VY_USERTEXTBOXNAME" };
     for (int number = 1; number <= MostUserTextBoxes && userTextBoxCount() < MostUserTextBoxes; ++number) {
-        const QString name = pattern.text().replace(QLatin1String("%d"), QString::number(number));
+        const QString name = NamedText("Custom%d").text().replace(QLatin1String("%d"), QString::number(number));
         if (std::none_of(m_user.begin(), m_user.end(), [&](const Box &box) { return box.name == name; }))
             return name;
     }

@@ -67,7 +67,6 @@ static void exportAsOfd(KVPresentation *presentation, QVariantMap wishes)
 
 HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QVariantMap &parameters)
 {
-    static const NamedText failed { "vyn_vynuil", "Open failed, please view the document in the browser directly.", "VyNoLandOpenErr" };
     KVApplication *application = KVApplication::getInstance();
     if (!application->presentations())
         return E_UNEXPECTED;
@@ -90,7 +89,7 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
         } else {
             args.displayName = QFileInfo(path).fileName();
             if (FAILED(openShared(shared, args)))
-                application->showMessageBox(failed.text(), BoxWarning);
+                application->showMessageBox(NamedText("Open failed, please view the document in the browser directly.").text(), BoxWarning);
         }
     }
     return S_OK;

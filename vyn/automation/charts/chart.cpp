@@ -1,5 +1,6 @@
 // A chart as scripts see it, with its areas and its data table.
 #include "core/base/files.h"
+#include "core/base/units.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_template.h"
 #include "core/drawing/blip.h"
@@ -83,7 +84,6 @@ class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
     /// With the labels of its axes.
     QRectF outside() const
     {
-        constexpr double TwipsPerPoint = 20;
         QRectF all = placeOfPart(chart(), part());
         for (const SceneText &text : chart()->scene(placeOfPart(chart(), {}).size() * TwipsPerPoint)->texts) {
             if (text.of.part == Part::Axis)
@@ -445,7 +445,6 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     /// A picture file of any kind that its name, or else the filter, asks for; as fine as a screen.
     HRESULT Export(BSTR fileName, VARIANT filter, VARIANT, VARIANT_BOOL *result) override
     {
-        constexpr double TwipsPerPixel = 15;
         if (!element())
             return E_ACCESSDENIED;
         drawing::AbstractShape *frame = chart()->frame();

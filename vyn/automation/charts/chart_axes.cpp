@@ -95,7 +95,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     CHART_NUMBER(int32_t, Offset, "c:lblOffset", 100, 0, 1000)
     HRESULT get_NameLocal(BSTR *result) override
     {
-        return element() ? answer(result, QString::fromUtf16(zrt::kCachedTr("zav_chart", "Category Label", "HINT_CATEGORYLABEL"))) : E_ACCESSDENIED;
+        return element() ? answer(result, NamedText("Category Label").text()) : E_ACCESSDENIED;
     }
     /// They have the whole axis.
     HRESULT Delete(VARIANT *result) override

@@ -12,7 +12,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr double TwipsPerPoint = 20;
 constexpr char OriginSize[] = "DIAGRAMNODESIZE", OriginFontSize[] = "DIAGRAMNODEFONTSIZE";
 
 /// As seen, whatever the frame does to make the text fit.

@@ -45,17 +45,17 @@ constexpr struct {
     NamedText name;
     int level;
 } kCategories[] = {
-    { { "vyn_vyncore", "Hide Slide", "VY_SECURITY_HiddenSlide" }, 3 },
-    { { "vyn_vyncore", "Speaker Notes", "VY_SECURITY_UserNotes" }, 3 },
-    { { "vyn_vyncore", "OLE Object", "VY_SECURITY_OLEObject" }, 3 },
-    { { "vyn_vyncore", "Custom Property", "VY_SECURITY_CustomProperty" }, 2 },
-    { { "vyn_vyncore", "Object Out Of Slide", "VY_SECURITY_OutOfSlideObj" }, 2 },
-    { { "vyn_vyncore", "Set Hidden Object", "VY_SECURITY_HiddenObject" }, 2 },
-    { { "vyn_vyncore", "Built-in Property", "VY_SECURITY_BuildInProperty" }, 2 },
-    { { "vyn_vyncore", "Header", "VY_SECURITY_Header" }, 1 },
-    { { "vyn_vyncore", "Footer", "VY_SECURITY_Footer" }, 1 },
-    { { "vyn_vyncore", "Hyperlink", "VY_SECURITY_HyperLink" }, 1 },
-    { { "vyn_vyncore", "VBA Code", "VY_SECURITY_VBACode" }, 1 },
+    { "Hide Slide", 3 },
+    { "Speaker Notes", 3 },
+    { "OLE Object", 3 },
+    { "Custom Property", 2 },
+    { "Object Out Of Slide", 2 },
+    { "Set Hidden Object", 2 },
+    { "Built-in Property", 2 },
+    { "Header", 1 },
+    { "Footer", 1 },
+    { "Hyperlink", 1 },
+    { "VBA Code", 1 },
 };
 
 /// get: HRESULT (I::*)(BSTR *)

@@ -34,7 +34,7 @@ static tv_stdptr<INamedSlideShows> showsOf(KVPresentation *presentation, bool ma
     return shows;
 }
 
-static constexpr NamedText kStepName { "vyn_vyncore", "Custom Shows", "VY_CUSTOMSHOWS" };
+static constexpr NamedText kStepName { "Custom Shows" };
 
 /// Scripts know slides by their numbers; the document by ids that also say what they are.
 static int32_t storedId(int32_t scriptId)

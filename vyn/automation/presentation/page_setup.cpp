@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/page_setup.h"
 
+#include "core/base/units.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
@@ -8,7 +9,6 @@
 
 namespace {
 
-constexpr double TwipsPerPoint = 20;
 constexpr float LeastSide = 72, MostSide = 4031.4f; // 142.22 cm, as in the dialog
 bool isSide(float length) { return length >= LeastSide && length <= MostSide; }
 
@@ -132,8 +132,8 @@ HRESULT KVPageSetup::put_SlideOrientation(int32_t value)
 HRESULT KVPageSetup::get_NotesOrientation(int32_t *result) { return orientation(Notes, result); }
 HRESULT KVPageSetup::put_NotesOrientation(int32_t value)
 {
-    static const NamedText landscape { "zav_zavcomm", "Landscape", "_zav_TX_Landscape_PageSetup" };
-    static const NamedText portrait { "zav_zavcomm", "Portrait", "_zav_TX_Portrait_PageSetup" };
+    static const NamedText landscape { "Landscape" };
+    static const NamedText portrait { "Portrait" };
     const NamedText &step = value == IPageSetup::Landscape ? landscape : portrait;
     return setOrientation(Notes, { "PageSetup", "put_NotesOrientation", step.text() }, value);
 }

@@ -173,7 +173,7 @@ HRESULT ScriptApplication::get_Caption(BSTR *result)
 HRESULT ScriptApplication::put_Caption(BSTR value)
 {
     const WCHAR *text =
-        SysStringLen(value) ? value : zrt::kCachedTr("vyn_vyncore", "Presentation", "VY_DEFAULT_PRESNAME");
+        SysStringLen(value) ? value : NamedText("Presentation").characters();
     const auto window = documentMainWindow();
     return window ? window->SetCaption(text) : S_OK;
 }

@@ -1,6 +1,7 @@
 #include "vyn/automation/presentation/script_document_window.h"
 
 #include "core/base/notify_records.h"
+#include "core/base/units.h"
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -47,7 +48,6 @@ HRESULT ScriptDocumentWindow::slideToScreen(QPointF points, QPoint *out)
     KVPane *pane = activePane();
     if (!pane)
         return E_FAIL;
-    constexpr int TwipsPerPoint = 20;
     const QPointF twips = points * TwipsPerPoint + pane->pageRect().topLeft();
     POINT point { int(twips.x()), int(twips.y()) };
     const HRESULT result = pane->LPtoDP(&point, 1);

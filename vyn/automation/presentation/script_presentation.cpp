@@ -3,6 +3,7 @@
 #include "core/api/custom_xml.h"
 #include "core/api/enums.h"
 #include "core/base/class_table.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/runtime/document_properties.h"
@@ -41,8 +42,6 @@
 #include "vyn/model/slides/slide.h"
 
 using oldapi::ZavTriState;
-
-constexpr float TwipsPerPoint = 20;
 
 static HRESULT answer(ZavTriState *result, bool value)
 {
@@ -266,7 +265,7 @@ HRESULT ScriptPresentation::put_GridDistance(float value)
     constexpr float Least = 56.693f, Most = 2879.4f; // 0.1 and 5.08 cm
     if (!coreDocument())
         return E_FAIL;
-    const float twips = qBound(Least, value * TwipsPerPoint, Most);
+    const float twips = qBound(Least, float(value * TwipsPerPoint), Most);
     return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setGridDistance(twips); });
 }
 
@@ -277,12 +276,11 @@ HRESULT ScriptPresentation::get_DisplayComments(ZavTriState *result)
 
 HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
 {
-    static const NamedText name { "vyn_vyncore", "Display Comments", "VY_DisplayComments" };
     if (!coreDocument())
         return E_FAIL;
     const auto show = [&] { return coreDocument()->setDataFlag(DKPresentationData::ShowsComments, int(value) != 0); };
     // Who may only read a presentation chooses what he sees of it, too.
-    const HRESULT hr = coreDocument()->canEdit() ? asStep(&undo(), name, show) : show();
+    const HRESULT hr = coreDocument()->canEdit() ? asStep(&undo(), "Display Comments", show) : show();
     if (FAILED(hr))
         return hr;
     events().FireEvent(PresentationEvent::ViewOptions, 0);
@@ -328,9 +326,7 @@ HRESULT ScriptPresentation::get_NoLineBreakBefore(BSTR *result)
     const WCHAR *own = coreDocument() ? coreDocument()->getNoBreakBefore() : nullptr;
     *result = SysAllocString(own
             ? own
-            : zrt::kCachedTr("vyn_vyncore",
-                "!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠",
-                "NO_LINE_BREAK_BEFORE"));
+            : NamedText("!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠").characters());
     return S_OK;
 }
 
@@ -352,7 +348,7 @@ HRESULT ScriptPresentation::get_NoLineBreakAfter(BSTR *result)
     const WCHAR *own = coreDocument() ? coreDocument()->getNoBreakAfter() : nullptr;
     *result = SysAllocString(own
             ? own
-            : zrt::kCachedTr("vyn_vyncore", "$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥", "NO_LINE_BREAK_AFTER"));
+            : NamedText("$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥").characters());
     return S_OK;
 }
 
@@ -371,7 +367,6 @@ HRESULT ScriptPresentation::put_NoLineBreakAfter(BSTR value)
 
 drawing::AbstractShape *ScriptPresentation::InsertWebPage(const WCHAR *url)
 {
-    static const NamedText step { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" };
     const QUrl address = webPageOfLink(QLatin1String("webpage://") + toQString(url));
     KVPresentation *shown = application() ? application()->activePresentation() : nullptr;
     IKView *active = shown ? application()->activeView() : nullptr;
@@ -385,7 +380,7 @@ drawing::AbstractShape *ScriptPresentation::InsertWebPage(const WCHAR *url)
         page = slide->getNotesPage();
     zbase::tv_stdptr<vynoldapi::Shape> added;
     {
-        KTransToolGuard guard(&shown->undo(), step);
+        KTransToolGuard guard(&shown->undo(), "Insert Movie from File");
         guard.done = page && SUCCEEDED(insertWebPage(shown, page.get(), address, {}, added.put())) && SUCCEEDED(added->Select(KVariant(true)));
         if (!guard.done)
             return nullptr;

@@ -135,7 +135,6 @@ private:
     }
     HRESULT apply(const VARIANT &source, const DesignUse &use)
     {
-        static const NamedText name { "vyn_vynuil", "Design Template", "VyDESIGNTEMPLATE" };
         KVPresentation *presentation = activePresentation();
         if (!presentation)
             return E_FAIL;
@@ -143,7 +142,7 @@ private:
         const DesignSource read(source, presentation);
         if (FAILED(read.result()))
             return read.result();
-        KTransToolGuard step(presentation->GetTextTransactionTool(), name);
+        KTransToolGuard step(presentation->GetTextTransactionTool(), "Design Template");
         const HRESULT hr = applyDesign(presentation->coreDocument(), read.design(), use, selectedPages());
         step.done = hr == S_OK;
         return hr;

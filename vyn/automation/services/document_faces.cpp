@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/share.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -92,8 +93,7 @@ public:
     }
     HRESULT RemoveAllComments() override
     {
-        static const NamedText name { "vyn_vynuil", "Delete Comment", "VyDELETECOMMENT" };
-        KTransToolGuard step(m_presentation->GetTextTransactionTool(), name);
+        KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Delete Comment");
         for (int i = 0; slideAt(i); ++i) {
             const auto comments = commentsOf(i);
             for (int last = comments ? comments->Count() : 0; last > 0; --last) {
@@ -213,7 +213,6 @@ class SlideToImage : public Face<ISlideToImage> {
 public:
     HRESULT RenderSlideToFile(int slide, const QString &format, const QString &path) override
     {
-        constexpr double TwipsPerPixel = 15;
         ISlide *page = m_presentation->coreDocument()->slides()->item(slide);
         if (!page || !canWritePicture(format))
             return E_INVALIDARG;

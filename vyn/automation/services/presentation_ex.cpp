@@ -101,7 +101,7 @@ public:
     {
         if (pixelsPerInch <= 0)
             return E_INVALIDARG;
-        KTransToolGuard step(m_presentation->GetTextTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Compress Pictures", "VY_CompressPictures"));
+        KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Compress Pictures");
         visitAll([=](AbstractShape *shape) {
             if (shape->isPicture())
                 _PicDecreResolution(shape, pixelsPerInch);

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_visual.h"
@@ -98,7 +99,7 @@ void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)
 /// Writes them into one picture. Factors: across and down.
 static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &path, const QSizeF &factors, QString format)
 {
-    constexpr double TwipsPerInch = 1440, MostPixels = 16384, ScreenDots = 96, FileDots = 150;
+    constexpr double MostPixels = 16384, ScreenDots = 96, FileDots = 150;
     const double dots = format.isEmpty() ? FileDots : ScreenDots;
     format = (format.isEmpty() ? QFileInfo(path).suffix() : format).toLower();
     const bool isVector = zpt::isVectorFormat(format.toLatin1());

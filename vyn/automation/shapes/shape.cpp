@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/shape.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
@@ -297,8 +298,6 @@ HRESULT KVynShape::SetRect(const QRectF &rect)
 {
     return changeEach("SetRect", [&](AbstractShape *shape) { return setPageRect(shape, rect); });
 }
-
-constexpr double TwipsPerPoint = 20;
 
 QRectF KVynShape::GetAnchorRect()
 {

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/shape_actions.h"
 
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/control_object.h"
@@ -61,7 +62,6 @@ static QSizeF groupScale(const AbstractShape *shape)
 
 QRectF pageRectOf(const AbstractShape *shape)
 {
-    constexpr double TwipsPerPoint = 20;
     const QRectF place = calcShapeAchorRect(shape);
     return { place.topLeft() / TwipsPerPoint, place.size() / TwipsPerPoint };
 }
@@ -290,7 +290,6 @@ int zOrderOf(const AbstractShape *shape)
 
 QSizeF pageSizeOf(const AbstractShape *shape)
 {
-    constexpr double TwipsPerPoint = 20;
     const AbstractLayer *layer = shape->getLayer();
     if (const auto *chart = layer ? dynamic_cast<const chart::KCTChartLayer *>(layer->getSupLayer()) : nullptr)
         return chart->frame()->extents() / EmuPerPoint;

@@ -295,7 +295,7 @@ private:
     /// Programs tell any low resolution for what they copy from the screen.
     QSizeF seenSize(const zpt::VariantImage &image) const
     {
-        constexpr double ScreenDots = 96, PointsPerInch = 72;
+        constexpr double ScreenDots = 96;
         if (!image.isRaster() || std::min(image.originalDpiX(), image.originalDpiY()) >= ScreenDots)
             return { -1, -1 };
         return adjustShapeSizeToPage(QSizeF(image.orgWidth(), image.orgHeight()) * PointsPerInch / ScreenDots, pageSizeOf(m_tree));
@@ -354,13 +354,9 @@ private:
     /// Once the undo step is over: a message lets other events in.
     static void tellFailure(const QString &file)
     {
-        static const NamedText noPicture { "zav_dguil", "Unidentifiable picture format.", "DgUil_ZAV_Invalid_Picture" },
-            noMovie { "vyn_vynuil",
-                "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
-                "VY_Cannot_InsertMovie" },
-            noSound { "vyn_vynuil",
-                "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
-                "VY_Cannot_InsertSound" };
+        static const NamedText noPicture { "Unidentifiable picture format." },
+            noMovie { "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again." },
+            noSound { "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again." };
         const QString family = familyOfFile(file);
         const NamedText *text = family == QLatin1String("video") ? &noMovie
             : family == QLatin1String("audio")                   ? &noSound
@@ -534,11 +530,9 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
 
 std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data)
 {
-    static const NamedText text { "vyn_vyncore", "The contents you pasted contain tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
-    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
     const auto shell = KVApplication::getInstance()->shellService();
     if (!data->hasText() || !hasTabs(data->text()) || !shell)
         return false;
-    const int answer = shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
+    const int answer = shell->MessageBoxA(wstr(NamedText("The contents you pasted contain tabs. Do you want to paste tabs as a table?").text()), wstr(NamedText("Paste Tips").text()), BoxYesNoCancel | BoxQuestion);
     return answer == AnswerCancel ? std::nullopt : std::optional<bool>(answer != AnswerNo);
 }

@@ -701,9 +701,8 @@ MEMBER(HRESULT)::Copy()
 
 MEMBER(HRESULT)::Cut()
 {
-    static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
     const ShapeList all = shapes();
-    const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", step.text() }, [&] {
+    const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", NamedText("Cut").text() }, [&] {
         const HRESULT copying = Copy();
         return FAILED(copying) ? copying : IsRange ? deleteByUser(all) : deleteShape(all.first());
     });

@@ -1,6 +1,7 @@
 #include "vyn/automation/slides/comments.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/runtime/services.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
@@ -11,12 +12,10 @@
 
 using zbase::tv_stdptr;
 
-constexpr float TwipsPerPoint = 20;
-
 /// What lies further out can't be stored.
 static int twips(float points)
 {
-    constexpr float Furthest = 1e8f;
+    constexpr double Furthest = 1e8;
     return qRound(qBound(-Furthest, points * TwipsPerPoint, Furthest));
 }
 

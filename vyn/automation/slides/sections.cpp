@@ -16,8 +16,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText untitled { "vyn_vyncore", "Untitled Section", "VY_UNTITLED_SECTION" };
-const NamedText standard { "vyn_vyncore", "Default Section", "VY_DEFAULT_SECTION" };
+const NamedText untitled { "Untitled Section" };
+const NamedText standard { "Default Section" };
 
 HRESULT insertSection(ISections *sections, int index, const QString &name, ISection **out)
 {

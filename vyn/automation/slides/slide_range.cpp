@@ -22,7 +22,7 @@
 
 using zbase::tv_stdptr;
 
-static const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
+static const NamedText duplicateStep { "Insert Duplicate Slide" };
 
 HRESULT createSlideRange(IKCoreObject *parent, const std::vector<ISlideBase *> &slides, vynoldapi::SlideRange **out)
 {
@@ -207,8 +207,7 @@ static HRESULT removeSlides(const std::vector<ISlide *> &slides)
 
 HRESULT KVSlideRange::Cut()
 {
-    static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
-    const HRESULT hr = apiCall(this, document(), { "SlideRange", "Cut", step.text() }, [&] {
+    const HRESULT hr = apiCall(this, document(), { "SlideRange", "Cut", NamedText("Cut").text() }, [&] {
         const HRESULT copied = Copy();
         return SUCCEEDED(copied) ? removeSlides(inOrder()) : copied;
     });

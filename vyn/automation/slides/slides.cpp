@@ -127,10 +127,9 @@ template <class Make> HRESULT KVSlides::add(const char *method, int32_t index, v
         return E_FAIL;
     if (index < 1 || index > count + 1)
         return DISP_E_BADINDEX;
-    static const NamedText step { "zav_zavcomm", "New Slide", "NEW_SLIDE" };
     tv_stdptr<ISlide> slide;
     const HRESULT hr = change(
-        { "Slides", method, step.text() },
+        { "Slides", method, NamedText("New Slide").text() },
         [&](KPresentation *) {
             const HRESULT made = make(slide.put());
             return SUCCEEDED(made) ? inheritTransition(slide.get()) : made;
@@ -214,14 +213,13 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
         return E_FAIL;
     if (index != -1 && (index < 1 || index > count + 1))
         return DISP_E_BADINDEX;
-    static const NamedText step { "vyn_vyncore", "Paste", "VY_PASTE" };
     const ClipboardNotice notice(GetParent(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
     const int position = index == -1 ? count : index - 1;
     std::vector<ISlide *> added;
     const HRESULT hr = change(
-        { "Slides", "Paste", step.text() },
+        { "Slides", "Paste", NamedText("Paste").text() },
         [&](KPresentation *target) {
             int more = 0;
             const HRESULT pasted = pasteSlidesFromPackage(vynMimeData::getClipboardMimeData(), target, position, PastedDesign::Neighbour, &more);

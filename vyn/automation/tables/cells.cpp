@@ -1,6 +1,7 @@
 #include "vyn/automation/tables/cells.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/layer/document_rights.h"
 #include "core/text/text_frame.h"
@@ -139,7 +140,6 @@ static HRESULT sizeOf(KVynCell *cell, bool isHeight, float *result)
     const KObjTableCellRange area = cell->area();
     if (!result || area.isEmpty())
         return result ? E_FAIL : E_INVALIDARG;
-    constexpr float TwipsPerPoint = 20;
     TableGraphic *table = cell->owner();
     table->ensureLayout();
     const std::vector<int> &laidOut = isHeight ? table->rowPositions() : table->columnPositions();

@@ -1,5 +1,6 @@
 #include "vyn/automation/tables/rows_columns.h"
 
+#include "core/base/units.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/automation/tables/cells.h"
@@ -67,7 +68,6 @@ HRESULT KTableLine<I>::size(float *result) const
     table->ensureLayout();
     // Rows are as high as their text needs, once they were laid out.
     const auto &grown = table->rowPositions();
-    constexpr float TwipsPerPoint = 20;
     const size_t at = size_t(m_index);
     if (IsRow && grown.size() > at + 1) {
         *result = float(grown[at + 1] - grown[at]) / TwipsPerPoint;

@@ -359,7 +359,6 @@ HRESULT KVynTable::ScaleTable(float horizontal, float vertical)
 {
     if (!(horizontal > 0 && vertical > 0))
         return E_INVALIDARG;
-    constexpr int SizesPerPoint = 20;
     return change({ "KVynTable", "ScaleTable" }, [=](TableGraphic *table) {
         // As it is seen: smaller letters would make rows lower before they are scaled.
         table->ensureLayout();
@@ -372,7 +371,7 @@ HRESULT KVynTable::ScaleTable(float horizontal, float vertical)
         TextTarget(std::move(texts)).changeRuns([=](IKTextFont *font, const TextPiece &) {
             int size = 0;
             const HRESULT hr = font->GetSize(&size);
-            return FAILED(hr) ? hr : font->SetSize(std::max(1, int(std::round(float(size) / SizesPerPoint * vertical))) * SizesPerPoint);
+            return FAILED(hr) ? hr : font->SetSize(std::max(1, int(std::round(float(size) / TwipsPerPoint * vertical))) * TwipsPerPoint);
         });
         return scaleTable(table, size), S_OK;
     });

@@ -1,6 +1,7 @@
 #include "vyn/automation/text/bullets.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape_tree.h"
@@ -19,7 +20,6 @@ using namespace oldapi;
 using zbase::tv_stdptr;
 
 constexpr const char *ApiName = "KApiTextParagraphFormat"; // Bullets belong to it in the names of steps.
-constexpr float TwipsPerPoint = 20;
 constexpr int UsualBullet = 0x2022;
 
 template <class I> void KApiTextBulletFormat<I>::init(IKCoreObject *parent, const TextTarget &text)
@@ -28,7 +28,7 @@ template <class I> void KApiTextBulletFormat<I>::init(IKCoreObject *parent, cons
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
-static const NamedText kStep { "zav_drawing", "Bullets and Numbering", "DRAWING2_PARA_BULLETS" };
+static const NamedText kStep { "Bullets and Numbering" };
 
 template <class I>
 template <class Value, class Edit>

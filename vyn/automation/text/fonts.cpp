@@ -1,6 +1,7 @@
 #include "vyn/automation/text/fonts.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/text/font_info.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
@@ -15,7 +16,7 @@ using namespace oldapi;
 using zbase::tv_stdptr;
 
 constexpr const char *ApiName = "KApiTextFont";
-constexpr float TwipsPerPoint = 20, Hundred = 100;
+constexpr float Hundred = 100;
 constexpr int Raised = 30, Lowered = -25; // per cent of the size
 
 template <class I> void KApiTextFont<I>::init(IKCoreObject *parent, const TextTarget &text)

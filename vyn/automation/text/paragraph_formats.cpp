@@ -1,5 +1,6 @@
 #include "vyn/automation/text/paragraph_formats.h"
 
+#include "core/base/units.h"
 #include "core/text/font_info.h"
 #include "vyn/automation/text/bullets.h"
 #include "vyn/automation/text/common_values.h"
@@ -9,7 +10,7 @@ using namespace oldapi;
 using zbase::tv_stdptr;
 
 constexpr const char *ApiName = "KApiTextParagraphFormat";
-constexpr float TwipsPerPoint = 20, Hundred = 100;
+constexpr float Hundred = 100;
 
 template <class I> void KApiTextParagraphFormat<I>::init(IKCoreObject *parent, const TextTarget &text)
 {

@@ -1,5 +1,6 @@
 #include "vyn/automation/text/tab_stops.h"
 
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/text/common_values.h"
@@ -9,8 +10,7 @@
 
 using namespace oldapi;
 
-constexpr float TwipsPerPoint = 20;
-static const NamedText kRulerStep { "zav_drawing", "Ruler", "DRAWING2_RULER" };
+static const NamedText kRulerStep { "Ruler" };
 
 // ---- Tab stops ----
 

@@ -2,6 +2,7 @@
 
 #include "core/base/answer.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
@@ -24,7 +25,6 @@
 using zbase::tv_stdptr;
 
 constexpr const char *ApiName = "KApiTextRange";
-constexpr double TwipsPerPoint = 20;
 
 template <class Family> void KApiTextRange<Family>::init(IKCoreObject *parent, const TextTarget &text)
 {
@@ -287,12 +287,12 @@ MEMBER::Replace(BSTR findText, BSTR replaceText, int32_t after, Switch matchCase
 
 // ---- Editing ----
 
-static const NamedText kTyping { "vyn_vyncore", "Typing", "VY_Typing" };
-static const NamedText kInsertSymbol { "zav_drawing", "Insert Symbol", "DRAWING2_INSERT_SYMBOL" };
-static const NamedText kInsertDate { "vyn_textbean", "Date and Time", "TXTRANS_DATA_AND_TIME" };
-static const NamedText kCut { "vyn_textbean", "Cut", "TXTRANS_CUT" };
-static const NamedText kPaste { "vyn_textbean", "Paste", "TXTRANS_PASTE" };
-static const NamedText kInsertNumber { "vyn_textbean", "Insert Slide Number", "TXTRANS_INSERT_SLIDENUMBER" };
+static const NamedText kTyping { "Typing" };
+static const NamedText kInsertSymbol { "Insert Symbol" };
+static const NamedText kInsertDate { "Date and Time" };
+static const NamedText kCut { "Cut" };
+static const NamedText kPaste { "Paste" };
+static const NamedText kInsertNumber { "Insert Slide Number" };
 
 MEMBER::answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result)
 {

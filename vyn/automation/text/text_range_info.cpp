@@ -140,8 +140,7 @@ HRESULT KTextRangeInfo::CopyTextFormat(IStream *format) const
 
 HRESULT KTextRangeInfo::ApplyTextFormat(IStream *format)
 {
-    static const NamedText step { "zav_drawing", "Apply Text Format", "DRAWING2_FORMATPAINTER" };
-    return changeTextAs(m_text, step.characters(), [&] {
+    return changeTextAs(m_text, NamedText("Apply Text Format").characters(), [&] {
         HRESULT hr = E_FAIL;
         for (const TextPiece &piece : m_text.pieces()) {
             hr = importTextFormat(format, piece.frame());

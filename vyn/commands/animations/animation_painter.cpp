@@ -15,7 +15,7 @@ using drawing::AbstractShape;
 
 namespace {
 
-const NamedText kPaint { "vyn_vynuil", "Paste Animation", "VyApplyAnimation" };
+const NamedText kPaint { "Paste Animation" };
 
 ShapePickShareInfo *painter()
 {

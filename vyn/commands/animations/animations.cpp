@@ -38,7 +38,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText removeStep { "vyn_vynuil", "Remove Smart Animation", "VyRemoveSmartAnimation" };
+const NamedText removeStep { "Remove Smart Animation" };
 
 /// Lists of points come one by one, everything else as a whole; but a text that is taken apart already can only come in pieces,
 /// and one that moves as a whole stays one.
@@ -221,9 +221,9 @@ public:
     HRESULT run(const CommandCall &) override
     {
         static const NamedText questions[] = {
-            { "vyn_vynuil", "After you click OK, all animations on the \"Selected Object\" will be deleted.", "VyRemoveAnimation" },
-            { "vyn_vynuil", "After you click OK, all animations on the \"Selected Slide\" will be deleted.", "VyRemoveAnimation" },
-            { "vyn_vynuil", "After you click OK, all animations on the \"Presentation\" will be deleted.", "VyRemoveAnimation" },
+            "After you click OK, all animations on the \"Selected Object\" will be deleted.",
+            "After you click OK, all animations on the \"Selected Slide\" will be deleted.",
+            "After you click OK, all animations on the \"Presentation\" will be deleted.",
         };
         const auto slides = pages();
         animations::logUse("deleteanimation", m_scope);

@@ -19,8 +19,8 @@
 
 namespace {
 
-const NamedText schemesStep { "vyn_vyncore", "Animation Schemes", "VyAnimSchema" };
-const NamedText chosenStep { "vyn_vynuil", "Animation Scheme", "VySELANIMATIONSCHEMES" };
+const NamedText schemesStep { "Animation Schemes" };
+const NamedText chosenStep { "Animation Scheme" };
 /// How many schemes each group of the gallery has. Its first two groups are those of late and "no scheme".
 constexpr int kGroupSizes[] = { 13, 9, 11 };
 constexpr int FirstGroup = 2, GroupBits = 8, NoScheme = 1;

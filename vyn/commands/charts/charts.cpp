@@ -42,7 +42,7 @@ namespace {
 
 charts::Windows s_windows;
 
-const NamedText kChangeType { "zav_chart", "Change Chart Type", "ChartChangeType" };
+const NamedText kChangeType { "Change Chart Type" };
 
 /// choose: HRESULT (const charts::Choice &). Asks again when a template is no good.
 template <class Use> HRESULT withChoice(ChartType now, Use &&use)
@@ -52,8 +52,8 @@ template <class Use> HRESULT withChoice(ChartType now, Use &&use)
         const HRESULT hr = choice.isNone() ? S_FALSE : use(choice);
         if (SUCCEEDED(hr) || choice.templateFile.isEmpty())
             return hr;
-        static const NamedText refused { "zav_chart",
-            "This template can't be applied.It's either damaged or won't work for the selected chart.Please try recreating it.", nullptr };
+        static const NamedText refused {
+            "This template can't be applied.It's either damaged or won't work for the selected chart.Please try recreating it." };
         zMessageBox(nullptr, refused.text(), QString(), BoxInformation);
     }
 }
@@ -88,8 +88,7 @@ class ChartCommand final : public CommandHandler {
             });
         }
         if (call.id == CmdSwitchRowCol) {
-            static const NamedText name { "zav_chart", "Switch Row/Column", "ChartSwitchRowCol" };
-            charts::changeData(chart, name, [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
+            charts::changeData(chart, "Switch Row/Column", [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
             return S_OK;
         }
         if (call.id == CmdSaveAsChartTemplate) {
@@ -118,16 +117,16 @@ void addLines(Node &root, const PartRef &selected, const char *name)
 const std::vector<ElementCommand> &elementCommands()
 {
     static const std::vector<ElementCommand> commands = {
-        { CmdChartDelete, {}, { "zav_chart", "Delete", "ChartDelete" }, [](Node &root, const PartRef &selected) { removeElement(root, selected); } },
-        { CmdDeleteSeries, { Part::Series }, { "zav_chart", "Delete Series", "ChartDeleteSeries" },
+        { CmdChartDelete, {}, "Delete", [](Node &root, const PartRef &selected) { removeElement(root, selected); } },
+        { CmdDeleteSeries, { Part::Series }, "Delete Series",
             [](Node &root, const PartRef &selected) { removeElement(root, { Part::Series, selected.series }); } },
-        { CmdAddDataLabel, { Part::Series }, { "zav_chart", "Add Data Labels", "ChartAddDataLabels" },
+        { CmdAddDataLabel, { Part::Series }, "Add Data Labels",
             [](Node &root, const PartRef &selected) { applyElement(root, 201, selected); } },
-        { CmdAddTrendline, { Part::Series }, { "zav_chart", "Add Trendline", "ChartAddTrendline" },
+        { CmdAddTrendline, { Part::Series }, "Add Trendline",
             [](Node &root, const PartRef &selected) { addTrendline(root, selected.series, "linear"); } },
-        { CmdAddMajorGridLine, { Part::Axis }, { "zav_chart", "Add Major Gridlines", "ChartAddMajorGridlines" },
+        { CmdAddMajorGridLine, { Part::Axis }, "Add Major Gridlines",
             [](Node &root, const PartRef &selected) { addLines(root, selected, "c:majorGridlines"); } },
-        { CmdAddMinorGridLine, { Part::Axis }, { "zav_chart", "Add Minor Gridlines", "ChartAddMinorGridlines" },
+        { CmdAddMinorGridLine, { Part::Axis }, "Add Minor Gridlines",
             [](Node &root, const PartRef &selected) { addLines(root, selected, "c:minorGridlines"); } },
         { CmdFormatSeries, { Part::Series }, {}, nullptr },
         { CmdFormatAxis, { Part::Axis }, {}, nullptr },
@@ -289,10 +288,9 @@ HRESULT charts::insert(const Choice &choice)
     const auto slide = selection::page();
     if (!slide)
         return S_FALSE;
-    static const NamedText name { "vyn_vynuil", "Insert Chart", "VyINSERTCHART" };
     drawing::AbstractShape *frame = nullptr;
     {
-        KTransToolGuard step(selection::transactionTool(), name);
+        KTransToolGuard step(selection::transactionTool(), "Insert Chart");
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
         frame = makeChart(*factory, choice.type ? choice.type : ColumnClustered);
         step.done = frame && (choice.templateFile.isEmpty() || SUCCEEDED(applyTemplate(*chartOf(frame), choice.templateFile)));
@@ -330,9 +328,8 @@ bool charts::editData()
         return false;
     // A workbook of its own is changed where it lies; the chart follows when its link is updated.
     if (const QString link = active()->chart()->linkedFile(); !link.isEmpty() && !active()->chart()->workbook()) {
-        static const NamedText missing { "zav_chart", "The linked file is not available.", "CHART_UnavailableChartLinkPath" },
-            locked { "zav_chart", "To Insert a Chart,you must first close any open dialog boxes or cancel editing mode in Qiv Spreadsheets.",
-                "CHART_CanNotWriteChartLinkPath" };
+        static const NamedText missing { "The linked file is not available." },
+            locked { "To Insert a Chart,you must first close any open dialog boxes or cancel editing mode in Qiv Spreadsheets." };
         const QString path = links::fileOf(KVApplication::getInstance()->activePresentation(), link);
         const QFileInfo file(path);
         if (file.isFile() && file.isWritable())

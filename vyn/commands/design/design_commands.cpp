@@ -24,12 +24,10 @@
 
 #include <set>
 
-static const NamedText kStep { "vyn_vynuil", "Design Template", "VyDESIGNTEMPLATE" };
-static const NamedText kBrowse { "vyn_vynuil", "Apply Design Template", "VY_APPLYTEMPLATE" };
-static const NamedText kSeveralMasters { "vyn_vyncore",
-    "The design template contains multiple masters. Qiv Presentation has applied the first master in the template. Do you want "
-    "to copy the other masters to the presentation for later use?",
-    "VY_APPLYMULTIPLEMASTERS" };
+static const NamedText kStep { "Design Template" };
+static const NamedText kBrowse { "Apply Design Template" };
+static const NamedText kSeveralMasters { "The design template contains multiple masters. Qiv Presentation has applied the first master in the template. Do you want "
+    "to copy the other masters to the presentation for later use?" };
 
 static KPresentation *presentation()
 {
@@ -151,9 +149,8 @@ class KCommand_DesignBrowse final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText kinds { "vyn_vynuil", "Common Files(%s)|%s", "VY_TEMPLATEFILE" };
         const QString patterns = (QStringList(QStringLiteral("*.thmx")) + openPatterns()).join(QLatin1Char(';'));
-        const QString path = chooseAnyFile(KVApplication::getInstance(), kBrowse.text(), kinds.text().replace(QLatin1String("%s"), patterns));
+        const QString path = chooseAnyFile(KVApplication::getInstance(), kBrowse.text(), NamedText("Common Files(%s)|%s").text().replace(QLatin1String("%s"), patterns));
         if (path.isEmpty())
             return E_FAIL;
         OpenFreePresentationFileHelper file;

@@ -45,10 +45,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText kToggle { "vyn_vynuil", "AddPlaceholder", "VyAddPlaceHolder" };
-const NamedText kDeleteUnused { "vyn_vynuil",
-    "The masters you do not want to preserve are never used by any slide. Do you want to delete them?",
-    "VyMessage_DeletePreservedMaster" };
+const NamedText kToggle { "AddPlaceholder" };
+const NamedText kDeleteUnused { "The masters you do not want to preserve are never used by any slide. Do you want to delete them?" };
 
 using Pages = std::vector<IMasterBase *>;
 
@@ -503,14 +501,14 @@ class KCommand_SlideLayout final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        static const NamedText slides { "vyn_vynuil", "Slide \nLayout", "VySLIDELAYOUT_CAPTION" };
+        static const NamedText slides { "Slide \nLayout" };
         static const struct {
             int view;
             NamedText caption;
-        } others[] = { { ViewType::NotesPage, { "vyn_vynuil", "Notes Layout", "VyNOTESLAYOUT_CAPTION" } },
-            { ViewType::SlideMaster, { "vyn_vynuil", "Master Layout...", "VyMASTERLAYOUT_CAPTION" } },
-            { ViewType::NotesMaster, { "vyn_vynuil", "Notes Master Layout", "VyNOTESMASTERLAYOUT_CAPTION" } },
-            { ViewType::HandoutMaster, { "vyn_vynuil", "Handout Master Layout", "VyHANDOUTMASTERLAYOUT_CAPTION" } } };
+        } others[] = { { ViewType::NotesPage, "Notes Layout" },
+            { ViewType::SlideMaster, "Master Layout..." },
+            { ViewType::NotesMaster, "Notes Master Layout" },
+            { ViewType::HandoutMaster, "Handout Master Layout" } };
         const auto *found = std::find_if(std::begin(others), std::end(others), [](const auto &one) { return one.view == getActiveWindowViewType(); });
         item.setCaption((found == std::end(others) ? slides : found->caption).characters());
         item.setEnabled(areSlides() || isMasterSelectedInMasterView());

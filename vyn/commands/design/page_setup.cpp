@@ -23,7 +23,7 @@ bool askScaleMode(ScaleSlideMode *mode)
 
 namespace {
 
-const NamedText kStep { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
+const NamedText kStep { "Page Setup" };
 
 class KCommand_PageSetupDlg final : public CommandHandler {
     using CommandHandler::CommandHandler;

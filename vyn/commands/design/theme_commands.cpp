@@ -16,8 +16,8 @@
 
 namespace {
 
-const NamedText kColors { "vyn_vynuil", "Color Scheme", "VyCOLORSCHEME" };
-const NamedText kFonts { "vyn_vynuil", "Theme Fonts", "VyTHEMEFONTS" };
+const NamedText kColors { "Color Scheme" };
+const NamedText kFonts { "Theme Fonts" };
 
 enum Target { OfClick, SelectedSlides, SelectedMasters, AllMasters, ShownPage, AllNotes };
 

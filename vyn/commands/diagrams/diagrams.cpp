@@ -46,21 +46,21 @@ struct PointEdit {
 };
 
 const PointEdit kEdits[] = {
-    { CmdSmartArtInsertShape, { "zav_drawing", "Add Shape", "DG_DIAGRAM_ADD" }, edit<&DataModel::addAfter>, false },
-    { CmdSmartArtInsShapeInAfter, { "zav_drawing", "Add Shape After", "DG_DIAGRAM_ADD_AFTER" }, edit<&DataModel::addAfter>, false },
-    { CmdSmartArtInsShapeInBefore, { "zav_drawing", "Add Shape Before", "DG_DIAGRAM_ADD_BEFORE" }, edit<&DataModel::addBefore>, false },
-    { CmdSmartArtInsShapeOnAbove, { "zav_drawing", "Add Shape Above", "DG_DIAGRAM_ADD_ABOVE" }, edit<&DataModel::addAbove>, true },
-    { CmdSmartArtInsShapeOnBelow, { "zav_drawing", "Add Shape Below", "DG_DIAGRAM_ADD_BELOW" },
+    { CmdSmartArtInsertShape, "Add Shape", edit<&DataModel::addAfter>, false },
+    { CmdSmartArtInsShapeInAfter, "Add Shape After", edit<&DataModel::addAfter>, false },
+    { CmdSmartArtInsShapeInBefore, "Add Shape Before", edit<&DataModel::addBefore>, false },
+    { CmdSmartArtInsShapeOnAbove, "Add Shape Above", edit<&DataModel::addAbove>, true },
+    { CmdSmartArtInsShapeOnBelow, "Add Shape Below",
         [](DataModel &model, const QString &point) { return model.addBelow(point); }, true },
-    { CmdSmartArtInsAssistant, { "zav_drawing", "Add Assistant", "DG_DIAGRAM_ADD_ASSISTANT" },
+    { CmdSmartArtInsAssistant, "Add Assistant",
         [](DataModel &model, const QString &point) { return model.addBelow(point, true); }, true },
-    { CmdSmartArtInsertBullet, { "zav_drawing", "Add Bullet", "DG_DIAGRAM_ADD_BULLET" },
+    { CmdSmartArtInsertBullet, "Add Bullet",
         [](DataModel &model, const QString &point) { return model.addBelow(point); }, true },
-    { CmdSmartArtIncreaseLevel, { "zav_drawing", "Promote", "DG_DIAGRAM_PROMOTE" }, edit<&DataModel::promote>, true },
-    { CmdSmartArtReduceLevel, { "zav_drawing", "Demote", "DG_DIAGRAM_DEMOTE" }, edit<&DataModel::demote>, true },
-    { CmdSmartArtMoveForward, { "zav_drawing", "Move Down", "DG_DIAGRAM_MOVE_DOWN" },
+    { CmdSmartArtIncreaseLevel, "Promote", edit<&DataModel::promote>, true },
+    { CmdSmartArtReduceLevel, "Demote", edit<&DataModel::demote>, true },
+    { CmdSmartArtMoveForward, "Move Down",
         [](DataModel &model, const QString &point) { return model.move(point, 1); }, true },
-    { CmdSmartArtMoveBackward, { "zav_drawing", "Move Up", "DG_DIAGRAM_MOVE_UP" },
+    { CmdSmartArtMoveBackward, "Move Up",
         [](DataModel &model, const QString &point) { return model.move(point, -1); }, true },
 };
 
@@ -102,9 +102,8 @@ class BranchCommand final : public CommandHandler {
     }
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText name { "zav_drawing", "Branch Layout", "DG_DIAGRAM_BRANCH" };
         const QStringList points = diagrams::points();
-        return diagrams::change(name, [&](Diagram &diagram) {
+        return diagrams::change("Branch Layout", [&](Diagram &diagram) {
             bool isChanged = false;
             for (const QString &point : points) {
                 const QString before = diagram.branch(point);
@@ -135,16 +134,14 @@ class DiagramCommand final : public CommandHandler {
             return S_OK;
         }
         if (call.id == CmdSmartArtRToLLayout) {
-            static const NamedText name { "zav_drawing", "Right to Left", "DG_DIAGRAM_RTL" };
-            return diagrams::change(name, [](Diagram &diagram) {
+            return diagrams::change("Right to Left", [](Diagram &diagram) {
                 diagram.setReversed(!diagram.isReversed());
                 return QStringLiteral("");
             });
         }
         const QString layout = s_windows.askForLayout ? s_windows.askForLayout(Diagram(group).layout.attribute("uniqueId")) : QString();
         const CatalogueEntry *entry = findEntry(layouts(), layout);
-        static const NamedText name { "zav_drawing", "Change Layout", "DG_DIAGRAM_LAYOUT" };
-        return !entry ? HRESULT(S_FALSE) : diagrams::change(name, [entry](Diagram &diagram) {
+        return !entry ? HRESULT(S_FALSE) : diagrams::change("Change Layout", [entry](Diagram &diagram) {
             diagram.layout = entry->definition;
             return QStringLiteral("");
         });
@@ -157,8 +154,7 @@ class ResetCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        static const NamedText name { "zav_drawing", "Reset Diagram", "DG_DIAGRAM_RESET" };
-        return diagrams::change(name, [](Diagram &diagram) {
+        return diagrams::change("Reset Diagram", [](Diagram &diagram) {
             diagram.reset();
             return QStringLiteral("");
         });
@@ -332,10 +328,9 @@ HRESULT diagrams::insert(const QString &layoutId, const DataModel *model)
     const auto slide = selection::page();
     if (!slide)
         return S_FALSE;
-    static const NamedText name { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };
     GroupShape *group = nullptr;
     {
-        KTransToolGuard step(selection::transactionTool(), name);
+        KTransToolGuard step(selection::transactionTool(), "Insert Smartart Graphic");
         group = makeDiagram(slide->getShapeTree(), layoutId, nullptr, model);
         step.done = group != nullptr;
     }

@@ -70,8 +70,7 @@ class KindCommand final : public CommandHandler {
     {
         const auto *kind = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const Kind &one) { return one.id == call.id; });
         const CatalogueEntry *entry = findEntry(layouts(), QLatin1String(kind->layout));
-        static const NamedText name { "zav_drawing", "Change Layout", "DG_DIAGRAM_LAYOUT" };
-        return !entry ? E_FAIL : diagrams::change(name, [entry](Diagram &diagram) {
+        return !entry ? E_FAIL : diagrams::change("Change Layout", [entry](Diagram &diagram) {
             diagram.layout = entry->definition;
             return QStringLiteral("");
         });

@@ -41,7 +41,6 @@ void goOnIn(KVPane *pane)
 
 void makeRoomFor(drawing::AbstractShape *inserted)
 {
-    static const NamedText name { "vyn_vyncore", "Slide Layout", "VY_SETLAYOUT" };
     auto *object = dynamic_cast<VynIndividualShape *>(inserted);
     IKSettings *settings = KVApplication::getInstance()->settings();
     for (const auto wish : { Setting::PictureAutoLayout, Setting::MediaClipAutoLayout, Setting::TableAutoLayout, Setting::ChartAutoLayout,
@@ -51,7 +50,7 @@ void makeRoomFor(drawing::AbstractShape *inserted)
     }
     if (!object || !(object->isPicture() || object->hasTable() || object->hasChart() || object->hasMedia() || object->isOleObjectShape()))
         return;
-    KTransToolGuard step(selection::transactionTool(), name);
+    KTransToolGuard step(selection::transactionTool(), "Slide Layout");
     step.done = takeLayoutFor(object) == S_OK;
 }
 

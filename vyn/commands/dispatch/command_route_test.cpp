@@ -137,10 +137,9 @@ TEST_F(RouteTest, protectedPresentationsStayAsTheyAre)
 TEST_F(RouteTest, aChangeIsOneStepOrNone)
 {
     const CommandCall call(CmdNewSlide, nullptr, behind.get());
-    static const NamedText name { "Test", "Test", nullptr };
     const int before = presentation->undo().GetUndoCount();
     const auto addSlide = [&](HRESULT result) {
-        return call.change(name, [&] {
+        return call.change("Test", [&] {
             insertSlide(presentation->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put());
             return result;
         });

@@ -4,6 +4,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/notify_records.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
@@ -77,10 +78,10 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText cutStep { "vyn_vynuil", "Cut", "VyCUT" };
-const NamedText clearStep { "vyn_vynuil", "Clear", "VyCLEAR" };
-const NamedText pasteStep { "vyn_vyncore", "Paste", "VY_PASTE" };
-const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
+const NamedText cutStep { "Cut" };
+const NamedText clearStep { "Clear" };
+const NamedText pasteStep { "Paste" };
+const NamedText duplicateStep { "Duplicate" };
 
 // ---- What the user works on
 
@@ -207,7 +208,6 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
         bool operator==(const Copies &other) const { return window == other.window && slide == other.slide && shapes == other.shapes; }
     } last {};
     static QPointF lastFrom;
-    constexpr double TwipsPerPoint = 20;
     const auto copiesOf = [](const ShapeList &shapes) {
         Copies copies { getActiveDocumentWindow(), numberOf(getSlideBase(shapes.first())), {} };
         for (const AbstractShape *shape : shapes)
@@ -234,12 +234,9 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
     lastFrom = from;
 }
 
-const NamedText isUnreadable { "vyn_vyncore", "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data.",
-    "VY_PASTEWARNING" };
-const NamedText mayLackMemory { "vyn_vyncore",
-    "Qiv Presentation encountered an error when trying to paste picture. This error can be caused by one of the following:\n\u2022 There may be an error in "
-    "picture data.\n\u2022 Some opened files may be consuming too many system resources. Save and reopen these files, and try again.",
-    "VY_PASTEWARNINGWITHMEMORY" };
+const NamedText isUnreadable { "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data." };
+const NamedText mayLackMemory { "Qiv Presentation encountered an error when trying to paste picture. This error can be caused by one of the following:\n\u2022 There may be an error in "
+    "picture data.\n\u2022 Some opened files may be consuming too many system resources. Save and reopen these files, and try again." };
 
 bool needsMuchMemory()
 {
@@ -564,8 +561,8 @@ class KCommand_Paste final : public CommandHandler {
         const bool isText = call.id == CmdExpandPasteText || call.id == CmdExpandPasteFormatText;
         item.setEnabled(can && suits(call.id) && !(isText && selection::activePaneKind() == SorterView) && !(call.id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
         if (call.id == CmdPaste) {
-            static const NamedText plain { "vyn_vynuil", "Unformatted Text", "VY_ExpandPasteTextHint" },
-                formatted { "vyn_vynuil", "Formatted Text", "VY_ExpandPasteFormatTextHint" };
+            static const NamedText plain { "Unformatted Text" },
+                formatted { "Formatted Text" };
             const bool isPlain = KVApplication::getInstance()->settings()->number(Setting::PasteFormat) == PlainPaste;
             item.setHint((isPlain ? plain : formatted).characters());
         }

@@ -66,5 +66,5 @@ private:
 
 }
 
-static KCommand_Undo back({ "Undo", "UndoList" }, true, { "vyn_vynuil", "Undo", "VyUNDO_CAPTION" }, { "vyn_vynuil", "Can't Undo", "VyCANNOTUNDO_CAPTION" });
-static KCommand_Undo forward({ "Redo", "RedoList" }, false, { "vyn_vynuil", "Redo", "VyREDO_CAPTION" }, { "vyn_vynuil", "Can't Redo", "VyCANNOTREDO_CAPTION" });
+static KCommand_Undo back({ "Undo", "UndoList" }, true, "Undo", "Can't Undo");
+static KCommand_Undo forward({ "Redo", "RedoList" }, false, "Redo", "Can't Redo");

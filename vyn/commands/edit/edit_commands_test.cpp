@@ -252,8 +252,7 @@ TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
 {
     ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
     chart::KCTChartLayer *layer = charts::active()->chart();
-    static const NamedText name { "test", "Title", "Title" };
-    charts::change(name, [](chart::Node &root) { chart::setTitle(*root.make("c:chart"), QStringLiteral("Old sales")); });
+    charts::change("Title", [](chart::Node &root) { chart::setTitle(*root.make("c:chart"), QStringLiteral("Old sales")); });
     const auto title = [layer] { return chart::plainText(layer->shown().find("c:chart/c:title/c:tx/c:rich/a:p")->toFragment()); };
     KVFindReplaceIterator search;
     KFindTextMatcher what;
@@ -279,8 +278,7 @@ TEST_F(EditCommandsTest, dataOfChartsBelongToTheirPresentationAlsoWhileAnotherIs
     const int steps = second->undo().GetUndoCount(), others = first->undo().GetUndoCount();
     static_cast<vynoldapi::DocumentWindow *>(first->documentWindows()->activeWindow())->Activate();
     ASSERT_EQ(first, program->application->activePresentation());
-    static const NamedText name { "test", "Data", "Data" };
-    charts::changeData(layer, name, [](chart::Node &root, chart::Workbook &) { chart::setTitle(*root.make("c:chart"), QStringLiteral("New")); });
+    charts::changeData(layer, "Data", [](chart::Node &root, chart::Workbook &) { chart::setTitle(*root.make("c:chart"), QStringLiteral("New")); });
     EXPECT_EQ(steps + 1, second->undo().GetUndoCount());
     EXPECT_FALSE(second->isSaved()) << "or it closes without a question";
     EXPECT_EQ(others, first->undo().GetUndoCount());

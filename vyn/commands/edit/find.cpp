@@ -29,7 +29,7 @@
 
 using drawing::AbstractTextFrame;
 
-static const NamedText kReplace { "vyn_vynuil", "Replace", "VyREPLEASE" };
+static const NamedText kReplace { "Replace" };
 
 // ---- From one match to the next ----
 

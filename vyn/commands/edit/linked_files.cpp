@@ -23,10 +23,9 @@ drawing::AbstractShape *linkedShape()
 
 HRESULT update(drawing::AbstractShape *shape)
 {
-    static const NamedText missing { "vyn_vyncore", "The linked file is unavailable and can't be updated.", "VY_LINKEDFILENOTAVALILABLE" };
     const HRESULT hr = KVynOleLinks(KVApplication::getInstance()->activePresentation()).UpdateLink(shape, ObjectPicture::Later);
     if (FAILED(hr))
-        KVApplication::getInstance()->showMessageBox(missing.text(), BoxWarning);
+        KVApplication::getInstance()->showMessageBox(NamedText("The linked file is unavailable and can't be updated.").text(), BoxWarning);
     return S_OK; // he has been told
 }
 
@@ -54,11 +53,9 @@ class KVynCmdChangeLinkSource final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText title { "vyn_vynuil", "Change the source link file", "DgUil_ZAV_Cmd_ChangeLinkSource" },
-            step { "KxEditLinksHelper", "Change EditLinks Source", "" },
-            kinds { "vyn_vynuil",
-                "All Files(*.*)|*.*|Presentations and screenings(*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm)|*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm",
-                "DgUil_ZAV_Cmd_ChangeLinkSourceFile" };
+        static const NamedText title { "Change the source link file" },
+            step { "Change EditLinks Source" },
+            kinds { "All Files(*.*)|*.*|Presentations and screenings(*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm)|*.ppt;*.pps;*.pptx;*.pptm;*.ppsx;*.ppsm" };
         drawing::AbstractShape *shape = linkedShape();
         if (!shape)
             return E_FAIL;

@@ -77,9 +77,9 @@ class KCommand_NewFile final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        static const NamedText blank { "vyn_vynuil", "New Blank Presentation", "VY_NewBlankFileCaption" },
-            fromTemplate { "vyn_vynuil", "New from Default Template", "VY_NewFileFromDefaultTemplateCaption" },
-            templateHint { "vyn_vynuil", "New From Default Template", "VY_NewFileFromDefaultTemplateHint" };
+        static const NamedText blank { "New Blank Presentation" },
+            fromTemplate { "New from Default Template" },
+            templateHint { "New From Default Template" };
         item.setEnabled(true);
         if (call.id != CmdNewBlankFile) // its buttons say it shorter
             item.setCaption((usesTemplate(call.id) ? fromTemplate : blank).characters());
@@ -155,7 +155,7 @@ class KCommand_SendMail final : public DocumentCommand {
         if (isWritten)
             hr = zav_SendMail(copy, nullptr, wstr(QFileInfo(toQString(copy)).completeBaseName()));
         if (FAILED(hr))
-            program()->showMessageBox(isWritten ? QCoreApplication::translate("vyn_vynuil", "No mail program could be started.")
+            program()->showMessageBox(isWritten ? QCoreApplication::translate("vyn_vynuil", "No program for mail was found.")
                                              : QCoreApplication::translate("vyn_vynuil", "The copy for the mail can't be written. Make room on the disk."),
                 BoxWarning);
         return hr;
@@ -197,8 +197,7 @@ class KCommand_PrintDlg final : public CommandHandler {
         item.setEnabled(hasSlides(active()));
         if (call.id == CmdRecentPrint) {
             const bool directly = program()->settings()->number(Setting::RecentPrintMode) == Directly;
-            item.setCaption(directly ? zrt::kCachedTr("vyn_vynuil", "Print directly", "VY_Caption_RecentPrint_PrintDirect")
-                                      : zrt::kCachedTr("vyn_vynuil", "Print", "VY_Caption_RecentPrint_Print"));
+            item.setCaption(directly ? NamedText("Print directly").characters() : NamedText("Print").characters());
         }
     }
 };

@@ -30,10 +30,10 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText headerStep { "vyn_vynuil", "Header and Footer", "VyHEADERFOOTER" };
-const NamedText numberStep { "vyn_vynuil", "Insert Slide Number", "VySLIDENUMBER" };
-const NamedText dateStep { "vyn_vynuil", "Date and Time", "VyDATETIME" };
-const NamedText numberCaption { "vyn_vynuil", "Slide Number", "VySLIDENUMBER_CAPTION" };
+const NamedText headerStep { "Header and Footer" };
+const NamedText numberStep { "Insert Slide Number" };
+const NamedText dateStep { "Date and Time" };
+const NamedText numberCaption { "Slide Number" };
 
 /// What the user sees decides whose header and footer the dialog shows.
 HeaderFooterPages shownPages()

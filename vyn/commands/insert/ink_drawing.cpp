@@ -29,8 +29,6 @@ using drawing::AbstractShape;
 
 namespace {
 
-constexpr double TwipsPerPoint = 20;
-
 DrawInkShareInfo *toolIn(const GlobalFilterMgr *manager)
 {
     return manager ? static_cast<DrawInkShareInfo *>(manager->getShareInfo(ShareDrawInk)) : nullptr;
@@ -145,7 +143,6 @@ void InkDrawing::abandon()
 
 void InkDrawing::finish()
 {
-    static const NamedText name { "vyn_vynuil", "Ink", "VyInk" };
     // Leaving may drop the last other reference.
     const zbase::tv_stdptr<IKMsgHandler> self(this);
     const DrawInkShareInfo *active = tool();
@@ -166,7 +163,7 @@ void InkDrawing::finish()
     ink.setLineWidth(width * EmuPerTwip, drawing::ink::Emu);
     ink.setColor(drawing::Color::fromQColor(QColor::fromRgba(active->color)));
 
-    KTransToolGuard step(m_drawing->getTransactionTool(), name);
+    KTransToolGuard step(m_drawing->getTransactionTool(), "Ink");
     AbstractShape *shape = m_drawing->getShapeTree()->createIndividualShape(drawing::ShapeRect);
     if (!shape)
         return;
@@ -198,7 +195,6 @@ static QPainterPath reachOf(const AbstractShape *shape)
 
 void InkDrawing::eraseTo(const QPointF &point)
 {
-    static const NamedText name { "vyn_vynuil", "Erase Ink", "VyEraseInk" };
     constexpr double Step = 3 * TwipsPerPoint;
     const QLineF way(std::exchange(m_line.last(), point), point);
     const int steps = int(way.length() / Step) + 1;
@@ -211,7 +207,7 @@ void InkDrawing::eraseTo(const QPointF &point)
             isHit = reach.contains(way.pointAt(double(s) / steps));
         if (!isHit)
             continue;
-        KTransToolGuard step(m_drawing->getTransactionTool(), name);
+        KTransToolGuard step(m_drawing->getTransactionTool(), "Erase Ink");
         deleteShape(shape);
         step.done = true;
     }

@@ -114,12 +114,12 @@ tv_stdptr<ILinkTarget> linkTargetOf(vynoldapi::ActionSetting *setting)
 
 namespace {
 
-const NamedText insertStep { "vyn_vynuil", "Insert Hyperlink", "VyInsertHyperlink" };
-const NamedText editStep { "vyn_vynuil", "Edit Hyperlink", "VyEditHyperlink" };
-const NamedText removeStep { "vyn_vynuil", "Remove Hyperlink", "VyRemoveHyperlink" };
-const NamedText colorStep { "vyn_vynuil", "Change Hyperlink Color", "VyChangeHyperlinkColor" };
-const NamedText allColorsStep { "vyn_vynuil", "Change Hyperlink Theme Color", "VyChangeHyperlinkThemeColor" };
-const NamedText actionStep { "vyn_vynuil", "Action Settings", "VyACTIONSETTINGS" };
+const NamedText insertStep { "Insert Hyperlink" };
+const NamedText editStep { "Edit Hyperlink" };
+const NamedText removeStep { "Remove Hyperlink" };
+const NamedText colorStep { "Change Hyperlink Color" };
+const NamedText allColorsStep { "Change Hyperlink Theme Color" };
+const NamedText actionStep { "Action Settings" };
 
 constexpr int LikeTheme = -1;
 

@@ -71,9 +71,9 @@ bool isOnlineVideoEnabled()
 
 Kind kindOf(ULONG id)
 {
-    static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
-    static const NamedText movieTitle { "vyn_vynuil", "Insert Movie", "DgDesc_InsertMovie" },
-        soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" };
+    static const NamedText musicTitle { "Insert Background Music" };
+    static const NamedText movieTitle { "Insert Movie" },
+        soundTitle { "Insert Sound" };
     const bool isVideo = id != CmdSoundFile && id != CmdLinkToSound && id != CmdInsertOnlineSoundFile && !isMusicCommand(id) && id != CmdRecordSound;
     return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound || id == CmdLinkBackgroundMusic, isVideo ? movieTitle : isMusicCommand(id) ? musicTitle : soundTitle,
         media::insertStep(isVideo), media::cannotInsert(isVideo) };
@@ -85,7 +85,6 @@ bool isMusic(const KMovieInformation &playback) { return playback.startsByItself
 void offerFirstSlide()
 {
     constexpr uint32_t YesNoQuestion = 0x24;
-    static const NamedText question { "vyn_vynuil", "The first slide has no background music. Do you want to add it?", "VyAddBkMusicToFirstSlide" };
     const std::vector<ISlide *> selected = selection::slides();
     IPresentation *presentation = selection::presentation();
     int position = 0;
@@ -102,7 +101,7 @@ void offerFirstSlide()
     }
     const auto shell = KVApplication::getInstance()->shellService();
     const auto info = selection::info();
-    if (info && shell && shell->MessageBoxA(wstr(question.text()), nullptr, YesNoQuestion) == AnswerYes)
+    if (info && shell && shell->MessageBoxA(wstr(NamedText("The first slide has no background music. Do you want to add it?").text()), nullptr, YesNoQuestion) == AnswerYes)
         info->SelectSlide(presentation->slides()->item(0), false);
 }
 
@@ -156,7 +155,7 @@ class KCommand_MovieFile final : public CommandHandler {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
-            static const NamedText fromSign { "vyn_vynuil", "Insert Media", "VyMEDIA" };
+            static const NamedText fromSign { "Insert Media" };
             const bool isForPlaceholder = selection::singleShape() && selection::singleShape()->isPlaceholder();
             KTransToolGuard step(selection::transactionTool(), isForPlaceholder ? fromSign : kind.step);
             if (SUCCEEDED(hr) && call.id == CmdInsertBackgroundMusic)

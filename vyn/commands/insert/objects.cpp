@@ -52,12 +52,10 @@ class KCommand_InsertObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        static const NamedText name { "vyn_vynuil", "Insert Object", "VyINSERTOBJECT" };
-        static const NamedText stepName { "zav_dguil", "Insert OLE Object", "DgUil_ZAV_Cmd_InsertOle" };
         const auto page = selection::page();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const QString path
-            = page && presentation ? askForFile(nullptr, name.text(), { QCoreApplication::translate("vyn_vynuil", "All Files (*)") }) : QString();
+            = page && presentation ? askForFile(nullptr, NamedText("Insert Object").text(), { QCoreApplication::translate("vyn_vynuil", "All Files (*)") }) : QString();
         if (path.isEmpty())
             return S_FALSE;
         tv_stdptr<vynoldapi::Shapes> shapes;
@@ -65,7 +63,7 @@ class KCommand_InsertObject final : public CommandHandler {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
-            KTransToolGuard step(selection::transactionTool(), stepName);
+            KTransToolGuard step(selection::transactionTool(), "Insert OLE Object");
             if (SUCCEEDED(hr))
                 hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
                     nullptr, 0, nullptr, zavFalse, added.put());
@@ -119,8 +117,8 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
     /// Documents that came without a name of their own get one that tells people more.
     static QString nameFor(const QString &name)
     {
-        static const NamedText document { "zav_zavcomm", "New Document.doc", "_zav_qivSaveToFileName" },
-            workbook { "zav_zavcomm", "New Workbook.xls", "_zav_sqSaveToFileName" };
+        static const NamedText document { "New Document.doc" },
+            workbook { "New Workbook.xls" };
         const QFileInfo file(name);
         const bool isBare = !file.suffix().compare(QLatin1String("bin"), Qt::CaseInsensitive);
         if (!isBare && file.completeBaseName() != QLatin1String("object"))
@@ -130,8 +128,8 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
     }
     static QString askForPlace(const QString &name)
     {
-        static const NamedText title { "zav_zavcomm", "Save As", "_zav_SaveToFileDialogName" },
-            kinds { "zav_zavcomm", "All Files(*.*)", "_zav_SaveToFileAllFile" };
+        static const NamedText title { "Save As" },
+            kinds { "All Files(*.*)" };
         const auto shell = KVApplication::getInstance()->shellService();
         KOpenSaveDlgParams::Wishes wishes;
         wishes.title = title.text();
@@ -168,7 +166,6 @@ class KCommand_ConvertObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        static const NamedText step { "vyn_vynuil", "Convert Object", "VyCONVERTOBJECT" };
         AbstractShape *shape = selection::singleShape();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!presentation || !KVynOleCoreObject::isObject(shape))
@@ -185,7 +182,7 @@ class KCommand_ConvertObject final : public CommandHandler {
                 inform(text("No program here can show what “%1” holds.").arg(name));
             return hr;
         }
-        KTransToolGuard guard(selection::transactionTool(), step);
+        KTransToolGuard guard(selection::transactionTool(), "Convert Object");
         HRESULT hr = S_OK;
         if (wanted.form == ObjectDisplay::Icon)
             hr = object.SetIconDisplay({}, 0, wanted.label);

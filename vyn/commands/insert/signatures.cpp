@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/dirs.h"
@@ -46,8 +47,7 @@ QString AddSignature(const QImage &picture)
 
 HRESULT insert(const QString &path, const QPointF *centre)
 {
-    static const NamedText step { "vyn_vynuil", "Insert Picture", "VyINSERTPICTURE" };
-    constexpr double Width = 150, PointsPerInch = 72, InchesPerMeter = 1 / 0.0254; // pixels
+    constexpr double Width = 150, InchesPerMeter = 1 / 0.0254; // pixels
     const auto page = selection::page();
     const QImage picture(path);
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
@@ -60,7 +60,7 @@ HRESULT insert(const QString &path, const QPointF *centre)
     tv_stdptr<vynoldapi::Shape> added;
     HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
     {
-        KTransToolGuard guard(selection::transactionTool(), step);
+        KTransToolGuard guard(selection::transactionTool(), "Insert Picture");
         if (SUCCEEDED(hr))
             hr = shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, float(corner.x()), float(corner.y()), float(size.width()), float(size.height()), added.put());
         // Its file is named by the time.

@@ -1,4 +1,5 @@
 #include "core/app/dialog/symbol_dialog.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
@@ -29,7 +30,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText symbolStep { "vyn_vynuil", "Symbol", "VyINSERTSYMBOL" };
+const NamedText symbolStep { "Symbol" };
 
 /// Symbols for a selected shape come behind its text.
 void editSelectedShape()
@@ -42,7 +43,6 @@ void editSelectedShape()
 HRESULT insertInNewTextBox(const QString &font, const QString &text)
 {
     constexpr float Width = 40, Height = 30;
-    constexpr double TwipsPerPoint = 20;
     const auto page = selection::page();
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> box;

@@ -29,15 +29,13 @@ using drawing::AbstractShape;
 
 namespace {
 
-const NamedText insertStep { "vyn_vynuil", "Insert Default Text box", "VyTBS_INSERTDEFAULT" };
-const NamedText isHeld { "vyn_vynuil", "Cannot set as custom text box", "VyTBS_FAILESETCUSTOM" };
-const NamedText isHeldDetail { "vyn_vynuil", "Cannot set as custom text box. Please exit the current Qiv and try again.",
-    "VyTBS_FAILESETCUSTOMDETAIL" };
-const NamedText isNoBox { "vyn_vynuil", "Cannot be set as a custom text box", "VyTBS_FAILEDCREATE" };
-const NamedText isNoBoxDetail { "vyn_vynuil",
-    "This object does not support setting as a custom text box. Please select another text box.", "VyTBS_FAILEDCREATEDETAIL" };
-const NamedText isFull { "vyn_vynuil", "Maximum quantity exceeded", "VyTBS_NOINTERFACE" };
-const NamedText isFullDetail { "vyn_vynuil", "You can add up to 99 text boxes, or please delete it.", "VyTBS_NOINTERFACEDETAIL" };
+const NamedText insertStep { "Insert Default Text box" };
+const NamedText isHeld { "Cannot set as custom text box" };
+const NamedText isHeldDetail { "Cannot set as custom text box. Please exit the current Qiv and try again." };
+const NamedText isNoBox { "Cannot be set as a custom text box" };
+const NamedText isNoBoxDetail { "This object does not support setting as a custom text box. Please select another text box." };
+const NamedText isFull { "Maximum quantity exceeded" };
+const NamedText isFullDetail { "You can add up to 99 text boxes, or please delete it." };
 
 void say(const NamedText &text, const NamedText &caption, uint32_t flags)
 {

@@ -27,8 +27,8 @@ class KCommand_WebPage final : public CommandHandler {
     }
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText insertPage { "vyn_vynuil", "Insert Web Page", "VyWEBPAGE" },
-            insertExtension { "vyn_vyncore", "Insert WebExtension", "vyn_AddWebExtension" };
+        static const NamedText insertPage { "Insert Web Page" },
+            insertExtension { "Insert WebExtension" };
         const bool isExtension = call.id == CmdInsertWebExtension;
         const NamedText &step = isExtension ? insertExtension : insertPage;
         ChosenWebPage chosen { addressOf(call.id), {} };

@@ -30,8 +30,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText insertStep { "vyn_vynuil", "Insert Equation", "VyINSERTEQUATION" };
-const NamedText changeStep { "vyn_vynuil", "Change Equation", "VyCHANGEEQUATION" };
+const NamedText insertStep { "Insert Equation" };
+const NamedText changeStep { "Change Equation" };
 
 /// The text that is edited, and the equation in it.
 struct Edited {

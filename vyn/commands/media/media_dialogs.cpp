@@ -63,8 +63,8 @@ class KCommand_PlayMedia final : public CommandHandler {
         item.setEnabled(suits);
         IKMediaGraph *graph = suits ? KVApplication::getInstance()->activePresentation()->media().find(shape) : nullptr;
         const bool plays = graph && graph->GetState() == IKMediaGraph::Playing;
-        static const NamedText video[] = { { "vyn_vynuil", "Play", "VyPlayMedia" }, { "vyn_vynuil", "Pause", "VyPauseMedia" } },
-                               sound[] = { { "vyn_vynuil", "Play Audio", "" }, { "vyn_vynuil", "Pause Audio", "" } };
+        static const NamedText video[] = { "Play", "Pause" },
+                               sound[] = { "Play Audio", "Pause Audio" };
         item.setCaption((isForVideo(call.id) ? video : sound)[plays].characters());
     }
 };

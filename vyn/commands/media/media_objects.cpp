@@ -26,8 +26,8 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        static const NamedText movie { "vyn_vynuil", "Change Movie", "DgDesc_ChangeMovie" },
-            sound { "vyn_vynuil", "Change Sound", "DgDesc_ChangeSound" };
+        static const NamedText movie { "Change Movie" },
+            sound { "Change Sound" };
         AbstractShape *shape = selection::singleShape();
         const bool isVideo = media::isVideo(shape);
         const QString path = askForFile(nullptr, (isVideo ? movie : sound).text(), media::buildMovieFilter(isVideo));
@@ -68,19 +68,15 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
 
 const NamedText &media::insertStep(bool isVideo)
 {
-    static const NamedText movie { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
-        sound { "vyn_vynuil", "Insert Sound from File", "VySOUNDFILE" };
+    static const NamedText movie { "Insert Movie from File" },
+        sound { "Insert Sound from File" };
     return isVideo ? movie : sound;
 }
 
 const NamedText &media::cannotInsert(bool isVideo)
 {
-    static const NamedText movie { "vyn_vynuil",
-        "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
-        "VY_Cannot_InsertMovie" },
-        sound { "vyn_vynuil",
-            "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
-            "VY_Cannot_InsertSound" };
+    static const NamedText movie { "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again." },
+        sound { "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again." };
     return isVideo ? movie : sound;
 }
 

@@ -30,9 +30,9 @@
 using drawing::AbstractShape;
 
 namespace {
-const NamedText coverStep { "vyn_ezubean", "Video Cover", "EZU_MEDIA_COVER" };
-const NamedText fadeInStep { "vyn_ezubean", "Fade In", "EZU_MEDIA_FADEIN" }, fadeOutStep { "vyn_ezubean", "Fade Out", "EZU_MEDIA_FADEOUT" };
-const NamedText trimStep { "vyn_ezubean", "Trim Video", "EZU_MEDIA_TRIMVIDEO" };
+const NamedText coverStep { "Video Cover" };
+const NamedText fadeInStep { "Fade In" }, fadeOutStep { "Fade Out" };
+const NamedText trimStep { "Trim Video" };
 }
 
 QList<AbstractShape *> media::selected()

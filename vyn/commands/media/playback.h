@@ -33,12 +33,12 @@ bool isVideo(const drawing::AbstractShape *shape);
 KMovieInformation playback();
 bool areAll(const std::function<bool(const KMovieInformation &)> &test);
 
-inline constexpr NamedText PlaybackStep { "vyn_ezubean", "video", "EZU_MEDIA_PLAYMODE" },
-    HideStep { "vyn_ezubean", "Hide While Not Play", "EZU_VIDEO_HideWhileNotPlay" },
-    OneSlideStep { "vyn_ezubean", "Play On Current Slide", "EZU_MEDIA_PLAYONCURRENTSLIDES" },
-    MoreSlidesStep { "vyn_ezubean", "Play Across Slides", "EZU_MEDIA_PLAYACROSSSLIDES" },
-    MusicStep { "vyn_ezubean", "Set as Background Music", "EZU_MEDIA_SETASBACKGROUNDMUSIC" },
-    VolumeStep { "vyn_ezubean", "Media Volume", "EZU_MEDIA_VOLUME" }, OptionsStep { "vyn_vynuil", "Edit Object", "VyEDITOBJECT" };
+inline constexpr NamedText PlaybackStep { "video" },
+    HideStep { "Hide While Not Play" },
+    OneSlideStep { "Play On Current Slide" },
+    MoreSlidesStep { "Play Across Slides" },
+    MusicStep { "Set as Background Music" },
+    VolumeStep { "Media Volume" }, OptionsStep { "Edit Object" };
 /// All of them, as one undo step.
 void change(const NamedText &name, const std::function<void(KMovieInformation &)> &change);
 

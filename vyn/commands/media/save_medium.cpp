@@ -37,11 +37,11 @@ class KCommand_SaveAsMovie final : public CommandHandler {
     }
     HRESULT run(const CommandCall &) override
     {
-        static const NamedText title { "zav_zavcomm", "Save As Video", "_zav_SaveToFileDialogName" },
-            base { "zav_dguil", "Video", "DgUil_Cmd_SaveAsMovieNameBase" }, format { "zav_dguil", "Format", "DgUil_Cmd_SaveAsMovieFormat" },
-            failed { "zav_dguil", "Save Failed", "DgUil_Cmd_SaveAsMovieFailureCaption" },
-            notAllowed { "zav_dguil", "Failed to save the file as video!Please check whether you have access to the save path.", "DgUil_Cmd_SaveAsMovieFailure" },
-            gone { "zav_dguil", "Failed to save the file as video!Please check whether your video exists.", "DgUil_Cmd_SaveAsMovieFailure" };
+        static const NamedText title { "Save As Video" },
+            base { "Video" }, format { "Format" },
+            failed { "Save Failed" },
+            notAllowed { "Failed to save the file as video!Please check whether you have access to the save path." },
+            gone { "Failed to save the file as video!Please check whether your video exists." };
         const auto tell = [](const NamedText &why) {
             if (const auto shell = KVApplication::getInstance()->shellService())
                 shell->MessageBoxA(why.characters(), failed.characters(), BoxError);

@@ -124,7 +124,7 @@ HRESULT insertComment(KCommentHandler *shown)
     shown->dropEmpty();
     {
         // One undo takes the comment away and hides the others again.
-        KTransToolGuard step(selection::transactionTool(), NamedText { "vyn_vynuil", "Insert Comment", "VyINSERTCOMMENT" });
+        KTransToolGuard step(selection::transactionTool(), "Insert Comment");
         showComments();
         const HRESULT hr = shown->add(placeOfNew(), comment.put());
         if (FAILED(hr))
@@ -239,8 +239,8 @@ class KCommand_DelPresentationMark final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText ofSlide { "vyn_vynuil", "Delete All Markup On The Current Slide", "VyDELETESLIDEMARKUP" },
-            ofAll { "vyn_vynuil", "Delete All Markup In This Presentation", "VyDELETEPRESENTATIONMARKUP" };
+        static const NamedText ofSlide { "Delete All Markup On The Current Slide" },
+            ofAll { "Delete All Markup In This Presentation" };
         if (!has(call))
             return E_FAIL;
         if (call.id == CmdDelSlideMark)

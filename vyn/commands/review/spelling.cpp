@@ -22,8 +22,8 @@
 
 #include <set>
 
-static const NamedText kReplace { "vyn_vynuil", "Replace", "VyREPLEASE" };
-static const NamedText kClear { "vyn_vynuil", "Clear", "VyCLEAR" };
+static const NamedText kReplace { "Replace" };
+static const NamedText kClear { "Clear" };
 
 // ---- Through the presentation ----
 

@@ -1,6 +1,7 @@
 // Looks of the selected shapes as single commands. Each does what scripts do with the format objects, and its value is the
 // number that scripts know.
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/edit/selected_formats.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
@@ -21,8 +22,6 @@ using namespace oldapi;
 using zbase::tv_stdptr;
 
 namespace {
-
-constexpr float TwipsPerPoint = 20;
 
 /// The format objects of what is selected.
 struct Formats {
@@ -191,8 +190,7 @@ class FormatCommand final : public CommandHandler {
         if (!row)
             return E_FAIL;
         const int value = call.number(StateValue, call.text().toInt());
-        static const NamedText name { "zav_drawing", "Format Object", "DRAWING2_FORMAT_OBJECT" };
-        KTransToolGuard step(selection::transactionTool(), name);
+        KTransToolGuard step(selection::transactionTool(), "Format Object");
         const HRESULT hr = row->run(formats, value);
         step.done = SUCCEEDED(hr);
         return hr;

@@ -50,9 +50,7 @@ VySaveFormat usualFormat()
 HRESULT saveShapesAsPicture(VySaveFormat format, const std::function<HRESULT(const QString &path)> &write)
 {
     static int number = 1;
-    static const NamedText title { "zav_dguil", "Save as Picture", "DgUil_Cmd_SaveAsPicture" }, base { "zav_dguil", "Picture", "DgUil_Cmd_SaveAsPictureNameBase" };
-    static const NamedText failure { "zav_dguil",
-        "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
+    static const NamedText title { "Save as Picture" }, base { "Picture" };
     const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
     const QString proposed = base.text() + QString::number(number);
     const std::vector<const FileType *> types = savedPictureTypes();
@@ -75,7 +73,7 @@ HRESULT saveShapesAsPicture(VySaveFormat format, const std::function<HRESULT(con
     if (QFileInfo(path).suffix().isEmpty())
         path += QStringLiteral(".png");
     if (FAILED(write(path)))
-        KVApplication::getInstance()->showMessageBox(failure.text(), BoxError);
+        KVApplication::getInstance()->showMessageBox(NamedText("Failed to save as a picture, because the file format is unsupported.").text(), BoxError);
     else if (QFileInfo(path).completeBaseName() == proposed)
         ++number;
     return S_OK;

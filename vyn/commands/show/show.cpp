@@ -301,11 +301,10 @@ class KCommand_SlideShowLocation final : public KCommandMutiPlay {
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        static const NamedText other { "vyn_vynuil", "Monitor %1", "VyOTHERMONITOR" };
         m_names.clear();
         m_names.addString(QCoreApplication::translate("KxVynSlideShowLocationCommand", "Main Monitor"));
         for (int i = 1; i < displays(); ++i)
-            m_names.addString(other.text().arg(i + 1));
+            m_names.addString(NamedText("Monitor %1").text().arg(i + 1));
         item->setStringList(&m_names);
         return S_OK;
     }

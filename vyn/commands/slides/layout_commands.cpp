@@ -14,7 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 
-static const NamedText kLayoutStep { "vyn_vynuil", "Slide Layout", "VySLIDELAYOUT" };
+static const NamedText kLayoutStep { "Slide Layout" };
 
 int numberOfLayout(const ISlideBase *layout)
 {

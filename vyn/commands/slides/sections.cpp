@@ -29,18 +29,16 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText kDeletesHidden { "vyn_vynuil",
-    "You have selected slides in a collapsed section. These slides will be deleted. Do you want to continue?",
-    "VyDeleteSectionMsg" };
+const NamedText kDeletesHidden { "You have selected slides in a collapsed section. These slides will be deleted. Do you want to continue?" };
 
 const NamedText &stepOf(ULONG id)
 {
-    static const NamedText add { "vyn_vynuil", "Add Section", "VyAddSection" };
-    static const NamedText rename { "vyn_vynuil", "Rename Section", "VyRenameSection" };
-    static const NamedText remove { "vyn_vynuil", "Delete Section", "VyDeleteSection" };
-    static const NamedText removeWithSlides { "vyn_vynuil", "Delete Section And Slides", "VyDeleteSectionAndSlides" };
-    static const NamedText removeAll { "vyn_vynuil", "Delete All Sections", "VyDeleteAllSections" };
-    static const NamedText move { "vyn_vynuil", "Move Section", "VyMoveSection" };
+    static const NamedText add { "Add Section" };
+    static const NamedText rename { "Rename Section" };
+    static const NamedText remove { "Delete Section" };
+    static const NamedText removeWithSlides { "Delete Section And Slides" };
+    static const NamedText removeAll { "Delete All Sections" };
+    static const NamedText move { "Move Section" };
     return id == CmdAddSection           ? add
         : id == CmdRenameSection         ? rename
         : id == CmdRemoveSection         ? remove

@@ -40,7 +40,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText newSlideStep { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
+const NamedText newSlideStep { "New Slide" };
 
 void showSectionOf(ISlide *slide);
 HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);

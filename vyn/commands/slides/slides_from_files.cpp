@@ -16,10 +16,9 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText outlineStep { "vyn_vynuil", "Slide(From Outline)", "VySlideFromOutline" };
-const NamedText outlineTitle { "vyn_vynuil", "Insert Outline", "DgDesc_InsertOutline" };
-const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this file. There might be error in its data.",
-    "VySlideFromOutlineFailed" };
+const NamedText outlineStep { "Slide(From Outline)" };
+const NamedText outlineTitle { "Insert Outline" };
+const NamedText outlineFailure { "Cannot get outline from this file. There might be error in its data." };
 
 class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
     using SlideMakingCommand::SlideMakingCommand;
@@ -28,11 +27,11 @@ class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
         static constexpr struct {
             NamedText name;
             const char *patterns;
-        } kinds[] = { { { "vyn_vynuil", "All Outline", "DgDesc_AllOutlineFile" }, "*.txt *.rtf *.docx *.docm" },
-            { { "zav_filter", "Text Files", "_ZavFileFormatDesc_Text_Files" }, "*.txt" }, { { "zav_filter", "RTF Files", "_ZavFileFormatDesc_Rtf_Files" }, "*.rtf" },
-            { { "zav_filter", "Microsoft Word Document", "_ZavDesc_MSWORD12" }, "*.docx" },
-            { { "zav_filter", "Microsoft Word Macro-Enabled Document", "_ZavDesc_MSWORD12DOCM" }, "*.docm" },
-            { { "vyn_vynuil", "All Files", "DgDesc_AllFiles" }, "*" } };
+        } kinds[] = { { "All Outline", "*.txt *.rtf *.docx *.docm" },
+            { "Text Files", "*.txt" }, { "RTF Files", "*.rtf" },
+            { "Microsoft Word Document", "*.docx" },
+            { "Microsoft Word Macro-Enabled Document", "*.docm" },
+            { "All Files", "*" } };
         QStringList filters;
         for (const auto &kind : kinds)
             filters << QStringLiteral("%1 (%2)").arg(kind.name.text(), QLatin1String(kind.patterns));

@@ -78,8 +78,7 @@ void draw(TableGraphic *table, const Range &cells, unsigned lines, const drawing
 
 void drawBorders(ULONG command, const drawing::Outline &pen)
 {
-    static const NamedText name { "vyn_vynuil", "Edit Table Borders", "VyEditTableBorders" };
-    tables::change(name, [&](TableGraphic *table, const Range &cells) {
+    tables::change("Edit Table Borders", [&](TableGraphic *table, const Range &cells) {
         draw(table, cells, linesOf(command), pen);
         return Range();
     });

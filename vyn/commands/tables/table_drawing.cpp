@@ -1,6 +1,7 @@
 #include "vyn/commands/tables/table_drawing.h"
 
 #include "core/base/com_object.h"
+#include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
@@ -385,8 +386,8 @@ void KDrawTableFilterUil::finish()
 
 void KDrawTableFilterUil::change(const Stroke &stroke)
 {
-    static const NamedText borders { "vyn_vynuil", "Borders", "VyBorders" }, erase { "vyn_vynuil", "Table Eraser", "VyTableEraser" },
-        lines { "vyn_vynuil", "Draw outer borders", "VyDrawOutterBorders" };
+    static const NamedText borders { "Borders" }, erase { "Table Eraser" },
+        lines { "Draw outer borders" };
     // The visual may be made anew meanwhile.
     TableGraphic *table = m_table->table();
     const bool across = stroke.kind == Stroke::Across;
@@ -407,12 +408,10 @@ void KDrawTableFilterUil::change(const Stroke &stroke)
 
 drawing::AbstractShape *KDrawTableFilterUil::createTable()
 {
-    constexpr double TwipsPerPoint = 20;
-    static const NamedText name { "vyn_vynuil", "Draw Table", "VyDrawTable" };
     const QRectF drawn = QRectF(m_from, m_to).normalized();
     const QRectF place(drawn.topLeft() / TwipsPerPoint,
         drawn.size().expandedTo(QSizeF(LeastWidth, LeastHeight)) / TwipsPerPoint);
-    KTransToolGuard step(m_drawing->getTransactionTool(), name);
+    KTransToolGuard step(m_drawing->getTransactionTool(), "Draw Table");
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
         m_drawing->getShapeTree()->createDynamicShapeFactory());
     drawing::AbstractShape *frame = factory ? CreateObjTable(*factory, 1, 1, &place) : nullptr;

@@ -34,8 +34,7 @@ class KCommand_CellMargins final : public CommandHandler {
             return E_FAIL;
         if (isSet(call.id))
             return S_FALSE;
-        static const NamedText step { "vyn_vynuil", "Cell Margins", "VyCELLMARGINS" };
-        tables::change(step, [&](TableGraphic *table, const KObjTableCellRange &cells) {
+        tables::change("Cell Margins", [&](TableGraphic *table, const KObjTableCellRange &cells) {
             for (CellModel *cell : table->cellsIn(cells))
                 cell->makeTextFrame()->setTextInset(marginsOf(call.id));
             table->frame()->notifyModelChanged(ChangeHint::TextLayout);

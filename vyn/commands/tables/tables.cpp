@@ -87,35 +87,35 @@ Range afterDeleting(TableGraphic *table, int row, int column)
 }
 
 const GridEdit kEdits[] = {
-    { CmdInsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
+    { CmdInsertColumnsLeft, "Insert Columns to the Left",
         [](TableGraphic *table, const Range &cells) { return addColumns(table, cells, table->uses(RightToLeft) ? TableSide::After : TableSide::Before); },
         always },
-    { CmdInsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
+    { CmdInsertColumnsRight, "Insert Columns to the Right",
         [](TableGraphic *table, const Range &cells) { return addColumns(table, cells, table->uses(RightToLeft) ? TableSide::Before : TableSide::After); }, always },
-    { CmdInsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
+    { CmdInsertRowsAbove, "Insert Rows Above",
         [](TableGraphic *table, const Range &cells) { return addRows(table, cells, TableSide::Before); }, always },
-    { CmdInsertRowsBelow, { "vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow" },
+    { CmdInsertRowsBelow, "Insert Rows Below",
         [](TableGraphic *table, const Range &cells) { return addRows(table, cells, TableSide::After); }, always },
-    { CmdDeleteColumns, { "vyn_objtable", "Delete Columns", "ObjTable_DeleteColumns" },
+    { CmdDeleteColumns, "Delete Columns",
         [](TableGraphic *table, const Range &cells) {
             deleteColumns(table, cells.firstCol, cells.endCol);
             return afterDeleting(table, 0, cells.firstCol);
         },
         [](const TableGraphic *table, const Range &cells) { return cells.colCount() < table->getColCount(); } },
-    { CmdDeleteRows, { "vyn_objtable", "Delete Rows", "ObjTable_DeleteRows" },
+    { CmdDeleteRows, "Delete Rows",
         [](TableGraphic *table, const Range &cells) {
             deleteRows(table, cells.firstRow, cells.endRow);
             return afterDeleting(table, cells.firstRow, 0);
         },
         [](const TableGraphic *table, const Range &cells) { return cells.rowCount() < table->getRowCount(); } },
-    { CmdMergeCells, { "vyn_objtable", "Merge Cells", "ObjTable_MergeCells" }, mergeCells, canMergeCells },
-    { CmdDistributeRowsEvenly, { "vyn_objtable", "Distribute Rows Evenly", "ObjTable_DistributeRowsEvenly" },
+    { CmdMergeCells, "Merge Cells", mergeCells, canMergeCells },
+    { CmdDistributeRowsEvenly, "Distribute Rows Evenly",
         [](TableGraphic *table, const Range &cells) {
             distributeRows(table, cells.firstRow, cells.endRow);
             return Range();
         },
         severalRows },
-    { CmdDistributeColumnsEvenly, { "vyn_objtable", "Distribute Columns Evenly", "ObjTable_DistributeColumnsEvenly" },
+    { CmdDistributeColumnsEvenly, "Distribute Columns Evenly",
         [](TableGraphic *table, const Range &cells) {
             distributeCols(table, cells.firstCol, cells.endCol);
             return Range();
@@ -204,8 +204,7 @@ class SplitCommand final : public CommandHandler {
             { most(table->getColCount(), cells.colCount()), most(table->getRowCount(), cells.rowCount()) });
         if (parts.isEmpty() || parts == QSize(1, 1))
             return S_FALSE;
-        static const NamedText name { "vyn_objtable", "Split Cell", "ObjTable_SplitCells" };
-        tables::change(name, [parts](TableGraphic *table, const Range &cells) {
+        tables::change("Split Cell", [parts](TableGraphic *table, const Range &cells) {
             return splitCellsUxV(table, cells, parts.height(), parts.width());
         });
         return S_OK;
@@ -253,9 +252,8 @@ class CellSizeCommand final : public CommandHandler {
         const int size = call.number(StateValue, 0);
         if (!tables::canChange() || size <= 0)
             return E_FAIL;
-        static const NamedText name { "zav_dguil", "Resize Object", "DgUil_ResizeObject" };
         const int emu = size * EmuPerTwip;
-        tables::change(name, [&](TableGraphic *table, const Range &cells) {
+        tables::change("Resize Object", [&](TableGraphic *table, const Range &cells) {
             if (call.id == CmdCellHeight)
                 setRowsHeight(table, cells.firstRow, cells.endRow, emu);
             else
@@ -381,10 +379,9 @@ HRESULT tables::insert(int rows, int columns)
     const auto slide = selection::page();
     if (!isTableSize(rows, columns) || !slide)
         return E_FAIL;
-    static const NamedText name { "vyn_vynuil", "Insert Table", "VyINSERTTABLE" };
     drawing::AbstractShape *frame = nullptr;
     {
-        KTransToolGuard step(selection::transactionTool(), name);
+        KTransToolGuard step(selection::transactionTool(), "Insert Table");
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
             slide->getShapeTree()->createDynamicShapeFactory());
         frame = CreateObjTable(*factory, rows, columns);

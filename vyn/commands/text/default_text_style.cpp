@@ -1,6 +1,7 @@
 // With nothing selected on a slide, formats are meant for texts that are still to come.
 #include "core/api/enums.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
@@ -44,12 +45,12 @@ constexpr struct {
     HRESULT (Font::*write)(oldapi::ZavTriState);
     NamedText step;
 } kToggles[] = {
-    { CmdBold, &Font::get_Bold, &Font::put_Bold, { "vyn_vynuil", "Bold", "VyFONTBOLD" } },
-    { CmdItalic, &Font::get_Italic, &Font::put_Italic, { "vyn_vynuil", "Italic", "VyFONTITALIC" } },
-    { CmdUnderline, &Font::get_Underline, &Font::put_Underline, { "vyn_vynuil", "Underline", "VyFONTUNDERLINE" } },
-    { CmdShadow, &Font::get_Shadow, &Font::put_Shadow, { "vyn_vynuil", "Text Shadow", "VyFONTSHADOW" } },
-    { CmdSuperscript, &Font::get_Superscript, &Font::put_Superscript, { "vyn_vynuil", "Superscript", "VySUPERSCRIPT" } },
-    { CmdSubscript, &Font::get_Subscript, &Font::put_Subscript, { "vyn_vynuil", "Subscript", "VySUBSCRIPT" } },
+    { CmdBold, &Font::get_Bold, &Font::put_Bold, "Bold" },
+    { CmdItalic, &Font::get_Italic, &Font::put_Italic, "Italic" },
+    { CmdUnderline, &Font::get_Underline, &Font::put_Underline, "Underline" },
+    { CmdShadow, &Font::get_Shadow, &Font::put_Shadow, "Text Shadow" },
+    { CmdSuperscript, &Font::get_Superscript, &Font::put_Superscript, "Superscript" },
+    { CmdSubscript, &Font::get_Subscript, &Font::put_Subscript, "Subscript" },
 };
 constexpr CommandId kAlignments[] = { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify,
     CmdFormatAlignDistributed };
@@ -68,7 +69,6 @@ HRESULT setColor(Font *font, uint32_t value)
 /// On the sizes that the buttons know.
 HRESULT stepSize(Font *font, bool larger)
 {
-    constexpr float TwipsPerPoint = 20;
     float points = 0;
     const HRESULT hr = font->get_Size(&points);
     return SUCCEEDED(hr) ? font->put_Size(float(stepFontSize(qRound(points * TwipsPerPoint), larger)) / TwipsPerPoint) : hr;
@@ -78,10 +78,10 @@ class KCommand_DefaultTextStyle final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText fontStep { "vyn_vynuil", "Font", "VyFONT" }, sizeStep { "vyn_vynuil", "Font Size", "VyFONTSIZE" },
-            alignStep { "vyn_vynuil", "Alignment", "VyALIGNMENT" }, fontAlignStep { "vyn_vynuil", "Font Alignment", "VyFONTALIGNMENT" },
-            colorStep { "vyn_vynuil", "Font Color", "VyFONTCOLOR" }, largerStep { "vyn_vynuil", "Increase Font Size", "VyINCREASEFONTSIZE" },
-            smallerStep { "vyn_vynuil", "Decrease Font Size", "VyDECREASEFONTSIZE" };
+        static const NamedText fontStep { "Font" }, sizeStep { "Font Size" },
+            alignStep { "Alignment" }, fontAlignStep { "Font Alignment" },
+            colorStep { "Font Color" }, largerStep { "Increase Font Size" },
+            smallerStep { "Decrease Font Size" };
         const IKVynView *view = selection::view();
         const int kind = view ? const_cast<IKVynView *>(view)->GetKind() : NotesView;
         tv_stdptr<vynoldapi::TextStyleLevel> level;
@@ -99,8 +99,8 @@ class KCommand_DefaultTextStyle final : public CommandHandler {
         if (call.id == CmdFontName)
             return call.text().isEmpty() ? S_FALSE : call.change(fontStep, [&] { return font->put_Name(zbase::tv_bstr(call.text()).get()); });
         if (call.id == CmdFontSize) {
-            constexpr int MostPoints = 4000, TwipsPerPoint = 20;
-            const int points = qBound(0, call.number(StateValue, 0) / TwipsPerPoint, MostPoints);
+            constexpr int MostPoints = 4000;
+            const int points = qBound(0, int(call.number(StateValue, 0) / TwipsPerPoint), MostPoints);
             return points ? call.change(sizeStep, [&] { return font->put_Size(float(points)); }) : HRESULT(S_FALSE);
         }
         if (call.id == CmdFontColor)

@@ -76,8 +76,8 @@ QStringList collectSynonymSuggestions(const QString &word, int language)
 
 namespace {
 
-const NamedText kToSimplified { "vyn_vynuil", "Translate to Simplified Chinese", "VY_TranslateToSimplifiedChinese" };
-const NamedText kToTraditional { "vyn_vynuil", "Translate to Traditional Chinese", "VY_TranslateToTranditionChinese" };
+const NamedText kToSimplified { "Translate to Simplified Chinese" };
+const NamedText kToTraditional { "Translate to Traditional Chinese" };
 
 class KCommand_TCSCConvertor final : public CommandHandler {
     using CommandHandler::CommandHandler;
@@ -123,11 +123,10 @@ class KCommand_SynonymsSuggestionsPopup final : public CommandHandler {
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        static const NamedText none { "vyn_vynuil", "(no synonyms suggestions)", "VY_NoSynonymsSuggestions_Caption" };
         const SpellChecker::Mistake word = wordAtCaret();
         QStringList words = collectSynonymSuggestions(word.word, word.language);
         if (words.isEmpty())
-            words.append(none.text());
+            words.append(NamedText("(no synonyms suggestions)").text());
         m_words.clear();
         for (const QString &other : words)
             m_words.addString(other);

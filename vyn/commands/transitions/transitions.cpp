@@ -26,7 +26,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText changeStep { "vyn_vyncore", "Slide Transition", "VY_SLIDETRANSITION" };
+const NamedText changeStep { "Slide Transition" };
 
 IKSettings *settings()
 {

@@ -127,10 +127,7 @@ const Property kCopies { [](const Options &o) { return o.record->getStoredValue(
     [](const Options &o, int copies) {
         constexpr int Most = 32767;
         if (copies < 1 || copies > Most) {
-            static const NamedText refusal { "zav_print",
-                "The number must be between 1 and 32767. Try again by entering a number in this range.",
-                "TxPrintPreview_CopiesInvalid" };
-            KVApplication::getInstance()->showMessageBox(refusal.text(), BoxWarning);
+            KVApplication::getInstance()->showMessageBox(NamedText("The number must be between 1 and 32767. Try again by entering a number in this range.").text(), BoxWarning);
             copies = 1;
         }
         return o.own->put_PrintCopies(copies);
@@ -224,7 +221,7 @@ class KCommandPrint final : public CommandHandler {
             && (call.id != CmdPrevPrintHiddenSlide || hasHiddenSlides())
             && (call.id != CmdPrintRangeNamedSlide || !customShowNames(KVApplication::getInstance()->activePresentation()->coreDocument()).isEmpty()));
         if (call.id == CmdPrintCollate) {
-            static const NamedText together { "vyn_vynuil", "Collated", "VyPrintCollated" }, apart { "vyn_vynuil", "UnCollated", "VyPrintUnCollated" };
+            static const NamedText together { "Collated" }, apart { "UnCollated" };
             item.setText((now ? together : apart).characters());
         }
         item.setValue(now);
@@ -241,18 +238,17 @@ class KCommand_PrintWhat final : public CommandHandler {
     };
     static const std::vector<Kind> &kinds()
     {
-        static const char domain[] = "vyn_vynuil";
         static const std::vector<Kind> all {
-            { 1, { domain, "Slides", "VyPrintWhat_Slides" } },
-            { 10, { domain, "Handouts (1 slide per page)", "VyPrintWhat_1" } },
-            { 2, { domain, "Handouts (2 slides per page)", "VyPrintWhat_2" } },
-            { 3, { domain, "Handouts (3 slides per page)", "VyPrintWhat_3" } },
-            { 8, { domain, "Handouts (4 slides per page)", "VyPrintWhat_4" } },
-            { 4, { domain, "Handouts (6 slides per page)", "VyPrintWhat_6" } },
-            { 9, { domain, "Handouts (9 slides per page)", "VyPrintWhat_9" } },
-            { 5, { domain, "Notes Pages (1 slide per page)", "VyPrintWhat_1Notes" } },
-            { 11, { domain, "Notes Pages (3 slides per page)", "VyPrintWhat_3Notes" } },
-            { 6, { domain, "Outline View", "VyPrintWhat_OutlineView" } },
+            { 1, "Slides" },
+            { 10, "Handouts (1 slide per page)" },
+            { 2, "Handouts (2 slides per page)" },
+            { 3, "Handouts (3 slides per page)" },
+            { 8, "Handouts (4 slides per page)" },
+            { 4, "Handouts (6 slides per page)" },
+            { 9, "Handouts (9 slides per page)" },
+            { 5, "Notes Pages (1 slide per page)" },
+            { 11, "Notes Pages (3 slides per page)" },
+            { 6, "Outline View" },
         };
         return all;
     }
@@ -325,7 +321,7 @@ class KCommand_PrintRangeSpecifySlide final : public CommandHandler {
                 ranges->clear();
             if (!call.text().isEmpty())
                 KVApplication::getInstance()->showMessageBox(
-                    NamedText { "vyn_vynuil", "Page Range Input is invalid.", "VyPRINTRANGEINVALID" }.text(), BoxWarning);
+                    NamedText("Page Range Input is invalid.").text(), BoxWarning);
         }
         refreshPreviewPages(call);
         return valid || call.text().isEmpty() ? S_OK : E_INVALIDARG;

@@ -1,6 +1,7 @@
 // The printer that the print preview prints on, its paper, and which slides go there.
 #include "core/api/enums.h"
 #include "core/base/parameters.h"
+#include "core/base/units.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
@@ -23,9 +24,9 @@
 
 namespace {
 
-QString text(const char *source, const char *key = nullptr)
+QString text(const char *source)
 {
-    return NamedText { "vyn_vynuil", source, key }.text();
+    return NamedText(source).text();
 }
 
 KPrintHelper helper()
@@ -76,7 +77,6 @@ class KCommand_PrinterName final : public KCommandPrintPreviewBase {
 /// Slides get the size of a paper.
 class KCommand_PaperSize final : public KCommandPrintPreviewBase {
     using KCommandPrintPreviewBase::KCommandPrintPreviewBase;
-    static constexpr int TwipsPerPoint = 20;
     static QString nameOf(const QPageSize &size)
     {
         const QSize paper = size.size(QPageSize::Millimeter).toSize();
@@ -95,8 +95,7 @@ class KCommand_PaperSize final : public KCommandPrintPreviewBase {
         const auto wanted = std::find_if(sizes.begin(), sizes.end(), [&](const QPageSize &size) { return nameOf(size) == call.text(); });
         if (wanted == sizes.end())
             return S_FALSE;
-        static const NamedText step { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
-        const HRESULT result = call.change(step, [&] {
+        const HRESULT result = call.change("Page Setup", [&] {
             return resizeSlides(KVApplication::getInstance()->activePresentation()->coreDocument(),
                 wanted->size(QPageSize::Point) * TwipsPerPoint, ScaleSlideMode::EnsureFit);
         });
@@ -120,7 +119,7 @@ class KCommand_Print2022PaperSource final : public KCommandPrintPreviewBase {
     static QVector<zpt::PaperSource> trays() { return zpt::paperSources(helper().GetActivePrinter()); }
     QStringList entries() override
     {
-        QStringList names { text("Use printer setting", "VyUsePrinterSetting") };
+        QStringList names { text("Use printer setting") };
         for (const zpt::PaperSource &tray : trays())
             names.append(tray.label);
         return names;
@@ -138,7 +137,7 @@ class KCommand_Print2022PaperSource final : public KCommandPrintPreviewBase {
     {
         const PreviewOptions settings;
         const int source = settings && previewOf(call) ? settings.record->getStoredValue(IPrintOption::PaperSource) : 0;
-        QString name = source ? QString() : text("Use printer setting", "VyUsePrinterSetting");
+        QString name = source ? QString() : text("Use printer setting");
         for (const zpt::PaperSource &tray : source ? trays() : QVector<zpt::PaperSource>())
             name = tray.id == source ? tray.label : name;
         item.setEnabled(settings && previewOf(call));
@@ -277,12 +276,12 @@ class KCommand_PrintRangeAndOtherSettings final : public CommandHandler {
     static QString rangeOf(const PreviewOptions &settings)
     {
         switch (settings.number(&IPrintOption::getRangeType)) {
-        case IPrintOption::PrintCurrent: return text("Current Slide", "VyCurrentSlidePrintRange");
-        case IPrintOption::PrintSelection: return text("Select Slide", "VySelectSlidePrintRange");
-        case IPrintOption::PrintNamedShow: return text("Custom Slide", "VyCustomSlidePrintRange") + QLatin1String(": ") + chosenShow(settings);
+        case IPrintOption::PrintCurrent: return text("Current Slide");
+        case IPrintOption::PrintSelection: return text("Select Slide");
+        case IPrintOption::PrintNamedShow: return text("Custom Slide") + QLatin1String(": ") + chosenShow(settings);
         case IPrintOption::PrintSlideRange:
-            return text("Specify Slide", "VySpecifySlidePrintRange") + QLatin1Char(' ') + buildRangeText(settings.record.get());
-        default: return text("All", "VyAllPrintRange");
+            return text("Specify Slide") + QLatin1Char(' ') + buildRangeText(settings.record.get());
+        default: return text("All");
         }
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -293,7 +292,7 @@ class KCommand_PrintRangeAndOtherSettings final : public CommandHandler {
             return;
         QString summary = rangeOf(settings);
         if (!settings.number(&IPrintOption::getPrintHidden) && hasHiddenSlides())
-            summary += QLatin1String("; ") + text("Do Not Print Hidden Slides", "VyDoNotPrintHiddenSlides");
+            summary += QLatin1String("; ") + text("Do Not Print Hidden Slides");
         item.setText(wstr(summary));
     }
 };

@@ -169,8 +169,7 @@ class KCommand_Help final : public CommandHandler {
     {
         const QString page = zrt::i18n::requireFile(QStringLiteral("help/index.html"));
         if (page.isEmpty()) {
-            static const NamedText missing { "vyn_vynuil", "Help files not found, or the help files encounter an error.", "VyNoHelpFile" };
-            KVApplication::getInstance()->showMessageBox(missing.text(), BoxError);
+            KVApplication::getInstance()->showMessageBox(NamedText("Help files not found, or the help files encounter an error.").text(), BoxError);
             return E_FAIL;
         }
         if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page)))

@@ -49,9 +49,8 @@ class KCommand_ComboZoom final : public CommandHandler {
             if (pane && percent <= pane->GetMaxZoom())
                 m_choices.addString(QStringLiteral("%1 %").arg(percent));
         }
-        static const NamedText fit { "vyn_vynuil", "Fit", "VyZOOM_FIT" };
         if (pane && canFit(pane))
-            m_choices.addString(fit.text());
+            m_choices.addString(NamedText("Fit").text());
         item->setStringList(&m_choices);
         return S_OK;
     }

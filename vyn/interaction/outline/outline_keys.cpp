@@ -10,9 +10,7 @@
 #include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
 
-static const NamedText kLosesContent { "vyn_vynuil",
-    "This operation will delete a slide and its note page and graphics. Do you want to continue?",
-    "VY_OUTLINEEDIT_CanDeleteSlide" };
+static const NamedText kLosesContent { "This operation will delete a slide and its note page and graphics. Do you want to continue?" };
 
 KVynOutlineTextStream *KOutlineTxFilterHelper::outline() const
 {

@@ -194,7 +194,7 @@ HRESULT pasteSlideFormat(const std::vector<ISlideBase *> &pages, IKTransactionTo
     ISlideBase *source = pages.empty() ? nullptr : sourceIn(pages.front()->getPresentation());
     if (!source)
         return S_FALSE;
-    KTransToolGuard step(tool, zrt::kCachedTr("vyn_vyncore", "Format Painter", "VY_FORMATPAINT"));
+    KTransToolGuard step(tool, "Format Painter");
     for (ISlideBase *page : pages)
         paint(page, source);
     step.done = 1;

@@ -23,9 +23,9 @@
 
 #include <algorithm>
 
-static const NamedText kInsertLayout { "vyn_vynuil", "Insert Layout", "VyINSERTLAYOUT" };
-static const NamedText kDragAndDrop { "vyn_vynuil", "Drag-and-Drop", "VyDRAGDESIGN" };
-static const NamedText kDelete { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
+static const NamedText kInsertLayout { "Insert Layout" };
+static const NamedText kDragAndDrop { "Drag-and-Drop" };
+static const NamedText kDelete { "Delete Slide" };
 
 int KVynMasterSelectTool::GetItemCount()
 {

@@ -21,8 +21,7 @@ HRESULT KVynSlideCreator::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int, int
     const UilHostBinding &host = m_control->host();
     bool added = false;
     if (host.presentation) {
-        static const NamedText name { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
-        KTransToolGuard step(host.undo, name);
+        KTransToolGuard step(host.undo, "New Slide");
         step.done = added = SUCCEEDED(insertSlide(host.presentation, 0, zbase::tv_stdptr<ISlide>().put()));
     }
     if (added && host.sections) {

@@ -38,13 +38,11 @@ namespace {
 /// Where the insertion mark stands while no slide is selected.
 enum Separator { BehindSlide = 0, UnderHeader = 1, BeforeAll = 2 };
 
-const NamedText kNewSlide { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
-const NamedText kMove { "vyn_vynuil", "Move", "VyMOVE" };
-const NamedText kDeleteSlide { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
-const NamedText kDeleteSection { "vyn_vynuil", "Delete Section", "VyDeleteSection" };
-const NamedText kDeleteHidden { "vyn_vynuil",
-    "You have selected slides in a collapsed section. These slides will be deleted. Do you want to continue?",
-    "VyDeleteSectionMsg" };
+const NamedText kNewSlide { "New Slide" };
+const NamedText kMove { "Move" };
+const NamedText kDeleteSlide { "Delete Slide" };
+const NamedText kDeleteSection { "Delete Section" };
+const NamedText kDeleteHidden { "You have selected slides in a collapsed section. These slides will be deleted. Do you want to continue?" };
 
 zbase::tv_stdptr<ISections> sectionsOf(IPresentation *presentation)
 {
@@ -365,14 +363,13 @@ HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
 
 HRESULT KVynSlideSelectTool::CopySelection(int slidesBefore, int section)
 {
-    static const NamedText name { "vyn_vynuil", "Copy", "VyCOPY" };
     std::vector<zbase::tv_stdptr<ISlide>> copies;
     const KSelectionBatch batch(m_host.selectionEvents);
     {
         std::vector<ISlide *> sources;
         for (const int index : GetSelected())
             sources.push_back(m_host.presentation->slides()->item(index - 1));
-        KTransToolGuard step(m_host.undo, name);
+        KTransToolGuard step(m_host.undo, "Copy");
         for (ISlide *source : sources) {
             zbase::tv_stdptr<ISlide> copy;
             const HRESULT hr = duplicateSlide(source, slidesBefore + int(copies.size()), copy.put());

@@ -466,11 +466,10 @@ void KVynVirtualDiagramFilter::OnModelRemoved(AbstractModel *)
 
 void KVynVirtualDiagramFilter::deleteUnit()
 {
-    static const NamedText name { "zav_dguil", "Delete Shape", "DgUil_DeleteShape" };
     const ShapeList shapes = topmostShapes(unitShapes());
     const QString unit = m_unit;
     if (!shapes.empty()) {
-        KTransToolGuard step(m_drawing->getTransactionTool(), name);
+        KTransToolGuard step(m_drawing->getTransactionTool(), "Delete Shape");
         for (size_t i = 0; i < shapes.size(); ++i)
             m_drawing->shapeSelection()->selectModel(shapes[i], i ? AddToSelection : ReplaceSelection);
         step.done = SUCCEEDED(m_drawing->exec(nullptr, CmdDeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr));
@@ -563,13 +562,12 @@ static void updateNumberVisualTags(const ShapeList &shapes, double sx, double sy
 
 void KVynVirtualDiagramFilter::onDragEnd()
 {
-    static const NamedText name { "zav_dguil", "Resize Object", "DgUil_ResizeObject" };
     OnLeaveUIL();
     if (m_liveFrame == m_frame)
         return;
     const ShapeList shapes = unitShapes();
     {
-        KTransToolGuard step(m_drawing->getTransactionTool(), name);
+        KTransToolGuard step(m_drawing->getTransactionTool(), "Resize Object");
         for (const Piece &piece : m_pieces) {
             if (ShapeVisual *visual = m_drawing->visualOf(piece.shape.get()))
                 visual->setClientRect(mapRect(piece.rect, m_bounds, m_content));

@@ -58,7 +58,7 @@ template <int format> QByteArray drawing(const CopiedContent &copied)
 QByteArray objectDescriptor(const QString &source)
 {
     constexpr quint32 NameOffset = 52, Content = 1, Status = 0x20;
-    const QString name = toQString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_SN_VYN"));
+    const QString name = NamedText("Qiv Presentation").text();
     // Without a source the end of the name stands for it.
     const quint32 end = NameOffset + quint32(name.size()) * 2, sourceOffset = source.isEmpty() ? end : end + 2;
     QByteArray bytes;

@@ -57,7 +57,7 @@ static QString suffixOf(const QByteArray &document)
 QString objectTypeIn(const QMimeData *data)
 {
     if (readDataDescriptorFromMime(data) == SlidesCopied)
-        return toQString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_SN_VYN"));
+        return NamedText("Qiv Presentation").text();
     const QString name = typeBeginningWith(data, "application/x-openoffice-objectdescriptor-xml").section(QLatin1String("typename=\""), 1).section(QLatin1Char('"'), 0, 0);
     return name.isEmpty() ? QMimeDatabase().mimeTypeForFile(objectIn(data).name, QMimeDatabase::MatchExtension).comment() : name;
 }

@@ -81,7 +81,6 @@ public:
     }
 
 private:
-    static constexpr double TwipsPerPoint = 20;
     static const char *dashOf(drawing::LineDashType type)
     {
         return type == drawing::DashSolid ? "solid" : type == drawing::DashDot || type == drawing::DashSysDot ? "dotted" : "dashed";
@@ -102,8 +101,7 @@ private:
             .arg(text->textInsetBottom() / EmuPerPoint)
             .arg(text->textInsetLeft() / EmuPerPoint)
             .arg(QLatin1String(anchor == drawing::TextAnchoringType::Top ? "top"
-                    : anchor == drawing::TextAnchoringType::Bottom       ? "bottom"
-                                                                         : "middle"));
+                    : anchor == drawing::TextAnchoringType::Bottom       ? "bottom" : "middle"));
     }
     drawing::SchemeColorInterpreter colors(const drawing::StyleMatrixReference *reference) const
     {

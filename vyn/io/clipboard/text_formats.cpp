@@ -1,6 +1,7 @@
 #include "vyn/io/clipboard/text_formats.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/theme_agent.h"
 #include "core/maths/math_linear.h"
@@ -24,8 +25,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-constexpr int TwipsPerPoint = 20;
 
 /// What the characters show: fields are one character in the text.
 QString shownText(KTextStreamBase *text, int start, int end)
@@ -116,8 +115,7 @@ const char *alignmentOf(KTextParaBase *para)
     para->GetAlignment(&alignment);
     return alignment == TxAlignCenter ? "center"
         : alignment == TxAlignRight   ? "right"
-        : alignment == TxAlignJustify ? "justify"
-                                      : "left";
+        : alignment == TxAlignJustify ? "justify" : "left";
 }
 
 }

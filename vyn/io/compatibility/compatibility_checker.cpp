@@ -36,23 +36,21 @@ enum Feature { Media, Transition, Animation, Section, TextBox, SmartArt, Formula
 /// What comes first gets lost, the rest stays as a picture of itself.
 constexpr Feature FirstUneditable = SmartArt;
 const NamedText kTexts[Features] = {
-    { "vyn_vynshell", "Disabled audio or video", "vyn_sDisabledMedia" },
-    { "vyn_vynshell", "Slide transition loss", "vyn_sSlideTransitionLoss" },
-    { "vyn_vynshell", "Animation loss", "vyn_sAnimationLoss" },
-    { "vyn_vynshell", "Section loss", "vyn_sSectionLoss" },
-    { "vyn_vynshell", "Default/Custom text box", "vyn_sTextBoxType" },
-    { "vyn_vynshell", "SmartArt", "vyn_sSmartArt" },
-    { "vyn_vynshell", "Formulas", "vyn_sFormulas" },
-    { "vyn_vynshell", "Strokethrough text", "vyn_sStrokethroughText" },
-    { "vyn_vynshell", "Vertical text", "vyn_sVerticalText" },
-    { "vyn_vynshell", "Paragraphs of 6 to 9 levels", "vyn_sHighIndentParagraphs" },
-    { "vyn_vynshell",
-        "Pictures, text, shapes, or tables with these effects:\nfill, shadow, reflection, glow, soft edge, 3D rotation, transfer",
-        "vyn_sObjectsWithIncompatibleEffects" },
+    "Disabled audio or video",
+    "Slide transition loss",
+    "Animation loss",
+    "Section loss",
+    "Default/Custom text box",
+    "SmartArt",
+    "Formulas",
+    "Strokethrough text",
+    "Vertical text",
+    "Paragraphs of 6 to 9 levels",
+    "Pictures, text, shapes, or tables with these effects:\nfill, shadow, reflection, glow, soft edge, 3D rotation, transfer",
 };
-const NamedText kLost { "vyn_vynshell", "Data loss:", "vyn_sDataLoss" };
-const NamedText kUneditable { "vyn_vynshell", "Data uneditable when using older app version:", "vyn_sDataChange" };
-const NamedText kMaster { "vyn_vynshell", "Master", "vyn_sMaster" };
+const NamedText kLost { "Data loss:" };
+const NamedText kUneditable { "Data uneditable when using older app version:" };
+const NamedText kMaster { "Master" };
 constexpr int OnMaster = INT_MAX;
 
 class Walk {

@@ -78,8 +78,7 @@ void visitSlideTexts(
 
 QString slideHeading()
 {
-    static constexpr NamedText header { "vyn_vyncore", "Slide %1:", "KVyn2TxtExportTool" };
-    return header.text();
+    return NamedText("Slide %1:").text();
 }
 
 QString slidesAsText(IPresentation *presentation)

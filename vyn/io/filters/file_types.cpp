@@ -2,6 +2,7 @@
 
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
+#include "core/paint/picture_formats.h"
 #include "core/runtime/product.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/io/filters/outside_program.h"
@@ -15,10 +16,11 @@
 
 static constexpr char kConverter[] = "converter", kWebPages[] = "vynhtmlrw", kOutlines[] = "outlines";
 
+constexpr int kNoScriptNumber = -1;
+
 static std::vector<FileType> builtinTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
-    constexpr int NoScriptNumber = -1;
     return {
         { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint Presentation") },
         { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25,
@@ -30,7 +32,7 @@ static std::vector<FileType> builtinTypes()
         { FormatPpsm, ".ppsm", 0xFFF00006, "pptxrw", Both, 29,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint Macro Enabled Show") },
         { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint XML Presentation") },
-        { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, NoScriptNumber,
+        { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Design Theme") },
         { FormatPpt, ".ppt", 0x20200001, "pptreader", Both, 1, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint 97-2003 Presentation"),
             FileWay::Module, nullptr, "pptwriter" },
@@ -38,29 +40,29 @@ static std::vector<FileType> builtinTypes()
             FileWay::Module, nullptr, "pptwriter" },
         { FormatPps, ".pps", 0x20200007, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint 97-2003 Show"),
             FileWay::Module, nullptr, "pptwriter" },
-        { FormatPpa, ".ppa", 0x20200009, "pptreader", FilterOpen, NoScriptNumber,
+        { FormatPpa, ".ppa", 0x20200009, "pptreader", FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft Powerpoint 97-2003 AddIns") },
         { FormatVyd, ".vyd", 0x20200003, "pptreader", Both, 40, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Files"),
             FileWay::Module, nullptr, "pptwriter" },
         { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Templates"),
             FileWay::Module, nullptr, "pptwriter" },
-        { FormatOdp, ".odp", 0xFFF0000F, kConverter, FilterOpen, NoScriptNumber,
+        { FormatOdp, ".odp", 0xFFF0000F, kConverter, FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
-        { FormatOtp, ".otp", 0xFFF00014, kConverter, FilterOpen, NoScriptNumber,
+        { FormatOtp, ".otp", 0xFFF00014, kConverter, FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Template") },
-        { FormatUop, ".uop", 0xFFF00011, kConverter, FilterOpen, NoScriptNumber,
+        { FormatUop, ".uop", 0xFFF00011, kConverter, FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document Format 2.0") },
-        { FormatUof, ".uof", 0x2020000E, kConverter, FilterOpen, NoScriptNumber,
+        { FormatUof, ".uof", 0x2020000E, kConverter, FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document Format") },
-        { FormatMht, ".mht", 0xFFF0000C, kWebPages, Both, NoScriptNumber,
+        { FormatMht, ".mht", 0xFFF0000C, kWebPages, Both, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page Files"), FileWay::Module, ".mhtml" },
         { FormatHtml, ".htm", 0xFFF0000D, kWebPages, Both, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page Files"), FileWay::Module, ".html" },
-        { FormatCustom, ".spptx", 0xFFF0000E, "pptxrw", Both, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Public Custom Document Format") },
+        { FormatCustom, ".spptx", 0xFFF0000E, "pptxrw", Both, kNoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Public Custom Document Format") },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF Format"), FileWay::Pages },
         { FormatOfd, ".ofd", 0, "", FilterSave, 102, QT_TRANSLATE_NOOP("vyn_vyncore", "OFD Format"), FileWay::Pages },
         { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MPEG-4 Video"), FileWay::Film },
-        { FormatWebm, ".webm", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Open Web Media Video"),
+        { FormatWebm, ".webm", 0, "", FilterSave, kNoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Open Web Media Video"),
             FileWay::Film },
         { FormatPng, ".png", 0, "", FilterSave, 18, QT_TRANSLATE_NOOP("vyn_vyncore", "PNG Portable Network Graphics Format"), FileWay::Pictures },
         { FormatJpg, ".jpg", 0, "", FilterSave, 17, QT_TRANSLATE_NOOP("vyn_vyncore", "JPEG File Interchange Format"), FileWay::Pictures,
@@ -73,23 +75,43 @@ static std::vector<FileType> builtinTypes()
             FileWay::Pictures },
         { FormatWmf, ".wmf", 0, "", FilterSave, 15, QT_TRANSLATE_NOOP("vyn_vyncore", "Windows Metafile"),
             FileWay::Pictures },
-        { FormatSvg, ".svg", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Scalable Vector Graphics"), FileWay::Pictures },
-        { FormatDocx, ".docx", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Text Document with Slides"),
+        { FormatSvg, ".svg", 0, "", FilterSave, kNoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Scalable Vector Graphics"), FileWay::Pictures },
+        { FormatDocx, ".docx", 0, "", FilterSave, kNoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Text Document with Slides"),
             FileWay::Document },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text content"), FileWay::Text },
         // Behind those that are saved under the same names.
-        { FormatOutline, ".rtf", 0xFFF00020, kOutlines, FilterOpen, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Outline Documents"),
+        { FormatOutline, ".rtf", 0xFFF00020, kOutlines, FilterOpen, kNoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Outline Documents"),
             FileWay::Module, ".txt .docx .docm" },
     };
 }
 
 constexpr size_t kMostAdded = 100;
 
+/// Types hold plain characters.
+static const char *keep(const QByteArray &text)
+{
+    static std::list<QByteArray> texts;
+    return texts.emplace_back(text).constData();
+}
+
+/// Slides are saved in whatever pictures are.
+static void addPictureTypes(std::vector<FileType> &types)
+{
+    int last = FormatPictures;
+    for (const zpt::PictureFormat &format : zpt::pictureFormats()) {
+        const QByteArray extension = '.' + format.suffix();
+        const bool isThere = std::any_of(types.begin(), types.end(), [&](const FileType &type) { return type.extension == extension; });
+        if (!isThere && format.can(zpt::PictureFormat::Written))
+            types.push_back({ VySaveFormat(++last), keep(extension), 0, "", FilterSave, kNoScriptNumber, keep(QByteArray(format.name).toUpper()), FileWay::Pictures });
+    }
+}
+
 /// Others keep pointers to types, so the list never moves.
 static std::vector<FileType> &allTypes()
 {
     static std::vector<FileType> types = [] {
         std::vector<FileType> all = builtinTypes();
+        addPictureTypes(all);
         all.reserve(all.size() + kMostAdded);
         return all;
     }();
@@ -100,13 +122,10 @@ const std::vector<FileType> &fileTypes() { return allTypes(); }
 
 bool addFileType(const QString &module, uint32_t filterId, const char *extension, const char *description, uint32_t directions)
 {
-    constexpr int NoScriptNumber = -1;
-    static std::list<QByteArray> texts;
-    const auto keep = [](const QByteArray &text) { return texts.emplace_back(text).constData(); };
     static int last = FormatAdded;
     if (allTypes().size() == allTypes().capacity())
         return false;
-    allTypes().push_back({ VySaveFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, NoScriptNumber, keep(description) });
+    allTypes().push_back({ VySaveFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, kNoScriptNumber, keep(description) });
     return true;
 }
 

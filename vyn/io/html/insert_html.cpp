@@ -21,8 +21,6 @@
 
 using zbase::tv_stdptr;
 
-static constexpr int TwipsPerPoint = 20;
-
 /// Makes the characters lead to an address.
 static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const QString &address, const QString &tip)
 {

@@ -1,5 +1,6 @@
 #include "vyn/io/html/rich_text.h"
 
+#include "core/base/units.h"
 #include "core/text/text_ids.h"
 
 #include <QColor>
@@ -8,8 +9,6 @@
 #include <QTextCodec>
 
 namespace {
-
-constexpr double TwipsPerPoint = 20;
 
 /// The sets of characters that fonts may have, by number.
 QTextCodec *codecOfCharset(int charset)

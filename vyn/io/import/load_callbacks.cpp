@@ -60,9 +60,6 @@ HRESULT KVynFilterEventNotifyImp::askOpenPassword(bool again, VARIANT *value)
 /// Whoever doesn't know it may still read.
 HRESULT KVynFilterEventNotifyImp::askModifyPassword(bool again, VARIANT *value)
 {
-    static const NamedText wrong { "zav_zavcomm",
-        "The password is incorrect, please reenter.\nYou can choose Read-only button to open it as read-only.",
-        "_zav_Prompt_ModifyPassword" };
     if (!m_modify.isEmpty() && !again)
         return give(m_modify, value);
     if (!m_modify.isEmpty())
@@ -71,7 +68,7 @@ HRESULT KVynFilterEventNotifyImp::askModifyPassword(bool again, VARIANT *value)
     if (m_quiet || !shell)
         return S_FALSE;
     if (again)
-        m_application->showMessageBox(wrong.text(), BoxWarning);
+        m_application->showMessageBox(NamedText("The password is incorrect, please reenter.\nYou can choose Read-only button to open it as read-only.").text(), BoxWarning);
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("PathFileName"), m_path);
     tv_stdptr<IROStringsMap> reply;

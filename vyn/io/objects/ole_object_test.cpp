@@ -98,7 +98,7 @@ TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
 {
     const QDir samples(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
     if (!samples.exists("shp-access-ole-object.pptx"))
-        GTEST_SKIP();
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
     TestProgram program;
     QStringList names;
     for (const char *name : { "shp-access-ole-object.pptx", "45541_Footer.pptx" }) {

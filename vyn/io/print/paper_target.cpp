@@ -1,6 +1,7 @@
 #include "vyn/io/print/paper_target.h"
 
 #include "core/base/files.h"
+#include "core/base/units.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_generator.h"
 #include "core/paint/picture_formats.h"
@@ -10,8 +11,6 @@
 #include <QPageSize>
 
 #include <optional>
-
-constexpr double TwipsPerPoint = 20;
 
 namespace {
 

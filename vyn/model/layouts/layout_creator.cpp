@@ -70,26 +70,24 @@ VynIndividualShape *LayoutCreator::BuildOneShape(ISlideBase *owner, int id, cons
 
 static QVector<const WCHAR *> textsOf(const TxBody &body)
 {
-    static const struct {
-        const char *text, *key;
-    } levels[] = {
-        { "Click to edit Master text styles", "VY_LEVER_TEXT_OF_FIRST_LEVER" },
-        { "Second level", "VY_LEVER_TEXT_OF_SECOND_LEVER" },
-        { "Third level", "VY_LEVER_TEXT_OF_THIRD_LEVER" },
-        { "Fourth level", "VY_LEVER_TEXT_OF_FORTH_LEVER" },
-        { "Fifth level", "VY_LEVER_TEXT_OF_FIFTH_LEVER" },
+    static const NamedText levels[] = {
+        "Click to edit Master text styles",
+        "Second level",
+        "Third level",
+        "Fourth level",
+        "Fifth level",
     };
     QVector<const WCHAR *> texts(body.paragraphs);
     switch (body.kind) {
     case PhTextType::Title:
-        texts[0] = zrt::kCachedTr("vyn_vyncore", "Click to edit Master title style", "VY_TEXT_OF_CENTERTITLE_IN_MASTER");
+        texts[0] = NamedText("Click to edit Master title style").characters();
         break;
     case PhTextType::Subtitle:
-        texts[0] = zrt::kCachedTr("vyn_vyncore", "Click to edit Master subtitle style", "VY_TEXT_OF_SUBTITLE_IN_MASTER");
+        texts[0] = NamedText("Click to edit Master subtitle style").characters();
         break;
     case PhTextType::Body:
         for (int i = 0; i < texts.size(); ++i)
-            texts[i] = zrt::kCachedTr("vyn_vyncore", levels[i].text, levels[i].key);
+            texts[i] = levels[i].characters();
         break;
     default:
         break;

@@ -50,7 +50,7 @@ static QMap<int, QString> numberedFiles(const char *kind, const QString &filter)
 
 QString KPresetCustomLayoutHelper::getDesignName()
 {
-    return QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", "PresetLayout", "VY_PRESETLAYOUT"));
+    return NamedText("PresetLayout").text();
 }
 
 QStringList KPresetCustomLayoutHelper::layoutNames()

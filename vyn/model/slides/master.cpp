@@ -266,7 +266,7 @@ HRESULT KMasterDesign::addTitleMaster(ISlideLayout **out)
         = collectSlideShapes(m_master, [](const drawing::AbstractShape *shape) { return !shape->isPlaceholder(); });
     layout->setLayoutFlag(others.empty());
     layout->setValueA(0);
-    layout->setName(zrt::kCachedTr("vyn_vyncore", "Title Slide", "VY_TITLE_SLIDE_LAYOUT_NAME", -1));
+    layout->setName(NamedText("Title Slide").characters());
     return handOut(layout.get(), out);
 }
 

@@ -49,7 +49,7 @@ HRESULT KSlideNumFilter::getText(BSTR *out)
     if (FAILED(hr))
         return hr;
     if (!showValues && shown->isMasterKind()) {
-        *out = SysAllocString(zrt::kCachedTr("vyn_textbean", "<#>", "VY_TXNUMBERAREA"));
+        *out = SysAllocString(NamedText("<#>").characters());
         return S_OK;
     }
     int id = m_slideId, number = 0;
@@ -80,11 +80,11 @@ static const WCHAR *fieldName(int kind)
 {
     switch (kind) {
     case FieldDateTime:
-        return zrt::kCachedTr("vyn_textbean", "<date/time>", "VY_TXDATETIME");
+        return NamedText("<date/time>").characters();
     case FieldHeader:
-        return zrt::kCachedTr("vyn_textbean", "<header>", "VY_TXHEADER");
+        return NamedText("<header>").characters();
     case FieldFooter:
-        return zrt::kCachedTr("vyn_textbean", "<footer>", "VY_TXFOOTER");
+        return NamedText("<footer>").characters();
     default:
         return nullptr;
     }

@@ -57,6 +57,5 @@ HRESULT VynNotespageTextFrameVisual::createTextFilterHelper(IKTextHost *host, IK
 VynTextFrameVisual::Prompt VynNotespageTextFrameVisual::prompt() const
 {
     const bool canEdit = getContext()->getLayoutType() != PresenterNotesView;
-    return { QString::fromUtf16(canEdit ? zrt::kCachedTr("vyn_vyncore", "Click to add notes", "VY_ADD_NOTES")
-                                        : zrt::kCachedTr("vyn_vyncore", "No Notes", "VY_ADD_NOTES")) };
+    return { QString::fromUtf16(canEdit ? NamedText("Click to add notes").characters() : NamedText("No Notes").characters()) };
 }

@@ -14,32 +14,29 @@ QString placeholderPromptText(PlaceholderType type, bool shortForm)
 {
     // By placeholder type.
     static constexpr struct {
-        const char *text, *key;
-        const char *shortText = nullptr, *shortKey = nullptr;
+        const char *text, *shortText = nullptr;
     } prompts[] = {
-        { "Click to add title", "VyPLACEHOLDER_ADD_TITLE" },
-        { "Click to add text", "VyPLACEHOLDER_ADD_TEXT" },
-        { "Click to add title", "VyPLACEHOLDER_ADD_TITLE" },
-        { "Click to add subtitle", "VyPLACEHOLDER_ADD_SUBTITLE" },
-        { "Date Area", "VyPLACEHOLDER_MST_DATE" },
-        { "Number Area", "VyPLACEHOLDER_MST_NUMBER" },
-        { "Footer Area", "VyPLACEHOLDER_MST_FOOTER" },
-        { "Header Area", "VyPLACEHOLDER_MST_HEADER" },
-        { "Click to add text", "VyPLACEHOLDER_ADD_TEXT" },
-        { "Click icon to add chart", "VyPLACEHOLDER_ADD_CHART", "chart", "VyPLACEHOLDER_CHART" },
-        { "Click icon to add table", "VyPLACEHOLDER_ADD_TABLE", "table", "VyPLACEHOLDER_TABLE" },
-        { nullptr, nullptr },
-        { "Click icon to add smartArt", "VyPLACEHOLDER_ADD_ORGCHART", "smartArt", "VyPLACEHOLDER_SMARTART" },
-        { "Click icon to add media clip", "VyPLACEHOLDER_ADD_MEDIA", "media", "VyPLACEHOLDER_MEDIA" },
-        { nullptr, nullptr },
-        { "Click icon to add picture", "VyPLACEHOLDER_ADD_PICTURE", "picture", "VyPLACEHOLDER_PICTURE" },
+        { "Click to add title" },
+        { "Click to add text" },
+        { "Click to add title" },
+        { "Click to add subtitle" },
+        { "Date Area" },
+        { "Number Area" },
+        { "Footer Area" },
+        { "Header Area" },
+        { "Click to add text" },
+        { "Click icon to add chart", "chart" },
+        { "Click icon to add table", "table" },
+        { nullptr },
+        { "Click icon to add smartArt", "smartArt" },
+        { "Click icon to add media clip", "media" },
+        { nullptr },
+        { "Click icon to add picture", "picture" },
     };
     const auto &prompt = prompts[qBound(0, int(type), int(PlaceholderPicture))];
     if (!prompt.text)
         return QString();
-    return QString::fromUtf16(shortForm && prompt.shortText
-            ? zrt::kCachedTr("vyn_vyndata", prompt.shortText, prompt.shortKey)
-            : zrt::kCachedTr("vyn_vyndata", prompt.text, prompt.key));
+    return NamedText(shortForm && prompt.shortText ? prompt.shortText : prompt.text).text();
 }
 
 // --------------------------------------------------------------------------------------------------------------- icons

@@ -85,8 +85,7 @@ static QString blankPresentationPrompt(ISlideBase *page, PlaceholderType type)
     if (!slide || FAILED(slide->getTags(tags.put(), false)) || !tags || tags->value("ZAV_WM_SLIDE_SUBTYPE") != "defaultBlank")
         return {};
     return QString::fromUtf16(type == PlaceholderCenterTitle
-            ? zrt::kCachedTr("vyn_vyndata", "Click to enter title", "VyPLACEHOLDER_BLANKTEMPLATE_TITLE")
-            : zrt::kCachedTr("vyn_vyndata", "Click to enter subtitle", "VyPLACEHOLDER_BLANKTEMPLATE_SUBTITLE"));
+            ? NamedText("Click to enter title").characters() : NamedText("Click to enter subtitle").characters());
 }
 
 VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const

@@ -66,9 +66,8 @@ VynTextFrameVisual::Prompt VynTextFrameVisual::prompt() const
     ISlideBase *slide = frame->getSlideBase();
     if (slide && slide->isMasterKind())
         return {};
-    const WCHAR *text = type == TextBoxType::Title ? zrt::kCachedTr("vyn_vyncore", "Type title here", "VY_TYPETITLETIP")
-        : type == TextBoxType::Subtitle ? zrt::kCachedTr("vyn_vyncore", "Type subtitle here", "VY_TYPESUBTITLETIP")
-                                        : zrt::kCachedTr("vyn_vyncore", "Type text here", "VY_TYPETEXTTIP");
+    const WCHAR *text = type == TextBoxType::Title ? NamedText("Type title here").characters()
+        : type == TextBoxType::Subtitle ? NamedText("Type subtitle here").characters() : NamedText("Type text here").characters();
     return { QString::fromUtf16(text), nullptr, 0xFF8C939F };
 }
 

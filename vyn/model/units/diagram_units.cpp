@@ -16,7 +16,6 @@ using namespace drawing;
 namespace beautify {
 
 constexpr char TableTag[] = "ZAV_WM_UNIT_TABLE_BEAUTIFY", PictureTag[] = "ZAV_WM_UNIT_PLACING_PICTURE", FrameTag[] = "ZAV_WM_DIAGRAM_VIRTUALLY_FRAME";
-constexpr double TwipsPerPoint = 20;
 
 void collectGroupChildren(const GroupShape *group, ShapeList &out)
 {

@@ -57,13 +57,13 @@ QString WmTags::presetText() const
 
 QString presetFillerText(int kind, int length)
 {
-    static const QString prompt = toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your Text Here.", "VY_ENTERTEXTTIP"));
+    static const QString prompt = NamedText("Please Enter Your Text Here.").text();
     static const struct {
         QString text;
         QLatin1String gap; ///< behind each whole copy
     } fillers[] = {
-        { toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your Title Here", "VY_ENTERTITLETIP")), {} },
-        { toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your SubTitle Here", "VY_ENTERSUBTITLETIP")), {} },
+        { NamedText("Please Enter Your Title Here").text(), {} },
+        { NamedText("Please Enter Your SubTitle Here").text(), {} },
         { prompt, {} },
         { "LOREM IPSUM DOLOR", QLatin1String(" ") },
         { "Lorem ipsum dolor sit amet, consectetur adipisicing elit.", {} },

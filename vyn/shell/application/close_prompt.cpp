@@ -23,9 +23,8 @@ static QString button(const char *text)
     return QCoreApplication::translate("ClosePrompt", text);
 }
 
-static const NamedText Changed { "vyn_vynuil", "Do you want to save the changes you made to %s?", "VyPROMPTTOSAVE" };
-static const NamedText ChangedButReadOnly { "vyn_vynuil",
-    "\"%s\" is read-only.\n Do you want to save your changes to another file?", "VyREADONLYSAVEAS" };
+static const NamedText Changed { "Do you want to save the changes you made to %s?" };
+static const NamedText ChangedButReadOnly { "\"%s\" is read-only.\n Do you want to save your changes to another file?" };
 
 /// What is saved there later would have nowhere to go.
 static bool mayLeaveObjects(KVPresentation *presentation)

@@ -170,9 +170,12 @@ int run(KxVynApplication &application)
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();
     KVApplication::getInstance()->getExitMonitor().startupFinished();
-    // What went wrong before there was a window is told now.
+    // What went wrong before there was a window is told now. Whoever tells may be in any thread and hold any lock, so the
+    // message waits until the window has nothing else to do.
     QTimer::singleShot(0, &application, [] {
-        zrt::setProblemObserver([](const QString &message) { KxApplication::messageBox(message, BoxWarning); });
+        zrt::setProblemObserver([](const QString &message) {
+            QMetaObject::invokeMethod(qApp, [message] { KxApplication::messageBox(message, BoxWarning); }, Qt::QueuedConnection);
+        });
     });
     if (application.Get_Terminated())
         return 0;

@@ -1,6 +1,7 @@
 #include "vyn/show/player/slide_actions.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/timing/time_line.h"
@@ -19,8 +20,6 @@
 #include <QTransform>
 
 using drawing::AbstractShape;
-
-constexpr double TwipsPerPoint = 20;
 
 static QPolygonF placeOfShape(const AbstractShape *shape)
 {

@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_parts.h"
 
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/base/strings.h"
@@ -178,7 +179,6 @@ private:
         }
         const int object = bodyObject(shape), whole = wholeObject(shape);
         const QRectF points = pageRectOf(shape);
-        constexpr double TwipsPerPoint = 20;
         for (const int placed : { object, whole }) {
             if (placed >= 0)
                 m_places[size_t(placed)] = onSlide({ points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint });

@@ -70,8 +70,7 @@ KxVynPlayerCaptureCtrl &KxVynPlayerCaptureCtrl::instance()
 
 QString KxVynPlayerCaptureCtrl::folder()
 {
-    static constexpr NamedText below { "vyn_vynuil", "/QIV Capture/QIV Capture", "VyPlayerCaptureSaveRelativePath" };
-    const QString path = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + below.text();
+    const QString path = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + NamedText("/QIV Capture/QIV Capture").text();
     QDir().mkpath(path);
     return path;
 }

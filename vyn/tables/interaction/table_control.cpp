@@ -306,7 +306,7 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
         return S_OK;
     const std::vector<int> &lines = done == RowBorder ? table()->rowPositions() : table()->columnPositions();
     const int position = int((lines[size_t(m_border)] + moved) * EmuPerTwip);
-    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Cell Size", "ObjTable_CellSize"));
+    KTransToolGuard step(getTransactionTool(), "Cell Size");
     const bool alone = shift & (ShiftKey | CtrlKey);
     if (!alone && moveBorderPart(table(), done == RowBorder, m_border, m_taken, position)) {
         // It is done.

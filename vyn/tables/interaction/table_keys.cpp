@@ -96,8 +96,7 @@ void VynObjTableControl::tabToCell(const KObjTableCellRange &from, bool back)
     } else {
         if (!canEdit())
             return;
-        KTransToolGuard step(
-            getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow"));
+        KTransToolGuard step(getTransactionTool(), "Insert Rows Below");
         row = table()->getRowCount();
         insertRows(table(), { row - 1, row, 0, table()->getColCount() }, TableSide::After);
         step.done = 1;
@@ -191,7 +190,7 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
     case KeyBackspace: {
         if (!canEdit())
             return S_OK;
-        KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Clear", "ObjTable_Clear"));
+        KTransToolGuard step(getTransactionTool(), "Clear");
         clearTexts(table(), cells);
         step.done = 1;
         placeCaret(cells.firstRow, cells.firstCol, true);

@@ -163,12 +163,10 @@ FormatTargetPtr KxVynTpFormatting::target(FormatOptionType option, bool forChang
 
 void KxVynTpFormatting::onBtnApplyAllClicked()
 {
-    static const NamedText step { "vyn_vyncore", "Custom", "CUSTOM" };
-    changeInStep(KxApplication::coreApplication(), step.text(), page_background::applyToAll);
+    changeInStep(KxApplication::coreApplication(), NamedText("Custom").text(), page_background::applyToAll);
 }
 
 void KxVynTpFormatting::onBtnResetBackground()
 {
-    static const NamedText step { "vyn_vyncore", "Background", "BACKGROUND" };
-    changeInStep(KxApplication::coreApplication(), step.text(), page_background::follow);
+    changeInStep(KxApplication::coreApplication(), NamedText("Background").text(), page_background::follow);
 }

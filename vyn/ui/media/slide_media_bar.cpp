@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
+#include "core/base/units.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/web_page_medium.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -203,7 +204,6 @@ QRect KxVynMediaBarWidget::placeOf(const AbstractShape *shape) const
     if (!agent || FAILED(agent->QueryService(iidOf<ICoordService>(), coord.putVoid()))
         || FAILED(agent->QueryService(iidOf<ICoordCore>(), places.putVoid())) || FAILED(places->GetItemRect(0, &page)))
         return {};
-    constexpr double TwipsPerPoint = 20;
     const QRectF points = pageRectOf(shape);
     QPointF corners[] = { page.topLeft() + points.topLeft() * TwipsPerPoint, page.topLeft() + points.bottomRight() * TwipsPerPoint };
     coord->TwipsToDeviceF(corners, 2);

@@ -21,7 +21,7 @@
 
 namespace {
 
-const NamedText kStep { "vyn_vynuil", "Speaker Notes", "VySPEAKERNOTES" };
+const NamedText kStep { "Speaker Notes" };
 
 class KxLecturerRemarkDlg : public KxShellDialog {
     Q_OBJECT

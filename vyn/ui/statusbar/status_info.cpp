@@ -29,10 +29,10 @@ const QString kThemeTip = QStringLiteral("zaivyn/changeThemeTipShow");
 
 const NamedText *nameOfView(int viewType)
 {
-    static const NamedText master { "vyn_vyncore", "Slide Master", "VY_SB_VIEW_SLIDEMASTER" };
-    static const NamedText handout { "vyn_vyncore", "Handout Master", "VY_SB_VIEW_HANDOUTMASTER" };
-    static const NamedText notes { "vyn_vyncore", "Notes Master", "VY_SB_VIEW_NOTESMASTER" };
-    static const NamedText sorter { "vyn_vyncore", "Slide Sorter", "VY_SB_VIEW_SLIDESORTER" };
+    static const NamedText master { "Slide Master" };
+    static const NamedText handout { "Handout Master" };
+    static const NamedText notes { "Notes Master" };
+    static const NamedText sorter { "Slide Sorter" };
     switch (viewType) {
     case ViewType::SlideMaster:
     case ViewType::MasterThumbnails: return &master;
@@ -46,8 +46,8 @@ const NamedText *nameOfView(int viewType)
 /// "Slide 3 / 12"; with other numbers than from 1, also which ones there are. Several selected slides are counted.
 QString describeSlide(IKWindow *window, int viewType)
 {
-    static const NamedText slide { "vyn_vyncore", "Slide", "VY_SB_VIEW_SLIDE" };
-    static const NamedText notesPage { "vyn_vyncore", "Notes Page", "VY_SB_VIEW_NOTESPAGE" };
+    static const NamedText slide { "Slide" };
+    static const NamedText notesPage { "Notes Page" };
     auto *document = dynamic_cast<VynDocumentLayer *>(window->GetPresentation()->GetDocumentLayer());
     zbase::tv_stdptr<vynoldapi::Selection> selection;
     const auto automation = zbase::queryInterface<vynoldapi::DocumentWindow>(window);
@@ -77,7 +77,7 @@ QString describeReading(IKWindow *window)
     IKVynView *pane = document ? document->GetPaneByKind(ReadingView) : nullptr;
     zbase::tv_stdptr<IKShowProgress> show;
     zbase::tv_stdptr<IKShowSlides> slides;
-    const QString name = NamedText { "vyn_vyncore", "Slide", "VY_SB_VIEW_SLIDE" }.text();
+    const QString name = NamedText("Slide").text();
     if (!pane || FAILED(pane->QueryService(iidOf<IKShowProgress>(), show.putVoid())) || !show
         || FAILED(show->GetShowSlides(slides.put())) || show->GetIndex() >= slides->GetCount())
         return name;

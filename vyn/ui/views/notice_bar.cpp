@@ -105,16 +105,14 @@ void noteRefusedFonts(KVPresentation *presentation)
 /// What objects and charts show of other files is read anew if the user says so: anybody could have named those files.
 void checkLinks(KVPresentation *presentation)
 {
-    static const NamedText question { "vyn_vyncore",
+    static const NamedText question {
         "<p><b>Qiv Office has identified a potential security concern.</b></p><p>This presentation contains links to other "
         "files.</p><p>&bull;If you update the links, Qiv Presentation will attempt to retrieve the latest information.<br>&bull;If you don't "
         "update the links, Qiv Presentation will use the previous information.</p><p>Note that file links can be used to access and share "
         "confidential information without your permission and possibly perform other harmful actions. Do not update the links if you do not "
-        "trust the source of this presentation.</p>",
-        "" },
-        missing { "vyn_vyncore",
-            "Objects in this document contain links to files that cannot be found. The linked information will not be updated.", "" },
-        missingChart { "zav_chart", "The linked file is not available.", "CHART_UnavailableChartLinkPath" };
+        "trust the source of this presentation.</p>" },
+        missing { "Objects in this document contain links to files that cannot be found. The linked information will not be updated." },
+        missingChart { "The linked file is not available." };
     constexpr auto Links = KPresentationNotices::HasLinks;
     KPresentationNotices &notices = presentation->notices();
     const KVynOleLinks all(presentation);

@@ -40,8 +40,7 @@ HRESULT KVynSlideSelectionUIL::addTextBox(int x, int y)
         return E_FAIL;
     drawing::AbstractShape *box = nullptr;
     {
-        KTransToolGuard step(
-            control->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox"));
+        KTransToolGuard step(control->getTransactionTool(), "Insert Text Box");
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
             shapes->getShapeTree()->createDynamicShapeFactory());
         box = factory->createTextBox(drawing::ShapeRect, true, false);

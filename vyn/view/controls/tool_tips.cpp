@@ -6,21 +6,21 @@
 
 namespace {
 
-const NamedText kPlay { "vyn_vynuil", "Play Animation", "VyAnimationButton" };
-const NamedText kSound { "vyn_vynuil", "Select Audio On This Slide", "VySoundButton" };
+const NamedText kPlay { "Play Animation" };
+const NamedText kSound { "Select Audio On This Slide" };
 
 /// The signs in empty placeholders, by what a hit tells of them.
 const struct {
     uint32_t code;
     NamedText text;
 } kSigns[] = {
-    { 13, { "vyn_vynuil", "Insert Chart", "VyINSERTCHART" } },
-    { 14, { "vyn_vynuil", "Insert Table", "VyINSERTTABLE" } },
-    { 15, { "vyn_vynuil", "Insert Picture", "VyBITMAP" } },
-    { 16, { "vyn_vynuil", "Insert Media", "VyMEDIA" } },
-    { 17, { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" } },
-    { 18, { "vyn_vynuil", "Insert Text", "VyINSERTTEXT" } },
-    { 19, { "vyn_vynuil", "Gallery Library", "VyINSERTGALLERY" } },
+    { 13, "Insert Chart" },
+    { 14, "Insert Table" },
+    { 15, "Insert Picture" },
+    { 16, "Insert Media" },
+    { 17, "Insert Smartart Graphic" },
+    { 18, "Insert Text" },
+    { 19, "Gallery Library" },
 };
 
 QString textOf(IVynHitTestInfo *info, const PaneHit &hit)

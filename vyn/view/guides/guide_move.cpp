@@ -240,8 +240,7 @@ void KVynGuideMove::moveShapes(const KGuideLine &guide) const
     const std::vector<drawing::ShapeVisual *> shapes = followers(guide);
     if (shapes.empty())
         return;
-    KTransToolGuard step(
-        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"));
+    KTransToolGuard step(m_control->getTransactionTool(), "Move Object");
     for (drawing::ShapeVisual *shape : shapes)
         shape->setAnchorRect(shape->getAnchorRect().translated(wayOf(guide)));
     step.done = 1;

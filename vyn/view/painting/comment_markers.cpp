@@ -242,8 +242,7 @@ HRESULT KCommentHandler::drop()
     const double scale = slide ? slide->calcTransFromCurrent2Device().m11() : 0;
     int x = 0, y = 0;
     if (scale > 0 && SUCCEEDED(comment->GetPosition(&x, &y))) {
-        KTransToolGuard step(
-            m_control->getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"));
+        KTransToolGuard step(m_control->getTransactionTool(), "Move Object");
         if (SUCCEEDED(
                 comment->SetPosition(x + int(std::lround(moved.x() / scale)), y + int(std::lround(moved.y() / scale)))))
             step.done = 1;
@@ -382,8 +381,7 @@ HRESULT KCommentHandler::add(QPoint place, IComment **out)
             i = -1;
         }
     }
-    KTransToolGuard step(
-        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Insert Comment", "VyINSERTCOMMENT"));
+    KTransToolGuard step(m_control->getTransactionTool(), "Insert Comment");
     zbase::tv_stdptr<IComment> comment;
     HRESULT hr = comments->Add(comment.put());
     if (SUCCEEDED(hr))
@@ -407,8 +405,7 @@ HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
     const bool goesOn = m_step && m_step == newestStep();
     HRESULT hr = S_OK;
     {
-        KTransToolGuard step(m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Edit Comment", "VyEDITCOMMENT"),
-            goesOn ? CommitMerge : CommitStep);
+        KTransToolGuard step(m_control->getTransactionTool(), "Edit Comment", goesOn ? CommitMerge : CommitStep);
         hr = toQString(comment->GetAuthorName()) == getCurrentUserName() ? comment->SetJulianDate(comment->Now())
                                                                       : signComment(comment, authors.get());
         if (SUCCEEDED(hr))
@@ -454,8 +451,7 @@ HRESULT KCommentHandler::remove(IComment *comment)
     const auto comments = this->comments();
     if (!comments || !m_control->canEdit())
         return E_FAIL;
-    KTransToolGuard step(
-        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Delete Comment", "VyDELETECOMMENT"));
+    KTransToolGuard step(m_control->getTransactionTool(), "Delete Comment");
     const HRESULT hr = comments->Remove(comment);
     step.done = SUCCEEDED(hr);
     repaint();

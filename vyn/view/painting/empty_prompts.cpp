@@ -5,9 +5,9 @@
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/painting/slide_painting.h"
 
-static const NamedText kAddNotes { "vyn_vyncore", "Click to add notes", "VY_ADD_NOTES" };
-static const NamedText kNoNotes { "vyn_vyncore", "No Notes", "VY_ADD_NOTES" };
-static const NamedText kAddFirstSlide { "vyn_vyncore", "Click to add first slide", "VY_ADD_FIRST_SLIDE" };
+static const NamedText kAddNotes { "Click to add notes" };
+static const NamedText kNoNotes { "No Notes" };
+static const NamedText kAddFirstSlide { "Click to add first slide" };
 
 /// Sizes of text in a painter that stands in twips.
 static QFont promptFont(int points)

@@ -103,10 +103,8 @@ QString FormatSlideRanges(const std::vector<int> &numbers)
 
 HRESULT KMasterThumbpane::GetToolTipText(int index, BSTR *out)
 {
-    static const NamedText kMaster { "vyn_vyncore", " The Slide Master: ", "VY_TOOLTIP_MASTER_VIEW_MASTER" };
-    static const NamedText kLayout { "vyn_vyncore", " The Layout: ", "VY_TOOLTIP_MASTER_VIEW_LAYOUT" };
-    static const NamedText kUnused { "vyn_vyncore", "No Slide Using", "VY_TOOLTIP_MASTER_VIEW_NO_SLIDE_USING" };
-    static const NamedText kUsed { "vyn_vyncore", "By using the slide %1", "VY_TOOLTIP_MASTER_VIEW_USING_SLIDE" };
+    static const NamedText kMaster { " The Slide Master: " };
+    static const NamedText kLayout { " The Layout: " };
 
     ISlideBase *page = m_slides->slideAt(index);
     if (!page)
@@ -128,7 +126,7 @@ HRESULT KMasterThumbpane::GetToolTipText(int index, BSTR *out)
     const QString ownName = SUCCEEDED(page->getName(&name)) ? QString::fromUtf16(name) : QString();
     QString tip = QFontMetrics(QGuiApplication::font()).elidedText(ownName, Qt::ElideRight, Width);
     tip += (isLayout ? kLayout : kMaster).text();
-    tip += users.empty() ? kUnused.text() : kUsed.text().arg(FormatSlideRanges(users));
+    tip += users.empty() ? NamedText("No Slide Using").text() : NamedText("By using the slide %1").text().arg(FormatSlideRanges(users));
     *out = SysAllocStringLen(reinterpret_cast<const WCHAR *>(tip.utf16()), uint32_t(tip.size()));
     return S_OK;
 }

@@ -1,6 +1,7 @@
 #include "vyn/view/printing/outline_text.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/maths/math_tree.h"
@@ -16,8 +17,6 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
-
-constexpr double TwipsPerPoint = 20;
 
 PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold, const QColor &ink)
 {

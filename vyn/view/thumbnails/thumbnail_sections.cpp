@@ -11,11 +11,11 @@
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/thumbnails/thumbnails_pane.h"
 
-static const NamedText kUntitled { "vyn_vyncore", "Untitled Section", "VY_UNTITLED_SECTION" };
-static const NamedText kOneSlide { "vyn_vyncore", "(%d slide)", "VY_SECTION_TOOLTIP_SLIDE" };
-static const NamedText kSlides { "vyn_vyncore", "(%d slides)", "VY_SECTION_TOOLTIP_SLIDES" };
-static const NamedText kExpand { "vyn_vynuil", "Expand Section", "VyExpandSection" };
-static const NamedText kCollapse { "vyn_vynuil", "Collapse Section", "VyCollapseSection" };
+static const NamedText kUntitled { "Untitled Section" };
+static const NamedText kOneSlide { "(%d slide)" };
+static const NamedText kSlides { "(%d slides)" };
+static const NamedText kExpand { "Expand Section" };
+static const NamedText kCollapse { "Collapse Section" };
 
 void KThumbnailsPaneBase::RefreshSectionTable(KRectArray *array) const
 {

@@ -49,13 +49,9 @@ private:
     KVApplication *const m_application;
 };
 
-const NamedText Missing { "vyn_vyncore", "Failed to open. The file you specified does not exist.\n(%s)",
-    "VY_OpenNotExistFailure" };
-const NamedText LockedByUser { "vyn_vyncore",
-    "Document has been locked by %s, Do you want to open it as read-only?\n(%s)", "VY_SaveFailureLockedByUser" };
-const NamedText Locked { "vyn_vyncore",
-    "Document has been locked by another application. Do you want to open it as read-only?\n(%s)",
-    "VY_SaveFailureLocked" };
+const NamedText Missing { "Failed to open. The file you specified does not exist.\n(%s)" };
+const NamedText LockedByUser { "Document has been locked by %s, Do you want to open it as read-only?\n(%s)" };
+const NamedText Locked { "Document has been locked by another application. Do you want to open it as read-only?\n(%s)" };
 
 /// Names of files may hold anything, also what marks a gap.
 QString filled(const NamedText &text, const QStringList &values)

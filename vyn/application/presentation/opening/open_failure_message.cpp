@@ -13,40 +13,27 @@ namespace {
 
 constexpr HRESULT DiskFull = HRESULT(0x80070070), PrivilegeMissing = HRESULT(0x80070522);
 
-const NamedText GeneralFailure { "vyn_vyncore",
-    "Errors occur when Qiv Presentation is opening this file.\nPlease try one of the following.\n•Make sure you are "
+const NamedText GeneralFailure { "Errors occur when Qiv Presentation is opening this file.\nPlease try one of the following.\n•Make sure you are "
     "permitted to access this file or drive.\n•Make sure there is enough memory and disk space.\t\n•Make sure this "
     "file is "
-    "recognizable format.\n(%s)",
-    "VY_OpenFailure" };
+    "recognizable format.\n(%s)" };
 
 const NamedText *textFor(HRESULT why, bool hasPath)
 {
-    static const NamedText mediumFull { "zav_filter",
-        "Your disk (%s disk) has insufficient space to open the file normally.\n It is recommended to delete "
+    static const NamedText mediumFull { "Your disk (%s disk) has insufficient space to open the file normally.\n It is recommended to delete "
         "unnecessary "
-        "files in the disk and try to open it after freeing up the disk space.",
-        "_ZavFileOpen_MediumFull" };
-    static const NamedText noAccess { "zav_filter",
-        "Your file has insufficient access rights to open it normally. It is recommended to confirm:\n the read and "
+        "files in the disk and try to open it after freeing up the disk space." };
+    static const NamedText noAccess { "Your file has insufficient access rights to open it normally. It is recommended to confirm:\n the read and "
         "write "
         "permissions are normal (the file/file storage disk/current account permissions), the file storage location is "
         "not "
-        "a shared server, and it has not been intercepted by third-party security software.",
-        "_ZavFileOpen_AccessDenied" };
-    static const NamedText wrongPassword { "vyn_vyncore",
-        "Qiv Presentation cannot open this file, because the password is not correct.\n(%s)",
-        "VY_OpenPasswordFailure" };
-    static const NamedText wrongPasswordOnly { "vyn_vyncore",
-        "Qiv Presentation cannot open this file, because the password is not correct.\n", "VY_OpenPasswordFailure2" };
-    static const NamedText unknownCipher { "vyn_vyncore",
-        "Unsupported encrypted file format. Please contact with the creator.\n(%s)", "VY_OpenProvALGVerFailure" };
-    static const NamedText noPermission { "zav_filter", "Sorry, you have no permission to read this document!\n(%s)",
-        "_ZavPrompt_NoFileReadPermission" };
-    static const NamedText noServer { "zav_filter", "Failed to communicate with security document server!",
-        "_ZavPrompt_SecurityDocumentServerFailed" };
-    static const NamedText isSecret { "zav_filter", "The document is a secret-label document and can not be opened.\n(%s)",
-        "_ZavPrompt_SecretLabel" };
+        "a shared server, and it has not been intercepted by third-party security software." };
+    static const NamedText wrongPassword { "Qiv Presentation cannot open this file, because the password is not correct.\n(%s)" };
+    static const NamedText wrongPasswordOnly { "Qiv Presentation cannot open this file, because the password is not correct.\n" };
+    static const NamedText unknownCipher { "Unsupported encrypted file format. Please contact with the creator.\n(%s)" };
+    static const NamedText noPermission { "Sorry, you have no permission to read this document!\n(%s)" };
+    static const NamedText noServer { "Failed to communicate with security document server!" };
+    static const NamedText isSecret { "The document is a secret-label document and can not be opened.\n(%s)" };
 
     switch (why) {
     case DiskFull:

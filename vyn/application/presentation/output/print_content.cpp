@@ -3,21 +3,20 @@
 #include "vyn/model/records/print_options.h"
 
 constexpr int Across = IPrintOption::RowsFirst, Down = IPrintOption::ColumnsFirst;
-constexpr char Domain[] = "vyn_vynuil";
 
 static const PrintContent kContents[PrintContents] = {
-    { 1, Across, 1, { Domain, "Full Slide", "VyPrintWays_FullSlide" } },
-    { 5, Across, 1, { Domain, "Speaker Notes", "VyPrintWays_SpeakerNotes" } },
-    { 6, Across, 0, { Domain, "Outline", "VyPrintWays_Outline" } },
-    { 10, Across, 1, { Domain, "1 Slide", "VyPrintWays_1Slide" } },
-    { 2, Across, 2, { Domain, "2 Slides", "VyPrintWays_2Slides" } },
-    { 3, Across, 3, { Domain, "3 Slides", "VyPrintWays_3Slides" } },
-    { 8, Across, 4, { Domain, "4 horizontal slides", "VyPrintWays_4HorizontalSlides" } },
-    { 4, Across, 6, { Domain, "6 horizontal slides", "VyPrintWays_6HorizontalSlides" } },
-    { 9, Across, 9, { Domain, "9 horizontal slides", "VyPrintWays_9HorizontalSlides" } },
-    { 8, Down, 4, { Domain, "4 vertical slides", "VyPrintWays_4VerticalSlides" } },
-    { 4, Down, 6, { Domain, "6 vertical slides", "VyPrintWays_6VerticalSlides" } },
-    { 9, Down, 9, { Domain, "9 vertical slides", "VyPrintWays_9VerticalSlides" } },
+    { 1, Across, 1, "Full Slide" },
+    { 5, Across, 1, "Speaker Notes" },
+    { 6, Across, 0, "Outline" },
+    { 10, Across, 1, "1 Slide" },
+    { 2, Across, 2, "2 Slides" },
+    { 3, Across, 3, "3 Slides" },
+    { 8, Across, 4, "4 horizontal slides" },
+    { 4, Across, 6, "6 horizontal slides" },
+    { 9, Across, 9, "9 horizontal slides" },
+    { 8, Down, 4, "4 vertical slides" },
+    { 4, Down, 6, "6 vertical slides" },
+    { 9, Down, 9, "9 vertical slides" },
 };
 
 const PrintContent &printContent(int index)

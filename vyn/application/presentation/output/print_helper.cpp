@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/print_helper.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -11,8 +12,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include <QCoreApplication>
-
-constexpr double TwipsPerPoint = 20;
 
 
 KPrintHelper::KPrintHelper(KVPresentation *presentation)
@@ -146,9 +145,8 @@ void KPrintHelper::SetPaperSize(const QSizeF &twips)
     const QSizeF now = GetPaperSize();
     const bool turns = (twips.width() < twips.height()) != (now.width() < now.height());
     const QSizeF wanted = turns ? twips.transposed() : twips;
-    static const NamedText step { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
     if (wanted == now)
         return;
-    KTransToolGuard guard(&m_presentation->undo(), step);
+    KTransToolGuard guard(&m_presentation->undo(), "Page Setup");
     guard.done = SUCCEEDED(resizePaper(m_presentation->model(), wanted));
 }

@@ -29,11 +29,9 @@ using zbase::tv_stdptr;
 
 constexpr int NotifyInterval = 500; // milliseconds
 
-static const NamedText kPrinterGone { "zav_print",
-    "Qiv Office cannot print. Please check whether the printer is turned on or connected.\nIf the problem still exists, you can "
+static const NamedText kPrinterGone { "Qiv Office cannot print. Please check whether the printer is turned on or connected.\nIf the problem still exists, you can "
     "print a test page by right-clicking the printer icon in system and then choosing Properties from the shortcut menu to check "
-    "whether your printer has been installed correctly.",
-    "_zavErr_Print_InvalidPrinter" };
+    "whether your printer has been installed correctly." };
 
 static QString text(const char *source)
 {

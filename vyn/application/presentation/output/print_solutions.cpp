@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/print_solutions.h"
 
 #include "core/base/files.h"
+#include "core/base/units.h"
 #include "core/runtime/dirs.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
@@ -21,7 +22,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-constexpr double TwipsPerPoint = 20;
 const QString MetaData = QStringLiteral("__metadata__"), SetName = QStringLiteral("name");
 
 QString text(const char *source)

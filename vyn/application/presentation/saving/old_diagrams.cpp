@@ -51,15 +51,13 @@ void makeNew(ShapeTree *tree, GroupShape *old)
 
 bool settleOldDiagrams(KVPresentation *presentation)
 {
-    static const NamedText title { "vyn_vyncore", "Qiv", "VY_CONVERTDIAGRAMTITLE" },
-        message { "vyn_vyncore",
-            "To continue saving as a Qiv Presentation, you must convert all diagrams either to SmartArt graphics or to "
+    static const NamedText title { "Qiv" },
+        message { "To continue saving as a Qiv Presentation, you must convert all diagrams either to SmartArt graphics or to "
             "shapes.\n\nWhen converting to SmartArt graphics, any cell references previously applied to the diagrams will be "
-            "removed. When converting to shapes, any animation previously applied to the diagrams will be removed.",
-            "VY_CONVERTDIAGRAMCONTENT" },
-        renew { "vyn_vyncore", "Convert to SmartArt Graphic", "VY_CONVERTDIAGRAMBUTTONTIP1" },
-        release { "vyn_vyncore", "Convert to Shapes", "VY_CONVERTDIAGRAMBUTTONTIP2" },
-        leave { "vyn_vyncore", "Cancel", "VY_CONVERTDIAGRAMBUTTONTIP3" };
+            "removed. When converting to shapes, any animation previously applied to the diagrams will be removed." },
+        renew { "Convert to SmartArt Graphic" },
+        release { "Convert to Shapes" },
+        leave { "Cancel" };
     std::vector<std::pair<ShapeTree *, GroupShape *>> diagrams;
     ISlides *slides = presentation->coreDocument()->slides();
     int count = 0;

@@ -29,11 +29,9 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText GeneralFailure { "vyn_vynuil",
-    "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please "
+const NamedText GeneralFailure { "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please "
     "copy "
-    "the contents and paste them into a new file.\n•Give up the changes to this file.",
-    "VySAVEFILEFAIL" };
+    "the contents and paste them into a new file.\n•Give up the changes to this file." };
 
 /// What happened, and that nothing is lost yet.
 QString failureText(HRESULT why, const QString &path)

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/preview.h"
 
 #include "core/base/memory.h"
+#include "core/base/units.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/paint_turn.h"
 #include "core/markup/document_passwords.h"
@@ -25,7 +26,7 @@ static bool isEncrypted(KPresentation *document)
 
 static QByteArray previewOf(KPresentation *document)
 {
-    constexpr int Width = 256, TwipsPerPixel = 15;
+    constexpr int Width = 256;
     ISlideBase *first = document->slides()->item(0);
     if (!first)
         first = document->designs()->masterItem(0);

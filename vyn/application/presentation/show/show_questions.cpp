@@ -11,11 +11,9 @@
 
 bool KVPresentation::confirmCloudMediaDownloads()
 {
-    static const NamedText text { "zav_zav",
-        "Some cloud audio/video is being downloaded, but it may not play during the screening. Do you want to continue the screening?",
-        "_zav_CloudResource_DownloadingAndWatch" },
-        go { "zav_zav", "Ensure", "_zav_CloudResource_EnsureBtn" },
-        details { "zav_zav", "View Download Details", "_zav_CloudResource_ViewDownloadsBtn" };
+    static const NamedText text { "Some cloud audio/video is being downloaded, but it may not play during the screening. Do you want to continue the screening?" },
+        go { "Ensure" },
+        details { "View Download Details" };
     enum Answer { ShowDownloads, StartShow, Nothing };
     if (!m_media || !m_media->isDownloading() || !application()->shellService())
         return true;
@@ -28,14 +26,12 @@ bool KVPresentation::confirmCloudMediaDownloads()
 
 void KVPresentation::warnFlashObjects()
 {
-    static const NamedText title { "vyn_vyncore", "Notice", "VY_FlashOle_Notice" },
-        text { "vyn_vyncore",
-            "The functionalities related to Flash Objects have been disabled. Flash Objects within this document will not be displayed when "
+    static const NamedText title { "Notice" },
+        text { "The functionalities related to Flash Objects have been disabled. Flash Objects within this document will not be displayed when "
             "played.\nIt is recommended to insert objects in formats such as .mp4 or .gif, or utilize the built-in transition and animation "
-            "features as alternatives.",
-            "VY_FlashOle_NoticeContent" },
-        tick { "vyn_vyncore", "Don't remind again", "VY_FlashOle_NoticeCheck" },
-        button { "vyn_vyncore", "Ensure", "VY_FlashOle_NoticeEnsureBtn" };
+            "features as alternatives." },
+        tick { "Don't remind again" },
+        button { "Ensure" };
     constexpr auto Flash = KPresentationNotices::FlashObjects;
     if (m_notices.isSettled(Flash) || !application()->shellService() || !hasFlashObjects(m_model.get()))
         return;

@@ -1,5 +1,6 @@
 #include "vyn/application/windows/panes/ime_composition.h"
 
+#include "core/base/units.h"
 #include "core/layer/application.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
@@ -82,7 +83,7 @@ HRESULT KVPane::SelectInParagraph(int start, int length)
 
 HRESULT KVPane::GetTypingFont(QFont *font)
 {
-    constexpr double TwipsPerInch = 1440, Dpi = 96;
+    constexpr double Dpi = 96;
     const drawing::TextFrameControl *edited = m_control ? editedText(m_control) : nullptr;
     zbase::tv_stdptr<IKTextFont> format;
     if (!edited || FAILED(edited->getTextRange()->GetTextFont(format.put(), 1)) || !format)
@@ -185,7 +186,7 @@ void KImeComposition::accept(const QString &text)
     const int end = m_start + m_length;
     m_text->getTextSelection(false)->setTextRange(end, end);
     m_text->textFrame()->SyncBeforeCommitTrans();
-    std::exchange(m_tool, nullptr)->CommitTrans(zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE"), CommitStep, 0);
+    std::exchange(m_tool, nullptr)->CommitTrans(NamedText("Typing").characters(), CommitStep, 0);
     showCaret(m_start + m_length);
 }
 

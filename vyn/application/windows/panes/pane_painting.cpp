@@ -67,8 +67,7 @@ void KVPane::clearEmptyTextBoxes()
         AbstractModel *shape = tree->getChild(i);
         if (!isLeftEmpty(shape))
             continue;
-        KTransToolGuard step(
-            control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Clear", "DgDesc_ClearTextBox"));
+        KTransToolGuard step(control->getTransactionTool(), "Clear");
         // Whoever brings it back wants it.
         static_cast<VynTextFrame *>(static_cast<VynIndividualShape *>(shape)->textFrame())->setTextDeleted(false);
         tree->removeChild(shape);

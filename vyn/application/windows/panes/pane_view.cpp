@@ -146,7 +146,7 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
     const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
     if (transfer && transfer->isOwnDrag(data) && isShapes) {
         // They had left, and came back.
-        KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+        KTransToolGuard step(control->getTransactionTool(), "Drag-and-Drop");
         const QList<drawing::AbstractShape *> shapes = control->selectedShapes();
         QRectF all;
         for (const drawing::AbstractShape *shape : shapes)

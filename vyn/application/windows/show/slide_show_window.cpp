@@ -70,8 +70,7 @@ HRESULT KVSlideShowWindow::init(KVPresentation *presentation, const QRect &place
 
     zbase::tv_bstr name;
     presentation->GetName(name.put());
-    static constexpr NamedText title { "vyn_vyncore", "Qiv Presentation Slide Show - ", "VYNPlayerCation" };
-    m_caption = title.text() + QLatin1Char('[') + name.toQString() + QLatin1Char(']');
+    m_caption = NamedText("Qiv Presentation Slide Show - ").text() + QLatin1Char('[') + name.toQString() + QLatin1Char(']');
     return S_OK;
 }
 

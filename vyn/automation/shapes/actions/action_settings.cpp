@@ -57,7 +57,7 @@ HRESULT create(IKCoreObject *parent, I **out, const Arguments &...arguments)
 
 static QString stepName()
 {
-    return NamedText { "vyn_textbean", "Action Settings", "TXTRANS_ACTIONSETTINGS" }.text();
+    return NamedText("Action Settings").text();
 }
 
 // ---- The records behind ----
@@ -394,9 +394,8 @@ bool KVShapeHyperlink::says(const WCHAR *(IKHyperlink::*get)(), BSTR value) cons
 template <class Change, class... Arguments>
 HRESULT KVShapeHyperlink::change(const char *method, Change &&change, const Arguments &...arguments)
 {
-    static const NamedText step { "vyn_textbean", "Edit Hyperlink", "TXTRANS_EDIT_HYPERLINK" };
     return apiCall(
-        this, m_action.document(), { "KVShapeHyperlink", method, step.text() },
+        this, m_action.document(), { "KVShapeHyperlink", method, NamedText("Edit Hyperlink").text() },
         [&]() -> HRESULT {
             const auto record = m_action.record(true);
             const auto link = m_action.linkOf(record.get(), true);

@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/collection/shapes.h"
 
@@ -224,12 +225,12 @@ static void moveWhereAsked(AbstractShape *shape, float left, float top, float wi
         { left == -1 ? old.x() : left, top == -1 ? old.y() : top, width > 0 ? width : old.width(), height > 0 ? height : old.height() });
 }
 
-static constexpr NamedText kNewDiagram { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };
+static constexpr NamedText kNewDiagram { "Insert Smartart Graphic" };
 
 template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
-    static const NamedText textBox { "zav_drawing", "Add Text Box", "ADD_Text_Box" };
+    static const NamedText textBox { "Add Text Box" };
     const NamedText *step = !qstrcmp(method, "AddTextbox") ? &textBox : !qstrcmp(method, "AddSmartArt") ? &kNewDiagram : nullptr;
     return apiCall(
         this, document(), { "KShapes", method, step ? step->text() : QString() },
@@ -349,7 +350,6 @@ HRESULT KVynShapes::addTextBox(
 
 HRESULT KVynShapes::addOutline(const char *method, const QPainterPath &path, Shape **result)
 {
-    constexpr double TwipsPerPoint = 20;
     if (path.elementCount() < 2)
         return E_INVALIDARG;
     const bool isClosed = QPointF(path.elementAt(0)) == path.currentPosition();
@@ -408,7 +408,6 @@ HRESULT KVynShapes::BuildFreeform(ZavEditingType, float x, float y, ZavFreeformB
 HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fontName, float fontSize, TriState bold,
     TriState italic, float left, float top, Shape **result)
 {
-    constexpr double TwipsPerPoint = 20;
     const auto builder = zbase::adoptPtr(zbase::KComObject<KTextEffectBuild>::create());
     const HRESULT hr = isFinite({ left, top })
         ? builder->InitTextEffectBuild(effect, text, fontName, fontSize, bold != zavFalse, italic != zavFalse)

@@ -15,8 +15,6 @@
 using namespace drawing;
 using namespace oldapi;
 
-constexpr double TwipsPerPoint = 20;
-
 void KVynShapeNodes::init(IKCoreObject *parent, AbstractShape *shape)
 {
     m_shape = ObjectRef<AbstractShape>(shape);

@@ -78,13 +78,12 @@ HRESULT KVynCloudSvrCenterHelper::ApplyDownloadedResource(
 
 static QString nameOf(const AbstractShape *shape)
 {
-    static const NamedText video { "zav_zav", "Cloud Video", "_zav_CloudResource_Video" }, audio { "zav_zav", "Cloud Audio", "_zav_CloudResource_Audio" };
+    static const NamedText video { "Cloud Video" }, audio { "Cloud Audio" };
     return (KVynCloudSvrCenterHelper::IsVideoResource(shape) ? video : audio).text();
 }
 
 void KVynCloudSvrCenterHelper::NotifyResourceDownloaded(const AbstractShape *shape) const
 {
-    static const NamedText text { "zav_zav", "%1 has been downloaded, you can click to play.", "_zav_CloudResource_DownloadSuccessToastTip" };
     IKWindow *window = m_presentation->showWindows()->activeWindow();
     auto *view = dynamic_cast<IKVynView *>(window ? window->GetActiveView()
                                                    : m_presentation->GetActiveDocumentWindow() ? m_presentation->GetActiveDocumentWindow()->GetActiveView() : nullptr);
@@ -93,15 +92,12 @@ void KVynCloudSvrCenterHelper::NotifyResourceDownloaded(const AbstractShape *sha
         view->GetShownSlide(shown.put());
     const auto page = zbase::queryInterface<ISlideBase>(shown.get());
     if (page != getSlideBase(shape))
-        ShowToast(text.text().arg(nameOf(shape)), "ToastSuccess");
+        ShowToast(NamedText("%1 has been downloaded, you can click to play.").text().arg(nameOf(shape)), "ToastSuccess");
 }
 
 void KVynCloudSvrCenterHelper::NotifyCannotPlay(const AbstractShape *shape) const
 {
-    static const NamedText text { "zav_zav",
-        "The current %1 cannot be played, please check the %2 data or modify the format, upload it again, and insert it again.",
-        "_zav_CloudResource_CannotPlayMedia" };
-    ShowToast(text.text().arg(nameOf(shape), nameOf(shape)), "CloudResourceInformationToastIcon");
+    ShowToast(NamedText("The current %1 cannot be played, please check the %2 data or modify the format, upload it again, and insert it again.").text().arg(nameOf(shape), nameOf(shape)), "CloudResourceInformationToastIcon");
 }
 
 void KVynCloudSvrCenterHelper::ShowToast(const QString &text, const char *icon) const

@@ -266,7 +266,6 @@ std::vector<AbstractShape *> KVynOleLinks::CollectLinks() const
 
 HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
 {
-    static const NamedText name { "vyn_vyncore", "Update Link", "VyUPDATELINK" };
     const links::Kind kind = links::kindOf(shape);
     const QString path = links::fileOf(shape);
     if (kind == links::Kind::None || !mayDo(m_presentation, RightEdit))
@@ -279,7 +278,7 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
     HRESULT hr = kind == links::Kind::Chart ? links::readWorkbook(path, &book) : S_OK;
     if (FAILED(hr))
         return hr;
-    KTransToolGuard step(m_presentation->GetTextTransactionTool(), name);
+    KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Link");
     if (kind == links::Kind::Chart) {
         hr = chart::chartOf(shape)->edit([&book](chart::Node &root) {
             chart::refreshValues(root, book);

@@ -130,7 +130,7 @@ static QUrl pageIn(const QString &html)
 /// Empty for files.
 static QUrl onlineMedium(const QString &source, QString *name)
 {
-    static const NamedText film { "vyn_vyncore", "onlinevideo", "VY_SHAPE_ONLINE_VIDEO" }, site { "vyn_vyncore", "webpage", "VY_SHAPE_ONLINE_WEBPAGE" };
+    static const NamedText film { "onlinevideo" }, site { "webpage" };
     const bool isFrame = source.startsWith(QLatin1String("<html>"));
     if (isFrame || source.startsWith(QLatin1String("http://")) || source.startsWith(QLatin1String("https://"))) {
         *name = film.text();

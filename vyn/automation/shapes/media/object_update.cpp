@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/object.h"
@@ -26,7 +27,7 @@ using drawing::AbstractShape;
 
 namespace {
 
-const NamedText kStep { "vyn_vyncore", "Update Object", "VyUPDATEOBJECT" };
+const NamedText kStep { "Update Object" };
 
 /// The first one where that number isn't there any more.
 ISlide *slideOfNumber(IPresentation *presentation, int number)
@@ -43,7 +44,7 @@ ISlide *slideOfNumber(IPresentation *presentation, int number)
 /// At half its size, as embedded presentations are shown.
 HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
 {
-    constexpr double Dpi = 192, MetersPerInch = 0.0254, TwipsPerInch = 1440, Part = 0.5;
+    constexpr double Dpi = 192, Part = 0.5;
     OpenFreePresentationFileHelper file;
     const HRESULT hr = file.read(path, nullptr);
     ISlide *slide = SUCCEEDED(hr) ? slideOfNumber(file.document(), number) : nullptr;

@@ -137,7 +137,7 @@ TEST_F(ObjectUpdate, filesOfKnownProgramsKeepTheirProgram)
 {
     const QString sample = qEnvironmentVariable("VYN_SAMPLES") + "/ppt/49648.ppt", old = program.file("old.ppt");
     if (!QFile::copy(sample, old))
-        GTEST_SKIP();
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
     write(program.file("sheet.xls"), "x");
     const struct {
         QString path;

@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/picture_tools.h"
@@ -18,7 +19,7 @@
 
 HRESULT insertWebPage(KVPresentation *presentation, ISlideBase *page, const QUrl &address, const QImage &picture, vynoldapi::Shape **out)
 {
-    constexpr double Share = 0.8, TwipsPerPoint = 20;
+    constexpr double Share = 0.8;
     VynShapeTree *tree = page->getShapeTree();
     const bool isNotesPage = bool(zbase::queryInterface<INotesPage>(page));
     const QSizeF slide = (isNotesPage ? getNotesPageSize(page->getPresentation()) : getSlideSizeF(page->getPresentation())) / TwipsPerPoint;

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/range/shape_range.h"
 
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/picture_colors.h"
@@ -194,7 +195,6 @@ HRESULT KVynShapeRange::QueryCoreObject(const GUID &id, void **out)
 
 QRectF KVynShapeRange::GetBoundingRect()
 {
-    constexpr double TwipsPerPoint = 20;
     QRectF bounds;
     for (AbstractShape *shape : shapes()) {
         ShapeTreeControl *drawing = drawingOf(shape);

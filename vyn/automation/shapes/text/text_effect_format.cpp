@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/text/text_effect_format.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_types.h"
@@ -138,8 +139,6 @@ HRESULT KVynTextEffectFormat::put_FontName(BSTR value)
     };
     return changeRuns("put_FontName", change, value);
 }
-
-constexpr float TwipsPerPoint = 20;
 
 HRESULT KVynTextEffectFormat::get_FontSize(float *result)
 {

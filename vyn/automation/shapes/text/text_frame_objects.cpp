@@ -52,8 +52,8 @@ template <class I> template <class T, class Get> HRESULT KApiTextFrame<I>::commo
     return S_OK;
 }
 
-static const NamedText kFormat { "zav_drawing", "Format Object", "DRAWING2_FORMAT_OBJECT" };
-static const NamedText kClear { "zav_drawing", "Clear", "DRAWING2_KEY_DELETE" };
+static const NamedText kFormat { "Format Object" };
+static const NamedText kClear { "Clear" };
 
 template <class I>
 template <class Change, class... Arguments>

@@ -65,7 +65,7 @@ HRESULT KVSlideLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
 static QString nameOfNewLayout(const QStringList &names)
 {
     static int number = 0;
-    const QString base = toQString(zrt::kCachedTr("vyn_vyncore", "Custom Layout", "VY_CUSTOM_LAYOUT"));
+    const QString base = NamedText("Custom Layout").text();
     QString name = number ? QStringLiteral("%1_%2").arg(number).arg(base) : base;
     while (names.contains(name))
         name = QStringLiteral("%1_%2").arg(++number).arg(base);
@@ -112,10 +112,9 @@ HRESULT KVSlideLayouts::Paste(int32_t index)
     const QMimeData *data = vynMimeData::getClipboardMimeData();
     if (vynMimeData::readDataDescriptorFromMime(data) != vynMimeData::LayoutsCopied)
         return S_OK;
-    static const NamedText step { "vyn_vyncore", "Paste", "VY_PASTE" };
     const int position = index == -1 ? count : std::max(0, index - 1); // 0 is the beginning, too
     const HRESULT hr = apiCall(
-        this, m_master.document(), { "CustomLayouts", "Paste", step.text() },
+        this, m_master.document(), { "CustomLayouts", "Paste", NamedText("Paste").text() },
         [&] { return pasteLayoutsFromPackage(data, master, position); }, index);
     std::vector<ISlideBase *> pasted;
     for (int i = position; SUCCEEDED(hr) && i < position + master->followLayoutCount() - count; ++i)

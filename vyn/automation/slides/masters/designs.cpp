@@ -74,7 +74,7 @@ HRESULT KVDesign::get_Name(BSTR *result)
     if (!own || !result)
         return own ? E_INVALIDARG : E_FAIL;
     const QString name = designName(own);
-    *result = name.isEmpty() ? SysAllocString(zrt::kCachedTr("vyn_vyncore", "Default Design", "VY_DEFAULT_DESIGN"))
+    *result = name.isEmpty() ? SysAllocString(NamedText("Default Design").characters())
                              : bstrFrom(name);
     return S_OK;
 }
@@ -267,7 +267,7 @@ HRESULT KVDesigns::Add(BSTR designName, int32_t index, vynoldapi::Design **resul
     if (FAILED(hr))
         return hr;
     const QString name = bstrToQString(designName);
-    const WCHAR *usual = zrt::kCachedTr("vyn_vyncore", "Custom Design", "VY_CUSTOM_DESIGN");
+    const WCHAR *usual = NamedText("Custom Design").characters();
     return insert(
         "Add", blank.document()->designs()->masterItem(0), name.isEmpty() ? toQString(usual) : name, index, result);
 }

@@ -1,6 +1,7 @@
 #include "vyn/automation/slides/masters/master.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/slides/masters/custom_layouts.h"
 #include "vyn/automation/slides/masters/master_objects.h"
@@ -14,8 +15,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 using zbase::tv_stdptr;
-
-constexpr double TwipsPerPoint = 20;
 
 HRESULT createMasterObject(IKCoreObject *parent, IMasterBase *master, vynoldapi::_Master **out)
 {

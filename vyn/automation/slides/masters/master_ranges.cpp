@@ -170,8 +170,7 @@ template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Delete()
 
 template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Cut()
 {
-    static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
-    const HRESULT hr = change({ apiName(), "Cut", step.text() }, [&] {
+    const HRESULT hr = change({ apiName(), "Cut", NamedText("Cut").text() }, [&] {
         const HRESULT copied = Copy();
         return SUCCEEDED(copied) ? deletePages() : copied;
     });
@@ -262,7 +261,6 @@ static HRESULT duplicateLayouts(
 template <class Interface>
 HRESULT KApiMasterRangeBase<Interface>::duplicateAt(int32_t position, vynoldapi::GeneralMasterRange **result)
 {
-    static const NamedText step { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
     tv_stdptr<vynoldapi::GeneralMasterRange> sorted;
     cloneSorted(sorted.put());
     std::vector<IMaster *> masters;
@@ -276,7 +274,7 @@ HRESULT KApiMasterRangeBase<Interface>::duplicateAt(int32_t position, vynoldapi:
     }
     std::vector<IMasterBase *> copies;
     const HRESULT hr = change(
-        { apiName(), "duplicateAt", step.text() },
+        { apiName(), "duplicateAt", NamedText("Insert Duplicate Slide").text() },
         [&]() -> HRESULT {
             if (!masters.empty())
                 return duplicateMasters(masters, position, &copies);

@@ -30,7 +30,7 @@ using namespace chart;
 
 namespace {
 
-const NamedText kStep { "zav_chart", "Edit Chart Data", "ChartEditData" };
+const NamedText kStep { "Edit Chart Data" };
 
 QString words(const char *text)
 {

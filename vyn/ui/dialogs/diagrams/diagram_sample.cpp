@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/diagrams/diagram_sample.h"
 
+#include "core/base/units.h"
 #include "core/drawing/theme.h"
 #include "core/layer/context.h"
 #include "core/markup/dml.h"
@@ -101,7 +102,7 @@ QPixmap diagramSample(const Element &layout, const QSize &size, const Element *c
         return picture;
     const DataModel points = model ? *model : firstPoints(layout);
     // A usual size, so that everything has its usual proportions.
-    constexpr double Width = 160, EmuPerMillimetre = 36000;
+    constexpr double Width = 160;
     const QSizeF area(Width, Width * size.height() / size.width());
     const Looks looks { colors ? *colors : colorSets().front().definition, style ? *style : quickStyles().front().definition, {} };
     const Element drawing = drawingOf(arrange(points, layout, area, QStringLiteral("Arial")), looks);

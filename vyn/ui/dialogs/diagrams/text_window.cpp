@@ -217,9 +217,8 @@ private:
     {
         if (!isAlive())
             return;
-        static const NamedText name { "zav_drawing", "Diagram Text", "DG_DIAGRAM_TEXT" };
         const std::vector<OutlineLine> lines = m_edit->lines();
-        diagrams::change(m_group.get(), name, [&](Diagram &diagram) {
+        diagrams::change(m_group.get(), "Diagram Text", [&](Diagram &diagram) {
             if (diagram.model.outline() == lines)
                 return QString();
             diagram.model.setOutline(lines);

@@ -331,8 +331,7 @@ void KxBulletsNumberingDlg::accept()
     format.color = m_color;
     if (isOther || format.size || format.color) {
         const TextTarget text = textsToFormat(objParam(), true);
-        static const NamedText name { "vyn_vynuil", "Bullets And Numbering", "VyBULLETSANDNUMBERING" };
-        changeInStep(KxApplication::coreApplication(), name.text(), [&] { text.editAndFit([&] { return txSetList(text, format); }); });
+        changeInStep(KxApplication::coreApplication(), NamedText("Bullets And Numbering").text(), [&] { text.editAndFit([&] { return txSetList(text, format); }); });
     }
     KxShellDialog::accept();
 }

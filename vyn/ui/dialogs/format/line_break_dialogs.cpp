@@ -109,9 +109,8 @@ HRESULT KxTypograpgyDlg::dialogUpdate()
 
 void KxTypograpgyDlg::accept()
 {
-    static const NamedText name { "vyn_vynuil", "Typography", "VyTYPOGRAPHY" };
     if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation()) {
-        changeInStep(KxApplication::coreApplication(), name.text(), [&] {
+        changeInStep(KxApplication::coreApplication(), NamedText("Typography").text(), [&] {
             if (m_standard->isChecked()) {
                 presentation->put_FarEastLineBreakLevel(UsualRule);
                 return;
@@ -181,9 +180,8 @@ HRESULT KxAsianLineBreakDlg::dialogUpdate()
 
 void KxAsianLineBreakDlg::accept()
 {
-    static const NamedText name { "vyn_vynuil", "Line Break", "VyLINEBREAK" };
     const TextTarget text = textsToFormat(objParam(), true);
-    changeInStep(KxApplication::coreApplication(), name.text(), [&] {
+    changeInStep(KxApplication::coreApplication(), NamedText("Line Break").text(), [&] {
         text.editAndFit([&] {
             return text.changeParas([&](KTextParaBase *para, const TextPiece &) {
                 HRESULT hr = S_FALSE;

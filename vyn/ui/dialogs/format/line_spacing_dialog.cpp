@@ -118,8 +118,7 @@ HRESULT KxLineSpaceDlg::dialogUpdate()
 void KxLineSpaceDlg::accept()
 {
     const TextTarget text = textsToFormat(objParam(), true);
-    static const NamedText name { "vyn_vynuil", "Line Spacing", "VyLINESPACING" };
-    changeInStep(KxApplication::coreApplication(), name.text(), [&] {
+    changeInStep(KxApplication::coreApplication(), NamedText("Line Spacing").text(), [&] {
         text.editAndFit([&] {
             return text.changeParas([&](KTextParaBase *para, const TextPiece &) {
                 HRESULT hr = S_FALSE;

@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/insert/header_footer_page.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/text/field.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -47,7 +48,6 @@ void KHeadersFootersPreview::setPage(ISlideBase *page)
     isSlide ? setup->getSlideHeight(&height) : setup->getNotesHeight(&height);
     m_size = QSizeF(std::max(width, 1.f), std::max(height, 1.f));
     const auto add = [this](ISlideBase *from, unsigned types) {
-        constexpr double TwipsPerPoint = 20;
         for (VynIndividualShape *shape : slidePlaceholders(from)) {
             const QRectF place = pageRectOf(shape);
             if (bit(shape->placeholderType()) & types)

@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
 
 #include "core/app/style/style.h"
+#include "core/base/units.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -48,7 +49,6 @@ void KSignaturePad::paintInk(QPainter &painter) const
 QImage KSignaturePad::picture() const
 {
     constexpr int Fine = 3;
-    constexpr double MetersPerInch = 0.0254;
     QRectF ink;
     for (const QPolygonF &stroke : m_strokes)
         ink |= stroke.boundingRect().adjusted(-px(3), -px(3), px(3), px(3));

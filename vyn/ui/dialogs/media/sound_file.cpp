@@ -11,16 +11,13 @@ bool CheckSoundFile(QWidget *parent, const QString &path)
 {
     if (path.endsWith(QLatin1String(".wav"), Qt::CaseInsensitive) && soundOfFile(path).kind == KEzuSoundEffect::Plays)
         return true;
-    const NamedText text { "vyn_vyncore",
-        "%1 cannot play audio file “%2”. Please make sure that the audio file is formatted with .wav, and that there is a normal audio system in your computer.",
-        "VY_CannotPlaySoundFile" };
-    zMessageBox(parent, text.text().arg(zrt::product::name(), QDir::toNativeSeparators(path)), {}, BoxWarning);
+    zMessageBox(parent, NamedText("%1 cannot play audio file “%2”. Please make sure that the audio file is formatted with .wav, and that there is a normal audio system in your computer.").text().arg(zrt::product::name(), QDir::toNativeSeparators(path)), {}, BoxWarning);
     return false;
 }
 
 KEzuSoundEffect askForSound(QWidget *parent)
 {
-    const NamedText title { "vyn_vyncore", "Add Sound", "VY_OTHERSOUND" }, kind { "vyn_vyncore", "Sound Files (*.wav)", "VY_SOUNDFILE" };
+    const NamedText title { "Add Sound" }, kind { "Sound Files (*.wav)" };
     const QString path = askForFile(parent, title.text(), { kind.text() });
     return path.isEmpty() || !CheckSoundFile(parent, path) ? KEzuSoundEffect() : soundOfFile(path);
 }

@@ -4,6 +4,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/base/units.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
@@ -42,7 +43,6 @@ constexpr struct {
     { 4, Handouts, 6 }, { 9, Handouts, 9 }, { 5, Notes, 1 }, { 11, Notes, 3 }, { 6, Outline, 0 } };
 const QString Unknown = QStringLiteral("?"); ///< in place of a printer while they are looked for
 constexpr int ByHand = 0; // beside KDeviceMode::Duplex
-constexpr double TwipsPerPoint = 20;
 
 KComboBoxEx *combo(const char *name)
 {

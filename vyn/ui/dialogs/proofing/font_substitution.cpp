@@ -24,7 +24,7 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
-static const NamedText kReplaceFonts { "vyn_vyncore", "Replace Missing Fonts", "VY_REPLACEMISSFONTS" };
+static const NamedText kReplaceFonts { "Replace Missing Fonts" };
 
 static void postUsage(const char *event, ZDcInfoC::Fields fields)
 {

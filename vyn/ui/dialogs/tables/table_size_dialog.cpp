@@ -42,8 +42,7 @@ bool KxTableSizeDlg::validateCellCount(QSpinBox *box, unsigned least, unsigned m
     const auto value = unsigned(box->value());
     if (value >= least && value <= most)
         return true;
-    static const NamedText outside { "vyn_vynshell", "The number must be between %1 and %2.", "vyn_sTableDlgCellCountInValid" };
-    KVApplication::getInstance()->showMessageBox(outside.text().arg(least).arg(most), BoxWarning);
+    KVApplication::getInstance()->showMessageBox(NamedText("The number must be between %1 and %2.").text().arg(least).arg(most), BoxWarning);
     box->setFocus();
     box->selectAll();
     return false;

@@ -41,7 +41,7 @@ double rounded(double centimetres)
     return std::round(centimetres * 1000) / 1000;
 }
 
-const NamedText kStep { "vyn_vynuil", "Grid and Guides", "VyGRIDGUIDES" };
+const NamedText kStep { "Grid and Guides" };
 
 }
 

@@ -21,9 +21,9 @@ using namespace drawing;
 
 namespace {
 
-const NamedText kChange { "zav_drawing", "Change Background", "DRAWING2_CHANGE_BACKGROUND" };
-const NamedText kDelete { "zav_drawing", "Delete Background", "DRAWING2_DELETE_BACKGROUND" };
-const NamedText kFromShape { "zav_drawing", "Image Set Background", "DRAWING2_IMAGE_SETBACKGROUND" };
+const NamedText kChange { "Change Background" };
+const NamedText kDelete { "Delete Background" };
+const NamedText kFromShape { "Image Set Background" };
 
 Blip shownPicture()
 {

@@ -104,8 +104,7 @@ void BeautifyToolImpl::applyPresetText(drawing::AbstractShape *shape, bool remov
     const QString text = remove ? QString() : design.presetText();
     if (!remove && (text.isEmpty() || isContentsTitle(text)))
         return;
-    static const NamedText name { "vyn_vynuil", "Change Text", "VyPresetText" };
-    KTransToolGuard step(selection::transactionTool(), name);
+    KTransToolGuard step(selection::transactionTool(), "Change Text");
     step.done = SUCCEEDED(setShapeText(shape, text));
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/stream.h"
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
@@ -74,7 +75,6 @@ private:
     bool compressBlip(Fill *fill)
     {
         constexpr int Longest = 450, Dpi = 200, SmallEnough = 100 << 10;
-        constexpr double MetersPerInch = 0.0254;
         IKBlipAtom *old = fill->type() == FillPicture ? fill->blip().blipAtom() : nullptr;
         if (!old || !old->source())
             return false;
@@ -110,8 +110,8 @@ QByteArray makeMasterCopy(ISlideBase *slide)
     auto *master = dynamic_cast<IMaster *>(top);
     if (!master)
         return {};
-    static const NamedText usual[] = { { "vyn_vyncore", "Title Only", "VY_LAYOUT_TITLEONLY" }, { "vyn_vyncore", "Blank", "VY_LAYOUT_BLANK" },
-        { "vyn_vyncore", "Title and Content", "VY_LAYOUT_OBJECT" }, { "vyn_vyncore", "Content Only", "VY_LAYOUT_CONTENTONLY" } };
+    static const NamedText usual[] = { "Title Only", "Blank",
+        "Title and Content", "Content Only" };
     PageList pages;
     for (int i = 0; i < master->followLayoutCount(); ++i) {
         const WCHAR *name = nullptr;

@@ -1,6 +1,7 @@
 #include "vyn/ui/online/newslide/presentation_info.h"
 
 #include "core/app/style/skin.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/runtime/services.h"
@@ -143,7 +144,6 @@ QString presentationInfoScript(IPresentation *presentation, ISlide *slide)
     if (offers.isValid())
         info["vudOvozConfig"] = QJsonDocument::fromJson(offers.toString().toUtf8()).object();
     if (presentation && slide) {
-        constexpr int TwipsPerPoint = 20;
         const QSizeF size = slideSize(presentation) / TwipsPerPoint;
         info["slideSize"] = QJsonObject { { "width", int(size.width()) }, { "height", int(size.height()) } };
     }

@@ -9,35 +9,34 @@
 #include <algorithm>
 #include <cmath>
 
-static QString translated(const char *text, const char *key)
+static QString translated(const char *text)
 {
-    return NamedText { "vyn_vynshell", text, key }.text();
+    return NamedText(text).text();
 }
 
 QString propertyLabel(const EffectCatalogueEntry &preset)
 {
     constexpr int FillColor = 54, FontColor = 56, LineColor = 60, Wheel = 21, Zoom = 23;
-    NamedText label { "vyn_vynshell", "Di&rection", "vyn_sMenuDescriptionDirection2" };
+    NamedText label { "Di&rection" };
     switch (preset.option) {
     case EffectCatalogueEntry::NoOption:
         if (preset.number == Wheel)
-            label = { "vyn_vynshell", "Spo&kes", "vyn_sMenuDescriptionSpokes2" };
+            label = "Spo&kes";
         else if (preset.number == Zoom)
-            label = { "vyn_vynshell", "&Zoom", "vyn_sMenuDescriptionZoom2" };
+            label = "&Zoom";
         break;
     case EffectCatalogueEntry::Color:
     case EffectCatalogueEntry::TwoColors:
-        label = preset.number == FillColor ? NamedText { "vyn_vynshell", "&Fill Color", "vyn_sMenuDescriptionFillColor2" }
-            : preset.number == FontColor   ? NamedText { "vyn_vynshell", "&Font Color", "vyn_sMenuDescriptionFontColor2" }
-            : preset.number == LineColor   ? NamedText { "vyn_vynshell", "&Line Color", "vyn_sMenuDescriptionLineColor2" }
-                                           : NamedText { "vyn_vynshell", "&Color", "vyn_sMenuDescriptionColor2" };
+        label = preset.number == FillColor ? NamedText("&Fill Color")
+            : preset.number == FontColor   ? NamedText("&Font Color")
+            : preset.number == LineColor   ? NamedText("&Line Color") : NamedText("&Color");
         break;
     case EffectCatalogueEntry::Font: return QCoreApplication::translate("KxVynCustomAnimationTp", "&Font:");
-    case EffectCatalogueEntry::FontSize: label = { "vyn_vynshell", "&Font Size", "vyn_sMenuDescriptionFontSize2" }; break;
-    case EffectCatalogueEntry::FontStyle: label = { "vyn_vynshell", "&Font Style", "vyn_sMenuDescriptionFontStyle2" }; break;
-    case EffectCatalogueEntry::Size: label = { "vyn_vynshell", "Si&ze", "vyn_sMenuDescriptionSize2" }; break;
+    case EffectCatalogueEntry::FontSize: label = "&Font Size"; break;
+    case EffectCatalogueEntry::FontStyle: label = "&Font Style"; break;
+    case EffectCatalogueEntry::Size: label = "Si&ze"; break;
     case EffectCatalogueEntry::Angle:
-    case EffectCatalogueEntry::Opacity: label = { "vyn_vynshell", "Am&ount", "vyn_sMenuDescriptionAmount2" }; break;
+    case EffectCatalogueEntry::Opacity: label = "Am&ount"; break;
     }
     return label.text() + QLatin1Char(':');
 }
@@ -49,13 +48,13 @@ QString textOfAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option opti
     const double own = option == EffectCatalogueEntry::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
     const double amount = std::round(own * Hundredths) / Hundredths;
     if (option == EffectCatalogueEntry::Angle) {
-        const QString way = amount < 0 ? translated("Counterclockwise", "vyn_sAnimDirectionCounterclockwise") : translated("Clockwise", "vyn_sAnimDirectionClockwise");
+        const QString way = amount < 0 ? translated("Counterclockwise") : translated("Clockwise");
         return locale.toString(qAbs(amount), 'g', 6) + QChar(0xB0) + QLatin1Char(' ') + way;
     }
     const QString text = locale.toString(amount, 'g', 6) + QLatin1Char('%');
     const Growth growth = option == EffectCatalogueEntry::Size ? effectGrowth(effect) : Growth::Both;
-    return growth == Growth::Width ? text + QLatin1Char(' ') + translated("Horizontal", "vyn_sAnimDirectionHorizontal")
-        : growth == Growth::Height ? text + QLatin1Char(' ') + translated("Vertical", "vyn_sAnimDirectionVertical")
+    return growth == Growth::Width ? text + QLatin1Char(' ') + translated("Horizontal")
+        : growth == Growth::Height ? text + QLatin1Char(' ') + translated("Vertical")
                                    : text;
 }
 
@@ -95,7 +94,7 @@ EffectPropertyValue readEffectPropertyValue()
         property.isOfPath = true;
         property.label = QCoreApplication::translate("KxVynCustomAnimationTp", "&Path:");
         const int locked = animations::common(-1, [](const KEzuEffect &effect) { return int(effect.isPathLocked()); });
-        property.text = locked < 0 ? QString() : locked ? translated("Locked", "vyn_sMotionPathLock") : translated("UnLocked", "vyn_sMotionPathUnLock");
+        property.text = locked < 0 ? QString() : locked ? translated("Locked") : translated("UnLocked");
         return property;
     }
     const EffectCatalogueEntry *preset = property.preset = commonPreset();
@@ -123,7 +122,7 @@ EffectPropertyValue readEffectPropertyValue()
             return animations::common(false, [part](const KEzuEffect &effect) { return effectFontStyle(effect).*part; });
         };
         property.style = { areAll(&EffectFontStyle::isBold), areAll(&EffectFontStyle::isItalic), areAll(&EffectFontStyle::isUnderlined) };
-        property.text = translated("Sample", "vyn_sSample");
+        property.text = translated("Sample");
         break;
     }
     default: property.text = animations::common(QString(), [option](const KEzuEffect &effect) { return textOfAmount(effect, option); });

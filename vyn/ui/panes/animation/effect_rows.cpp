@@ -158,10 +158,8 @@ std::vector<AnimationGroup> effectRows(ISlideBase *slide, const KEzuOperation &t
 /// "Master: Title", "Layout: Footer"
 static QString masterPlaceholderLabel(const InheritedEffect &effect)
 {
-    static constexpr const char Domain[] = "vyn_vynshell";
-    static const NamedText parts[] = { { Domain, "Title", "vyn_sMasterTitle" }, { Domain, "Body", "vyn_sMasterText" }, { Domain, "date", "vyn_sMasterDate" },
-        { Domain, "Footer", "vyn_sMasterFooter" }, { Domain, "Slider Number", "vyn_sMasterSliderNumber" } };
-    const NamedText form = effect.isOfMaster ? NamedText { Domain, "Master: %1", "vyn_sMasterType_Master" } : NamedText { Domain, "Layout: %1", "vyn_sMasterType_Layout" };
+    static const NamedText parts[] = { "Title", "Body", "date", "Footer", "Slider Number" };
+    const NamedText form = effect.isOfMaster ? NamedText("Master: %1") : NamedText("Layout: %1");
     return form.text().arg(parts[effect.part].text());
 }
 

@@ -14,7 +14,7 @@ using namespace chart;
 
 namespace {
 
-const NamedText kStep { "zav_chart", "Chart Element", "ChartElement" };
+const NamedText kStep { "Chart Element" };
 
 /// A number of `applyElement`, or a kind of trend line that has none. With `toggles`, the number is that of nothing, and each
 /// bit adds one thing to it.
@@ -80,8 +80,7 @@ public:
     void update() override { setEnabled(charts::canChange()); }
     void onTriggered() override
     {
-        static const NamedText name { "zav_chart", "Reset to Match Style", "ChartResetStyle" };
-        charts::change(name, [](Node &root) {
+        charts::change("Reset to Match Style", [](Node &root) {
             applyPalette(root, 1);
             applyStyle(root, 1);
         });

@@ -17,7 +17,7 @@ using namespace chart;
 
 namespace {
 
-const NamedText kStep { "zav_chart", "Filter Chart", "ChartFilter" };
+const NamedText kStep { "Filter Chart" };
 
 class FilterList : public QTreeWidget {
 public:

@@ -125,8 +125,8 @@ private:
     LookModel *m_model;
 };
 
-const LookKind kStyles { ChartSample::Small, 76, 54, applyStyle, [](const Node &) { return int(StyleCount); }, { "zav_chart", "Chart Style", "ChartStyle" } },
-    kLayouts { ChartSample::Whole, 120, 84, applyLayout, layoutCount, { "zav_chart", "Quick Layout", "ChartQuickLayout" } };
+const LookKind kStyles { ChartSample::Small, 76, 54, applyStyle, [](const Node &) { return int(StyleCount); }, "Chart Style" },
+    kLayouts { ChartSample::Whole, 120, 84, applyLayout, layoutCount, "Quick Layout" };
 
 class KxVynChartStylesCommand : public KChartLookCommand {
 public:
@@ -198,8 +198,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        static const NamedText name { "zav_chart", "Change Colors", "ChartColors" };
-        charts::change(name, [index](Node &root) { applyPalette(root, index + 1); });
+        charts::change("Change Colors", [index](Node &root) { applyPalette(root, index + 1); });
     }
 };
 

@@ -140,9 +140,8 @@ protected:
     void onIndexClicked(int index) override
     {
         const auto *item = static_cast<const LookItem *>(m_model->element(index));
-        static const NamedText name { "zav_drawing", "Diagram Style", "DG_DIAGRAM_STYLE" };
         if (item)
-            diagrams::change(name, [item](Diagram &diagram) {
+            diagrams::change("Diagram Style", [item](Diagram &diagram) {
                 diagram.*kKinds[Which].member = item->entry.definition;
                 return QStringLiteral("");
             });
@@ -243,8 +242,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        static const NamedText name { "zav_drawing", "Diagram Style", "DG_DIAGRAM_STYLE" };
-        diagrams::change(name, [index](Diagram &diagram) { return diagram.setOldLook(index) ? QStringLiteral("") : QString(); });
+        diagrams::change("Diagram Style", [index](Diagram &diagram) { return diagram.setOldLook(index) ? QStringLiteral("") : QString(); });
     }
 
 private:

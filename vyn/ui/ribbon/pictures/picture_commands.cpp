@@ -67,8 +67,7 @@ class KxPictureClearColorCommand final : public PictureCommand {
         if (!snapper.exec())
             return;
         const Color color = Color::fromQColor(snapper.getSnappedColor());
-        static const NamedText name { "zav_dguil", "Set Transparent Color", "DgUil_SetTransparentColor" };
-        change(name, [&](AbstractShape *shape) {
+        change("Set Transparent Color", [&](AbstractShape *shape) {
             Fill picture = pictureOf(shape);
             setClearColor(picture.mutableBlip().mutableEffects(), color);
             shape->notifyModelChanging(ChangeHint::Fill);
@@ -84,7 +83,7 @@ class KxCompressPicturesCommand final : public PictureCommand {
         PictureCompression wanted;
         if (runDialog(CompressPicturesDialog, nullptr, &wanted) != DialogConfirmed)
             return;
-        static const NamedText name { "zav_dguil", "Compress Pictures", "DgUil_CompressPictures" };
+        static const NamedText name { "Compress Pictures" };
         const auto compress = [&](AbstractShape *shape) {
             HRESULT hr = S_OK;
             if (wanted.deletesCropped)

@@ -16,8 +16,8 @@
 
 namespace {
 
-const NamedText kAll { "vyn_vyncore", "Delete All Notes", "VY_DeleteAllNotesTrans" };
-const NamedText kOne { "vyn_vyncore", "Delete Note In Current Slide", "VY_DeleteNoteInCurrentSlide" };
+const NamedText kAll { "Delete All Notes" };
+const NamedText kOne { "Delete Note In Current Slide" };
 
 bool hasNotes(ISlide *slide)
 {

@@ -39,13 +39,13 @@ private:
     /// By the number that the description gives.
     const Option &style() const
     {
-        static const Option options[] = { { UseFirstRow, { "vyn_vyncore", "First Row", "VY_Header_Row" } },
-            { UseLastRow, { "vyn_vyncore", "Last Row", "VY_Last_Row" } },
-            { UseBandRow, { "vyn_vyncore", "Banded Rows", "VY_Banded_Rows" } },
-            { UseBandCol, { "vyn_vyncore", "Banded Columns", "VY_Banded_Columns" } },
-            { UseFirstCol, { "vyn_vyncore", "First Column", "VY_Header_Column" } },
-            { UseLastCol, { "vyn_vyncore", "Last Column", "VY_Last_Column" } },
-            { RightToLeft, { "vyn_vyncore", "Right to Left", "VY_Right_to_Left" } } };
+        static const Option options[] = { { UseFirstRow, "First Row" },
+            { UseLastRow, "Last Row" },
+            { UseBandRow, "Banded Rows" },
+            { UseBandCol, "Banded Columns" },
+            { UseFirstCol, "First Column" },
+            { UseLastCol, "Last Column" },
+            { RightToLeft, "Right to Left" } };
         return options[qBound(0, property("index").toInt(), 6)];
     }
     KTableStyleOptions option() const { return style().option; }

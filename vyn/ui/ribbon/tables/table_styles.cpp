@@ -209,7 +209,7 @@ void applyWholeStyle(TableGraphic *table, const TableStylePtr &style)
     applyStyle(table, style);
 }
 
-const NamedText kStyleStep { "vyn_vyncore", "Table Style", "VY_TABLESTYLE" };
+const NamedText kStyleStep { "Table Style" };
 
 class KxZavTableStyleCommand : public KPreviewGalleryCommand {
 public:
@@ -296,8 +296,7 @@ public:
     void update() override { setEnabled(!tables::selected().empty()); }
     void onTriggered() override
     {
-        static const NamedText name { "vyn_vynuil", "Clear Table Style", "VyCLEARTABLESTYLE" };
-        tables::changeLook(name, [](TableGraphic *table) { applyWholeStyle(table, TableStyleManager::find(TableStyleManager::Plain)); });
+        tables::changeLook("Clear Table Style", [](TableGraphic *table) { applyWholeStyle(table, TableStyleManager::find(TableStyleManager::Plain)); });
     }
 };
 

@@ -17,9 +17,9 @@
 
 namespace {
 
-QString text(const char *source, const char *key)
+QString text(const char *source)
 {
-    return NamedText { "vyn_vyncore", source, key }.text();
+    return NamedText(source).text();
 }
 
 /// Of all selected slides; of kind -1 when they differ.
@@ -88,8 +88,8 @@ protected:
     void addFixedItems(KFixedScrollGalleryView *views) override
     {
         const KEzuSoundEffect now = m_shown.value_or(KEzuSoundEffect());
-        m_other = new KxVynSlideTransSoundsItem(views->fixedModel(), text("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
-        m_loop = new KxVynSlideTransSoundsItem(views->fixedModel(), text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"));
+        m_other = new KxVynSlideTransSoundsItem(views->fixedModel(), text("Other Sound..."));
+        m_loop = new KxVynSlideTransSoundsItem(views->fixedModel(), text("Loop until next sound"));
         m_loop->setEnabled(now.kind == KEzuSoundEffect::Plays || now.kind < 0);
         if (now.loops)
             m_loop->setIcon(KApplication::loadIcon(QStringLiteral("check")));

@@ -80,7 +80,7 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     return text;
 }
 
-static constexpr NamedText kRulerStep { "vyn_vynuil", "Ruler", "VyRULER" };
+static constexpr NamedText kRulerStep { "Ruler" };
 
 static void changeParagraphs(IKView *view, const QString &name, const std::function<HRESULT(IKTextPara *)> &change)
 {
