@@ -24,10 +24,9 @@ drawing::AbstractShape *linkedShape()
 
 HRESULT update(drawing::AbstractShape *shape)
 {
-    static const NamedText missing { "vyn_vyncore", "The linked file is unavailable and can't be updated.", "VY_LINKEDFILENOTAVALILABLE" };
     const HRESULT hr = KVynOleLinks(KVApplication::getInstance()->activePresentation()).UpdateLink(shape, ObjectPicture::Later);
     if (FAILED(hr))
-        KVApplication::getInstance()->showMessageBox(missing.text(), BoxWarning);
+        KVApplication::getInstance()->showMessageBox(KVynOleLinks::explain(hr, shape), BoxWarning);
     return S_OK; // he has been told
 }
 
