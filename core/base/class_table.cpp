@@ -71,6 +71,7 @@ static const struct {
     { "CF4F55F4-8F87-4D47-80BB-5808164BB3F8", "PowerPoint.Show.12", "PowerPoint.Show", "Presentation", ".pptx" },
     { "64818D10-4F9B-11CF-86EA-00AA00B929E8", "PowerPoint.Show.8", "PowerPoint.Show", "Presentation", ".ppt" },
     { "048EB43E-2059-422F-95E0-557DA96038AF", "PowerPoint.Slide.12", "PowerPoint.Slide", "Slide", ".sldx" },
+    { "3C18EAE4-BC25-4134-B7DF-1ECA1337DDDC", "PowerPoint.SlideMacroEnabled.12", "PowerPoint.SlideMacroEnabled", "Slide with macros", ".sldm" },
     { "64818D11-4F9B-11CF-86EA-00AA00B929E8", "PowerPoint.Slide.8", "PowerPoint.Slide", "Slide", "" },
     { "0002CE02-0000-0000-C000-000000000046", "Equation.3", "Equation", "Equation", "" },
     // Controls.

@@ -67,6 +67,14 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
     return nullptr;
 }
 
+void KShowView::followLink(const QString &address)
+{
+    if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
+        zavNotfiyArg1<QString> link(NotifyShowLink, window.get(), address);
+        window->FireCoreNotify(&link);
+    }
+}
+
 void KShowView::follow(const SlideAction &action)
 {
     if (!action.shape && action.kind == SlideAction::OpenLink && action.event == SlideAction::OnClick) {
@@ -78,18 +86,18 @@ void KShowView::follow(const SlideAction &action)
     if (action.kind > SlideAction::Nothing && action.kind <= SlideAction::EndShow) {
         run(jumps[action.kind]);
     } else if ((action.kind == SlideAction::OpenLink || action.kind == SlideAction::RunProgram) && !action.address.isEmpty()) {
-        if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
-            const QString place = action.slide.isEmpty() ? QString() : QLatin1Char('#') + action.slide;
-            zavNotfiyArg1<QString> link(NotifyShowLink, window.get(), action.address + place);
-            window->FireCoreNotify(&link);
-        }
+        followLink(action.slide.isEmpty() ? action.address : action.address + QLatin1Char('#') + action.slide);
     } else if (action.kind == SlideAction::RunMacro) {
         // Nobody runs anything by moving the mouse.
         if (action.event == SlideAction::OnClick)
             KVApplication::getInstance()->Run(zbase::tv_bstr(action.address).get(), nullptr, nullptr);
     } else if (action.kind == SlideAction::RunVerb && action.event == SlideAction::OnClick) {
         drawing::AbstractShape *shape = shapeOfSlide(m_order->slide(), action.shape);
-        if (auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr)
+        auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
+        const QString shown = presentation ? OpenedObjects::get().fileToShow(presentation, shape) : QString();
+        if (!shown.isEmpty())
+            followLink(shown);
+        else if (presentation)
             OpenedObjects::get().open(presentation, shape);
     } else if (action.kind == SlideAction::NamedShow) {
         playNamedShow(action.show, action.returns);

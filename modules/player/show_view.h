@@ -202,6 +202,7 @@ private:
     /// Null where nothing happens.
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
+    void followLink(const QString &address);
     void hover(const QPoint &point);
     /// For the video or sound under the pointer.
     void showMediaBar(const QPoint &point);

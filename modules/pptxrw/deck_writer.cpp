@@ -55,6 +55,9 @@ constexpr Format kFormats[] = {
     { 0xFFF00004, "application/vnd.ms-powerpoint.template.macroEnabled.main+xml", true },
     { 0xFFF00005, "application/vnd.openxmlformats-officedocument.presentationml.slideshow.main+xml", false },
     { 0xFFF00006, "application/vnd.ms-powerpoint.slideshow.macroEnabled.main+xml", true },
+    // Slides that lie in documents are small presentations to everybody.
+    { 0xFFF00008, "application/vnd.openxmlformats-officedocument.presentationml.presentation.main+xml", false },
+    { 0xFFF00009, "application/vnd.ms-powerpoint.presentation.macroEnabled.main+xml", true },
 };
 
 constexpr char kShapesPart[] = "ppt/slides/slide1.xml";

@@ -224,6 +224,8 @@ TEST(DeckWriter, theFormatDecidesAboutMacros)
         { 0xFFF00002, "presentation.macroEnabled.main+xml", true },
         { 0xFFF00004, "template.macroEnabled.main+xml", true },
         { 0xFFF00006, "slideshow.macroEnabled.main+xml", true },
+        { 0xFFF00008, "presentationml.presentation.main+xml", false },
+        { 0xFFF00009, "presentation.macroEnabled.main+xml", true },
     };
     for (const auto &c : cases) {
         const auto package = opc::Package::fromBytes(savedBytes(p, c.format));

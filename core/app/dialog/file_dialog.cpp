@@ -16,6 +16,7 @@
 #include <QHeaderView>
 #include <QImageReader>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
@@ -41,7 +42,13 @@ QString value(IROStringsMap *parameters, const char16_t *name)
     return parameters ? mapValue(parameters, name) : QString();
 }
 
-/// Pictures are known by their looks, not by their names.
+PreviewMaker &previewMaker()
+{
+    static PreviewMaker make = [](const QString &, const std::function<void(const QImage &)> &) {};
+    return make;
+}
+
+/// Pictures and presentations are known by their looks, not by their names.
 void addPreview(QFileDialog &dialog)
 {
     auto *layout = qobject_cast<QGridLayout *>(dialog.layout());
@@ -51,9 +58,10 @@ void addPreview(QFileDialog &dialog)
     auto *preview = new QLabel(&dialog);
     preview->setFixedWidth(side);
     preview->setAlignment(Qt::AlignCenter);
-    // Where pictures are sought, nothing moves aside when the first one is chosen.
+    // Where they are sought, nothing moves aside when the first one is chosen.
     QSizePolicy room = preview->sizePolicy();
-    room.setRetainSizeWhenHidden(dialog.nameFilters().value(0).contains(QLatin1String("*.png")));
+    const QString kinds = dialog.nameFilters().value(0);
+    room.setRetainSizeWhenHidden(kinds.contains(QLatin1String("*.png")) || kinds.contains(QLatin1String("*.pptx")));
     preview->setSizePolicy(room);
     preview->hide();
     layout->addWidget(preview, 1, layout->columnCount());
@@ -63,10 +71,18 @@ void addPreview(QFileDialog &dialog)
         const QSize size = reader.size();
         if (size.isValid())
             reader.setScaledSize(size.scaled(side, side, Qt::KeepAspectRatio).boundedTo(size));
+        const auto show = [preview = QPointer<QLabel>(preview), side](const QImage &picture) {
+            if (!preview)
+                return;
+            const bool isLarge = picture.width() > side || picture.height() > side;
+            preview->setPixmap(QPixmap::fromImage(isLarge ? picture.scaled(side, side, Qt::KeepAspectRatio, Qt::SmoothTransformation) : picture));
+            preview->setVisible(!picture.isNull());
+        };
         const QImage picture = size.isValid() ? reader.read() : QImage();
-        preview->setPixmap(QPixmap::fromImage(picture));
-        preview->setVisible(!picture.isNull());
+        show(picture);
+        previewMaker()(picture.isNull() ? path : QString(), show);
     });
+    QObject::connect(preview, &QObject::destroyed, [] { previewMaker()({}, {}); });
 }
 
 /// Sizes and dates are readable in whole; names take what is left.
@@ -82,6 +98,8 @@ int runReadable(QFileDialog &dialog)
 }
 
 }
+
+void setPreviewMaker(PreviewMaker make) { previewMaker() = std::move(make); }
 
 QStringList filterEntries(const QString &filter)
 {

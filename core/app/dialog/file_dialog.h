@@ -3,6 +3,9 @@
 
 #include <QStringList>
 
+#include <functional>
+
+class QImage;
 class QWidget;
 struct IROStringsMap;
 
@@ -14,6 +17,10 @@ struct IEncryptSaveDlgCallback : IUnknown {
     virtual HRESULT showEncryptDialog() = 0;
 };
 Z_IID(IEncryptSaveDlgCallback, "C593582F-3B8A-4A45-8162-3C6C59F17D76")
+
+/// Paints documents for the dialogs, which know pictures only. Each call ends the one before; an empty path does nothing else.
+using PreviewMaker = std::function<void(const QString &path, const std::function<void(const QImage &)> &shown)>;
+void setPreviewMaker(PreviewMaker make);
 
 /// The file dialogs, asked by names and values; `answer` comes with a reference.
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback);

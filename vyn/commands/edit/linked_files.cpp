@@ -25,7 +25,7 @@ HRESULT update(drawing::AbstractShape *shape)
 {
     const HRESULT hr = KVynOleLinks(KVApplication::getInstance()->activePresentation()).UpdateLink(shape, ObjectPicture::Later);
     if (FAILED(hr))
-        KVApplication::getInstance()->showMessageBox(NamedText("The linked file is unavailable and can't be updated.").text(), BoxWarning);
+        KVApplication::getInstance()->showMessageBox(KVynOleLinks::explain(hr, shape), BoxWarning);
     return S_OK; // he has been told
 }
 

@@ -17,6 +17,7 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/serving/play_file.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
@@ -93,7 +94,7 @@ class KCommand_EditObject final : public CommandHandler {
             return E_FAIL;
         const QString name = KVynOleCoreObject(shape).file().name;
         const HRESULT hr = OpenedObjects::get().open(presentation, shape);
-        if (FAILED(hr))
+        if (FAILED(hr) && hr != IoAlreadyTold)
             inform(name.isEmpty() ? text("Only the program that made this object can open it.")
                                 : text("There is no program that opens “%1”.").arg(name));
         return hr;
@@ -204,9 +205,17 @@ class KCommand_ObjectVerbs final : public CommandHandler {
     using CommandHandler::CommandHandler;
     static constexpr CommandId Verbs[] = { CmdEditObject, CmdOleObjectSaveToFile, CmdConvertObject };
 
+    /// Presentations can be played, too.
+    static bool isPlayable()
+    {
+        AbstractShape *shape = selection::singleShape();
+        return KVynOleCoreObject::isObject(shape) && isPaintedHere(KVynOleCoreObject(shape).file().name);
+    }
     HRESULT run(const CommandCall &call) override
     {
         const int index = call.number(StateIndex, 0);
+        if (size_t(index) == std::size(Verbs) && isPlayable())
+            return playFile(OpenedObjects::get().fileToShow(KVApplication::getInstance()->activePresentation(), selection::singleShape()), 0);
         KVDocumentWindow *window = getActiveDocumentWindow();
         return window && size_t(index) < std::size(Verbs) ? window->runCommand(Verbs[index]) : E_INVALIDARG;
     }
@@ -219,6 +228,8 @@ class KCommand_ObjectVerbs final : public CommandHandler {
         m_names.clear();
         for (const char *name : { "Open", "Save to File…", "Convert…" })
             m_names.addString(text(name));
+        if (isPlayable())
+            m_names.addString(text("Play"));
         item->setStringList(&m_names);
         return S_OK;
     }

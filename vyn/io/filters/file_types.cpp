@@ -34,6 +34,8 @@ static std::vector<FileType> builtinTypes()
         { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint XML Presentation") },
         { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Design Theme") },
+        { FormatSldx, ".sldx", 0xFFF00008, "pptxrw", Both, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint Slide") },
+        { FormatSldm, ".sldm", 0xFFF00009, "pptxrw", Both, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint Macro Enabled Slide") },
         { FormatPpt, ".ppt", 0x20200001, "pptreader", Both, 1, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint 97-2003 Presentation"),
             FileWay::Module, nullptr, "pptwriter" },
         { FormatPot, ".pot", 0x20200002, "pptreader", Both, 5, QT_TRANSLATE_NOOP("vyn_vyncore", "Microsoft PowerPoint 97-2003 Presentation Templates"),
@@ -245,8 +247,8 @@ std::vector<const FileType *> savedTypes()
 {
     std::vector<const FileType *> types;
     for (const FileType &type : fileTypes()) {
-        // Nobody should choose what only listeners can write.
-        if (canSaveFormat(type.format) && type.format != FormatCustom)
+        // Nobody should choose what only listeners can write, or what only lies in other documents.
+        if (canSaveFormat(type.format) && type.format != FormatCustom && type.format != FormatSldx && type.format != FormatSldm)
             types.push_back(&type);
     }
     return types;
@@ -281,5 +283,5 @@ bool isConverted(int format)
 
 bool isXmlPackage(int format)
 {
-    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml;
+    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml || format == FormatSldx || format == FormatSldm;
 }

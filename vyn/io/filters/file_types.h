@@ -28,6 +28,8 @@ enum VySaveFormat : int {
     FormatWmf = 17,
     FormatEmf = 18,
     FormatUof = 19,
+    FormatSldx = 20, ///< a slide that lies in a document
+    FormatSldm = 21,
     FormatMp4 = 24,
     FormatWebm = 27,
     FormatUop = 31,

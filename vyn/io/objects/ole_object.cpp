@@ -33,6 +33,9 @@ constexpr struct {
     { "docx", "Word.Document.12", "application/vnd.openxmlformats-officedocument.wordprocessingml.document", "Microsoft_Word_Document" },
     { "pptx", "PowerPoint.Show.12", "application/vnd.openxmlformats-officedocument.presentationml.presentation",
         "Microsoft_PowerPoint_Presentation" },
+    { "sldx", "PowerPoint.Slide.12", "application/vnd.openxmlformats-officedocument.presentationml.slide", "Microsoft_PowerPoint_Slide" },
+    { "sldm", "PowerPoint.SlideMacroEnabled.12", "application/vnd.ms-powerpoint.slide.macroEnabled.12",
+        "Microsoft_PowerPoint_Macro-Enabled_Slide" },
 };
 
 /// Programs whose files are compound files themselves, by the stream that holds the document.
@@ -140,9 +143,12 @@ Found findFile(const StorageEntry &root, const QString &program)
         const auto stream = root.find(QLatin1String(name));
         return !stream || suffix.isEmpty() ? Found() : Found { QLatin1String("object.") + suffix, stream, 0, bytesOf(*stream).size() };
     };
-    for (const auto &package : kPackages) {
-        if (program.section(QLatin1Char('.'), 0, 0) == QString::fromLatin1(package.program).section(QLatin1Char('.'), 0, 0))
-            return whole("Package", QLatin1String(package.suffix));
+    // The very kind, else one of the same program.
+    for (const int parts : { 1, 0 }) {
+        for (const auto &package : kPackages) {
+            if (program.section(QLatin1Char('.'), 0, parts) == QString::fromLatin1(package.program).section(QLatin1Char('.'), 0, parts))
+                return whole("Package", QLatin1String(package.suffix));
+        }
     }
     const auto contents = root.find(QStringLiteral("CONTENTS"));
     return whole("CONTENTS", contents ? QMimeDatabase().mimeTypeForData(bytesOf(*contents)).preferredSuffix() : QString());
@@ -195,6 +201,27 @@ std::unique_ptr<Node> pictureElement(const AbstractShape *frame, const QString &
     look->add("a:prstGeom")->setAttribute("prst", "rect");
     look->find("a:prstGeom")->add("a:avLst");
     return picture;
+}
+
+/// Programs write a document with their usual class. What was a slide stays one, and no whole show.
+QByteArray withClassOf(const StorageEntry &old, const QByteArray &document)
+{
+    constexpr char kClass[] = "\1CompObj";
+    const auto now = isCompoundFile(document) ? readCompoundFile(document) : nullptr;
+    if (!now || old.classId == CLSID {} || !suffixOf(old) || qstrcmp(suffixOf(old), suffixOf(*now)))
+        return document;
+    now->classId = old.classId;
+    const auto stated = old.find(QLatin1String(kClass));
+    if (stated && !now->find(QLatin1String(kClass)))
+        now->insert(stated);
+    return writeCompoundFile(*now);
+}
+
+/// Of how a slide fills its frame: pixels and other programs' units round.
+bool isSameForm(const QSizeF &a, const QSizeF &b)
+{
+    constexpr double Rounding = 0.01;
+    return std::abs(a.width() * b.height() / (a.height() * b.width()) - 1) < Rounding;
 }
 
 /// EMU.
@@ -335,6 +362,8 @@ HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &pictur
             const auto isOutdated = [](const auto &child) { return child->name == QLatin1String(kPrintPicture) || child->name == QLatin1String(kOtherPrintPicture); };
             root->children.erase(std::remove_if(root->children.begin(), root->children.end(), isOutdated), root->children.end());
             content = writeCompoundFile(*root);
+        } else {
+            content = withClassOf(*root, bytes);
         }
     }
     // The order of the parts is that of the relationships.
@@ -439,7 +468,11 @@ HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &picture)
         return stored > 0 ? stored : missing;
     };
     const QSizeF old(before("imgW", size.width()), before("imgH", size.height()));
-    const QSizeF fitted(natural.width() * size.width() / old.width(), natural.height() * size.height() / old.height());
+    // Programs measure slides in different ways. Only one of another form needs another frame.
+    const bool isSlide = !isIcon() && progId().startsWith(QLatin1String("PowerPoint."));
+    const QSizeF fitted = isSlide && isSameForm(natural, old)
+        ? size
+        : QSizeF(natural.width() * size.width() / old.width(), natural.height() * size.height() / old.height());
     const QPointF center = m_shape->offset() + QPointF(size.width(), size.height()) / 2;
     m_shape->setExtents(fitted);
     m_shape->setOffset(center - QPointF(fitted.width(), fitted.height()) / 2);

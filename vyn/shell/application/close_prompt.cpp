@@ -66,7 +66,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     // Without `save`, everything was asked before, or isn't wanted.
     if (!query.save)
         return true;
-    if (!mayLeaveObjects(presentation))
+    // What is saved there is a change here.
+    if (!OpenedObjects::get().closeOwn(presentation) || !mayLeaveObjects(presentation))
         return false;
     if (presentation->isSaved())
         return true;

@@ -1,10 +1,13 @@
 #include "vyn/shell/application/qt_application.h"
 
 #include "core/app/application/idle.h"
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/gallery/preview.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/serving/preview_server.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/shell/application/document_info.h"
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
@@ -25,6 +28,9 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     KTransPreview::setWanted([] {
         const KVApplication *application = KVApplication::getInstance();
         return !application || application->settings()->number(Setting::EnableLivePreview) != 0;
+    });
+    setPreviewMaker([server = new KAxVynPreviewServer(this)](const QString &path, const std::function<void(const QImage &)> &shown) {
+        server->openPreviewDocument(isPaintedHere(path) ? path : QString(), shown);
     });
 }
 

@@ -2,11 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/open_outside.h"
-#include "core/base/notify_sink.h"
-#include "vyn/application/application.h"
-#include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/presentations.h"
-#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/application/presentation/serving/play_file.h"
 
 #include <QApplication>
 #include <QDir>
@@ -16,8 +12,6 @@
 #include <QTimer>
 #include <QUrl>
 
-using zbase::tv_stdptr;
-
 namespace {
 
 QString text(const char *source)
@@ -25,63 +19,19 @@ QString text(const char *source)
     return QCoreApplication::translate("ShowLinks", source);
 }
 
-/// Closes a presentation that was opened only for its show.
-class ClosesAfterShow : public QObject, public KxWindowCoreNotify {
-public:
-    ClosesAfterShow(KVPresentation *presentation, IKWindow *show)
-        : KxWindowCoreNotify(show, this)
-        , m_presentation(presentation)
-    {
-    }
-
-protected:
-    bool destroyNotify(zavNotify *) override
-    {
-        // Its show is ending just now.
-        QMetaObject::invokeMethod(qApp, [presentation = std::exchange(m_presentation, nullptr)] {
-            if (presentation && presentation->isSaved()) // else somebody has found it and works on it
-                presentation->Close(VARIANT_FALSE);
-        }, Qt::QueuedConnection);
-        deleteLater();
-        return true;
-    }
-
-private:
-    tv_stdptr<KVPresentation> m_presentation;
-};
-
 bool isPresentation(const QFileInfo &file)
 {
     static const QRegularExpression suffixes(
-        QStringLiteral("^(pptx|pptm|ppsx|ppsm|potx|potm|ppt|pps|pot)$"), QRegularExpression::CaseInsensitiveOption);
+        QStringLiteral("^(pptx|pptm|ppsx|ppsm|potx|potm|sldx|sldm|ppt|pps|pot)$"), QRegularExpression::CaseInsensitiveOption);
     return suffixes.match(file.suffix()).hasMatch();
 }
 
 void showPresentation(QWidget *window, const QString &path, const QString &place)
 {
-    KVPresentations *all = KVApplication::getInstance()->presentations();
-    tv_stdptr<KVPresentation> presentation(all->findByPath(path));
-    const bool isOpen = bool(presentation);
-    if (!isOpen) {
-        VynOpenArgs arguments;
-        arguments.readOnly = true;
-        arguments.withWindow = false;
-        if (FAILED(all->openFile(path, arguments, presentation.put())) || !presentation) {
-            zMessageBox(window, text("“%1” can't be shown.").arg(QDir::toNativeSeparators(path)), {}, BoxWarning);
-            return;
-        }
-    }
     // "3" or "257,3,Title"
     const QStringList parts = place.split(QLatin1Char(','));
-    const int slide = parts.value(parts.size() > 1 ? 1 : 0).toInt();
-    const HRESULT result = presentation->StartSlideShow(qMax(0, slide));
-    vynoldapi::SlideShowWindow *show = presentation->showWindows()->activeWindow();
-    if (isOpen)
-        return;
-    if (result == S_OK && show)
-        new ClosesAfterShow(presentation.get(), show);
-    else
-        presentation->Close(VARIANT_FALSE);
+    if (FAILED(playFile(path, parts.value(parts.size() > 1 ? 1 : 0).toInt())))
+        zMessageBox(window, text("“%1” can't be shown.").arg(QDir::toNativeSeparators(path)), {}, BoxWarning);
 }
 
 }

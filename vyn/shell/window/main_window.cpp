@@ -410,8 +410,10 @@ bool KxVynMainWindow::closeAll()
 // All are asked before the first one goes, so that "Cancel" cancels everything.
 bool KxVynMainWindow::askDocuments()
 {
-    for (IKDocument *document : s_areAsked ? std::vector<IKDocument *>() : ownDocuments()) {
-        zavQueryCloseNotify question(document, true);
+    const std::vector<IKDocument *> own = s_areAsked ? std::vector<IKDocument *>() : ownDocuments();
+    // With a document those go that lie in it.
+    for (const auto &document : std::vector<zbase::tv_stdptr<IKDocument>>(own.begin(), own.end())) {
+        zavQueryCloseNotify question(document.get(), true);
         if (!document->FireCoreNotify(&question))
             return false;
     }

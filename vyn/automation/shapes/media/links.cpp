@@ -25,6 +25,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
@@ -291,6 +292,14 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
     }
     step.done = SUCCEEDED(hr);
     return hr;
+}
+
+QString KVynOleLinks::explain(HRESULT failure, const AbstractShape *shape)
+{
+    const QString path = links::fileOf(shape);
+    if (failure == LinkedSlideMissing)
+        return QCoreApplication::translate("Links", "The slide that is shown here isn't in “%1” any more. Its picture stays as it is.").arg(QFileInfo(path).fileName());
+    return QFileInfo(path).isFile() ? QCoreApplication::translate("Links", "“%1” can't be read.").arg(path) : NamedText("The linked file is unavailable and can't be updated.").text();
 }
 
 std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kind) const

@@ -47,8 +47,10 @@ public:
     std::vector<drawing::AbstractShape *> CollectLinks() const;
     /// Those of a kind that update by themselves.
     std::vector<drawing::AbstractShape *> CollectAutomaticLinks(links::Kind kind) const;
-    /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone.
+    /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone, LinkedSlideMissing when the slide is.
     HRESULT UpdateLink(drawing::AbstractShape *shape, ObjectPicture when) const;
+    /// For people, why that failed.
+    static QString explain(HRESULT failure, const drawing::AbstractShape *shape);
     /// Each of them; answers the first failure.
     HRESULT Update(const std::vector<drawing::AbstractShape *> &some) const;
 

@@ -7,7 +7,9 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/call_journal.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
@@ -29,27 +31,25 @@ namespace {
 
 const NamedText kStep { "Update Object" };
 
-/// The first one where that number isn't there any more.
+/// The first one without a number; null when there is none of that number any more.
 ISlide *slideOfNumber(IPresentation *presentation, int number)
 {
     int count = 0;
     presentation->slides()->getCount(&count);
-    for (int i = 0; number && i < count; ++i) {
-        if (numberOf(presentation->slides()->item(i)) == number)
+    for (int i = 0; i < count; ++i) {
+        if (!number || numberOf(presentation->slides()->item(i)) == number)
             return presentation->slides()->item(i);
     }
-    return presentation->slides()->item(0);
+    return nullptr;
 }
 
 /// At half its size, as embedded presentations are shown.
-HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
+HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
 {
     constexpr double Dpi = 192, Part = 0.5;
-    OpenFreePresentationFileHelper file;
-    const HRESULT hr = file.read(path, nullptr);
-    ISlide *slide = SUCCEEDED(hr) ? slideOfNumber(file.document(), number) : nullptr;
+    ISlide *slide = slideOfNumber(presentation, number);
     if (!slide)
-        return FAILED(hr) ? hr : E_FAIL;
+        return number ? LinkedSlideMissing : E_FAIL;
     const KDrawUtil4IO drawing(slide);
     *picture = drawing.image((drawing.size() * Part / TwipsPerInch * Dpi).toSize());
     picture->setDotsPerMeterX(qRound(Dpi / MetersPerInch));
@@ -90,6 +90,10 @@ struct Request {
     }
     HRESULT makePicture(IBreakIO *work, QImage *picture) const
     {
+        // What people see there counts, saved or not.
+        KVPresentation *source = file.isLinked && isPaintedHere(file.name) ? KVApplication::getInstance()->presentations()->findByPath(file.name) : nullptr;
+        if (source)
+            return pictureOfSlide(source->coreDocument(), file.item.toInt(), picture);
         const QTemporaryDir folder;
         const QString path = folder.isValid() ? pathIn(folder) : QString();
         return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, file.item);
@@ -160,8 +164,11 @@ bool isPaintedHere(const QString &path)
 
 HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const QString &item)
 {
-    if (isPaintedHere(path))
-        return pictureOfSlide(path, item.toInt(), picture);
+    if (isPaintedHere(path)) {
+        OpenFreePresentationFileHelper file;
+        const HRESULT hr = file.read(path, nullptr);
+        return SUCCEEDED(hr) ? pictureOfSlide(file.document(), item.toInt(), picture) : hr;
+    }
     const QTemporaryDir folder;
     QString made;
     const HRESULT hr = runOdfConverter(path, "png", folder.path(), work, &made);

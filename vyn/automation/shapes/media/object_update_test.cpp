@@ -1,11 +1,14 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
+#include "core/base/class_table.h"
+#include "core/base/compound_file.h"
 #include "core/drawing/fill.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -46,14 +49,18 @@ struct ObjectUpdate : ShapesTest {
     {
         KVPresentation *other = program.addPresentation();
         other->ensureFirstSlide();
-        zbase::tv_stdptr<vynoldapi::Shapes> all;
-        createShapes(other, other->coreDocument()->slides()->item(0)->getShapeTree(), all.put());
         if (isCovered)
-            all->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 2000, 2000, nullptr);
+            cover(other);
         const QString path = program.file("chart.pptx");
         other->writeCopy(path, FormatPptx);
         other->Close(VARIANT_TRUE);
         return path;
+    }
+    static void cover(KVPresentation *deck)
+    {
+        zbase::tv_stdptr<vynoldapi::Shapes> all;
+        createShapes(deck, deck->coreDocument()->slides()->item(0)->getShapeTree(), all.put());
+        all->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 2000, 2000, nullptr);
     }
     drawing::AbstractShape *add(const QString &path, bool isLinked)
     {
@@ -198,6 +205,104 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     EXPECT_NE(covered, 0xFFFFFFu);
     EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(KVynOleLinks(presentation).CollectLinks()));
     EXPECT_EQ(centre(added[0]), covered) << "that slide, not the first";
+
+    // What isn't saved there counts, too.
+    const auto update = [&] { return KVynOleLinks(presentation).UpdateLink(added[0], ObjectPicture::AtOnce); };
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    zbase::tv_stdptr<vynoldapi::_Slide> linked;
+    ASSERT_EQ(S_OK, other->get_Slides(slides.put()));
+    ASSERT_EQ(S_OK, slides->Item(KVariant(2), linked.put()));
+    ASSERT_EQ(S_OK, linked->Delete());
+    EXPECT_EQ(LinkedSlideMissing, update());
+    EXPECT_EQ(centre(added[0]), covered) << "no other slide in its place";
+    EXPECT_TRUE(KVynOleLinks::explain(LinkedSlideMissing, added[0]).contains("slides.pptx"));
+    other->undo().Undo(0, 1);
+    EXPECT_EQ(S_OK, update());
+}
+
+TEST_F(ObjectUpdate, presentationsInSlidesOfStrangersOpenHereAndStayWhatTheyWere)
+{
+    for (const QString name : { "pptx/45541_Footer.pptx", "pptx/45545_Comment.pptx", "ppt/45543.ppt" }) {
+        const QString copy = program.folder.filePath("Budget." + QFileInfo(name).suffix());
+        QFile::remove(copy);
+        if (!QFile::copy(qEnvironmentVariable("VYN_SAMPLES") + '/' + name, copy))
+            GTEST_SKIP();
+        const auto embedded = [](KVPresentation *deck) -> drawing::AbstractShape * {
+            VynShapeTree *page = deck->coreDocument()->slides()->item(7)->getShapeTree();
+            for (int i = 0; i < page->childCount(); ++i) {
+                if (KVynOleCoreObject::isObject(page->childAt(i)))
+                    return page->childAt(i);
+            }
+            return nullptr;
+        };
+        /// All that other programs go by.
+        const auto kind = [](drawing::AbstractShape *object) {
+            const auto storage = readCompoundFile(KVynOleCoreObject(object).storage());
+            const QSize size = (object->extents() / 12700).toSize();
+            return QStringLiteral("%1 %2 %3x%4").arg(KVynOleCoreObject(object).progId(), guidToText(storage->classId)).arg(size.width()).arg(size.height()).toStdString();
+        };
+        KVPresentation *deck = program.open(copy);
+        ASSERT_TRUE(deck);
+        drawing::AbstractShape *object = embedded(deck);
+        ASSERT_TRUE(object);
+        const std::string before = kind(object);
+        const QByteArray old = KVynOleCoreObject(object).file().bytes;
+
+        ASSERT_EQ(S_OK, OpenedObjects::get().open(deck, object));
+        KVPresentations *all = program.application->presentations();
+        KVPresentation *inner = all->presentationAt(all->GetCount() - 1);
+        EXPECT_EQ(QFileInfo(inner->fullPath()).completeBaseName(), "In the Budget Show");
+        cover(inner);
+        ASSERT_EQ(S_OK, inner->Save());
+        EXPECT_NE(KVynOleCoreObject(object).file().bytes, old);
+        EXPECT_EQ(kind(object), before) << name.toStdString();
+        const QRgb covered = centre(object);
+
+        ASSERT_EQ(S_OK, deck->Save());
+        deck->undo().Undo(0, 1);
+        EXPECT_EQ(KVynOleCoreObject(object).file().bytes, old);
+        deck->Close(VARIANT_FALSE);
+        QCoreApplication::processEvents();
+        EXPECT_FALSE(all->findByPath(copy));
+        EXPECT_EQ(all->GetCount(), 1u) << "the object went with its slide";
+        deck = program.open(copy);
+        object = embedded(deck);
+        EXPECT_EQ(kind(object), before) << name.toStdString();
+        EXPECT_EQ(centre(object), covered);
+        deck->Close(VARIANT_FALSE);
+    }
+}
+
+TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)
+{
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("Budget.pptx")).get(), KVariant::missing(), 11, {}));
+    const QString path = deck(false);
+    drawing::AbstractShape *outer = add(path, false);
+    const auto openObject = [](KVPresentation *container, drawing::AbstractShape *object) {
+        zbase::tv_stdptr<KVPresentation> opened;
+        EXPECT_EQ(S_OK, OpenedObjects::get().openUnseen(container, object, opened.put()));
+        return opened;
+    };
+    const auto middle = openObject(presentation, outer);
+    ASSERT_TRUE(middle);
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    createShapes(middle.get(), middle->coreDocument()->slides()->item(0)->getShapeTree(), all.put());
+    ASSERT_EQ(S_OK, all->AddOLEObject(0, 0, 720, 540, nullptr, zbase::tv_bstr(path).get(), oldapi::zavFalse, nullptr, 0, nullptr, oldapi::zavFalse, added.put()));
+    drawing::AbstractShape *object = getCoreShapeOfApiShape(added.get());
+    const auto inner = openObject(middle.get(), object);
+    ASSERT_TRUE(inner);
+    EXPECT_EQ(QFileInfo(inner->fullPath()).fileName(), "In the Budget Show.pptx");
+    EXPECT_EQ(inner.get(), openObject(middle.get(), object).get()) << "nobody gets two of it";
+    cover(inner.get());
+    ASSERT_EQ(S_OK, inner->Save());
+    EXPECT_NE(centre(object), 0xFFFFFFu);
+    ASSERT_EQ(S_OK, middle->Save());
+    EXPECT_NE(centre(outer), 0xFFFFFFu);
+    EXPECT_EQ(OpenedObjects::get().closeOwn(presentation), true);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(inner->coreDocument());
+    EXPECT_FALSE(middle->coreDocument());
 }
 
 TEST_F(ObjectUpdate, copiedFilesArePicturesOrObjects)
@@ -290,7 +395,6 @@ TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)
 
 TEST_F(ObjectUpdate, linksFindFilesOfAnyName)
 {
-    ProgramOfFiles desktop;
     ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("whole.pptx")).get(), KVariant::missing(), 11, {}));
     for (const char *name : { "book.pptx", "pct%41.pptx", "a!b.pptx" }) {
         const QString path = program.file(name);
@@ -301,9 +405,10 @@ TEST_F(ObjectUpdate, linksFindFilesOfAnyName)
             ASSERT_EQ(S_OK, link(object, source));
             EXPECT_EQ(links::sourceOf(object), source);
             EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateLink(object, ObjectPicture::AtOnce)) << source.toStdString();
-            desktop.opened.clear();
             EXPECT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
-            EXPECT_EQ(desktop.opened, path);
+            KVPresentation *opened = program.application->presentations()->findByPath(path);
+            ASSERT_TRUE(opened);
+            opened->Close(VARIANT_FALSE);
         }
     }
 }

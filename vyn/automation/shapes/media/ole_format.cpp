@@ -51,12 +51,19 @@ public:
         *result = bstrFrom(shape->isControlShape() ? programOfControl(*shape) : KVynOleCoreObject(shape).progId());
         return S_OK;
     }
-    /// The program that made it runs for itself and can't be driven from here.
+    /// An embedded presentation. Other programs run for themselves and can't be driven from here.
     HRESULT get_Object(IUnknown **result) override
     {
-        if (result)
-            *result = nullptr;
-        return result ? E_FAIL : E_INVALIDARG;
+        if (!result)
+            return E_INVALIDARG;
+        *result = nullptr;
+        AbstractShape *shape = living();
+        auto *presentation = shape && !shape->isControlShape() ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
+        zbase::tv_stdptr<KVPresentation> opened;
+        const HRESULT hr = presentation ? OpenedObjects::get().openUnseen(presentation, shape, opened.put()) : E_FAIL;
+        if (SUCCEEDED(hr))
+            *result = static_cast<vynoldapi::_Presentation *>(opened.detach());
+        return hr;
     }
     HRESULT Activate() override
     {

@@ -1,14 +1,20 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 
 #include "core/app/dialog/open_outside.h"
+#include "core/base/share.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/serving/server.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QDir>
@@ -43,56 +49,7 @@ static HRESULT openFile(const QUrl &target)
     return results[openOutside(nullptr, target)];
 }
 
-/// Whole or not at all: what lies there comes back into the presentation.
-bool OpenedObjects::Object::write(const QByteArray &present)
-{
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(present) != present.size() || !file.commit())
-        return false;
-    bytes = present;
-    saved = QFileInfo(path).lastModified();
-    return true;
-}
-
-/// Office programs put a file beside the one that they have open.
-static bool isInUse(const QTemporaryDir &folder)
-{
-    const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
-    return !QDir(folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
-}
-
-HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
-{
-    takeBack();
-    const EmbeddedFile file = KVynOleCoreObject(shape).file();
-    if (file.name.isEmpty())
-        return E_FAIL;
-    if (file.isLinked) {
-        zbase::tv_bstr folder;
-        presentation->get_Path(folder.put());
-        return openFile(outsideTarget(file.name, folder.toQString()));
-    }
-    for (Object &object : m_objects) {
-        if (object.shape.get() != shape || !QFile::exists(object.path))
-            continue;
-        // Undo and others change it, too. What is saved from an old copy would take the place of the present one.
-        if (object.bytes != file.bytes && !isInUse(object.folder) && !object.write(file.bytes))
-            return STG_E_ACCESSDENIED;
-        return openFile(QUrl::fromLocalFile(object.path));
-    }
-    m_objects.emplace_back();
-    Object &object = m_objects.back();
-    object.path = object.folder.filePath(file.name);
-    object.presentation = presentation->coreDocument()->identity();
-    object.shape = ObjectRef<drawing::AbstractShape>(shape);
-    const HRESULT hr = object.write(file.bytes) ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
-    if (hr != S_OK) {
-        m_objects.pop_back();
-        return hr;
-    }
-    m_watcher.addPaths({ object.path, object.folder.path() });
-    return S_OK;
-}
+static KVPresentation *openHereFrom(const QString &path) { return KVApplication::getInstance()->presentations()->findByPath(path); }
 
 static KVPresentation *findPresentation(const QString &identity)
 {
@@ -104,33 +61,175 @@ static KVPresentation *findPresentation(const QString &identity)
     return nullptr;
 }
 
+/// What this program opens and writes as it was.
+static bool isServedHere(const QString &name) { return isPaintedHere(name) && canSaveFormat(formatOfPath(name)); }
+
+// ---- One of them
+
+/// Whole or not at all: what lies there comes back into the presentation.
+bool KAxVynOleObjectSite::write(const QByteArray &present)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(present) != present.size() || !file.commit())
+        return false;
+    bytes = present;
+    saved = QFileInfo(path).lastModified();
+    return true;
+}
+
+/// Office programs put a file beside the one that they have open.
+bool KAxVynOleObjectSite::isInUse() const
+{
+    const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
+    return openHereFrom(path) || !QDir(folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
+}
+
+void KAxVynOleObjectSite::takeBack()
+{
+    const QDateTime now = QFileInfo(path).lastModified();
+    QFile file(path);
+    const QByteArray present = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    KVPresentation *container = findPresentation(presentation);
+    const bool isSaved = present != bytes || now != saved;
+    if (present.isEmpty() || !isSaved || !container || !mayDo(container, RightEdit) || !getSlideBase(shape.get()))
+        return;
+    bytes = present;
+    saved = now;
+    // Saved as it was, it still counts when the presentation has gone back to another version.
+    if (present != KVynOleCoreObject(shape.get()).file().bytes)
+        updateObject(container, shape.get(), { QFileInfo(path).fileName(), present }, ObjectPicture::Later);
+}
+
+// ---- All
+
+/// The object's file as the presentation holds it now, unless somebody works on an older one. Null when it can't be written.
+KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing::AbstractShape *shape)
+{
+    takeBack();
+    const EmbeddedFile file = KVynOleCoreObject(shape).file();
+    if (file.name.isEmpty() || file.isLinked)
+        return nullptr;
+    for (KAxVynOleObjectSite &site : m_sites) {
+        if (site.shape.get() != shape || !QFile::exists(site.path))
+            continue;
+        // Undo and others change it, too. What is saved from an old copy would take the place of the present one.
+        return site.bytes == file.bytes || site.isInUse() || site.write(file.bytes) ? &site : nullptr;
+    }
+    KAxVynOleObjectSite &site = m_sites.emplace_back();
+    const QString title = KAxVynServer::titleIn(presentation) + QLatin1Char('.') + QFileInfo(file.name).suffix();
+    site.path = site.folder.filePath(isServedHere(file.name) ? title : file.name);
+    site.presentation = presentation->coreDocument()->identity();
+    site.shape = ObjectRef<drawing::AbstractShape>(shape);
+    if (!site.write(file.bytes)) {
+        m_sites.pop_back();
+        return nullptr;
+    }
+    m_watcher.addPaths({ site.path, site.folder.path() });
+    return &site;
+}
+
+HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation *container, bool withWindow, KVPresentation **out)
+{
+    const bool isOpen = openHereFrom(site.path);
+    VynOpenArgs arguments;
+    arguments.withWindow = withWindow;
+    arguments.quiet = !withWindow;
+    arguments.addToRecentFiles = false;
+    arguments.readOnly = !mayDo(container, RightEdit); // nothing could come back
+    zbase::tv_stdptr<KVPresentation> opened;
+    const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(site.path, arguments, opened.put());
+    if (opened && !isOpen)
+        new KAxVynServer(opened.get(), container, [this] { takeBack(); });
+    if (out)
+        *out = opened.detach();
+    return FAILED(hr) && withWindow ? IoAlreadyTold : hr;
+}
+
+static void showSlide(KVPresentation *presentation, int number)
+{
+    const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(presentation->GetActiveDocumentWindow());
+    zbase::tv_stdptr<vynoldapi::View> view;
+    if (!window || FAILED(window->get_View(view.put())) || !view)
+        return;
+    for (int i = 0; ISlide *slide = presentation->coreDocument()->slides()->item(i); ++i) {
+        if (numberOf(slide) == number)
+            view->GotoSlide(i + 1);
+    }
+}
+
+/// What a link shows: a whole presentation, or the slide of that number.
+static HRESULT openSource(const QString &path, int number)
+{
+    zbase::tv_stdptr<KVPresentation> source;
+    const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(path, {}, source.put());
+    if (source && number)
+        showSlide(source.get(), number);
+    return FAILED(hr) ? IoAlreadyTold : hr;
+}
+
+HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
+{
+    const EmbeddedFile file = KVynOleCoreObject(shape).file();
+    if (file.name.isEmpty())
+        return E_FAIL;
+    if (file.isLinked) {
+        zbase::tv_bstr folder;
+        presentation->get_Path(folder.put());
+        const QUrl target = outsideTarget(file.name, folder.toQString());
+        return target.isLocalFile() && isPaintedHere(target.toLocalFile()) ? openSource(target.toLocalFile(), file.item.toInt()) : openFile(target);
+    }
+    const KAxVynOleObjectSite *site = siteOf(presentation, shape);
+    if (!site)
+        return STG_E_ACCESSDENIED;
+    return isServedHere(site->path) ? openHere(*site, presentation, true, nullptr) : openFile(QUrl::fromLocalFile(site->path));
+}
+
+HRESULT OpenedObjects::openUnseen(KVPresentation *presentation, drawing::AbstractShape *shape, KVPresentation **out)
+{
+    const KAxVynOleObjectSite *site = isServedHere(KVynOleCoreObject(shape).file().name) ? siteOf(presentation, shape) : nullptr;
+    if (KVPresentation *open = site ? openHereFrom(site->path) : nullptr)
+        return zbase::share(open, out);
+    const HRESULT hr = site ? openHere(*site, presentation, false, out) : E_FAIL;
+    return SUCCEEDED(hr) && !*out ? E_FAIL : hr;
+}
+
+QString OpenedObjects::fileToShow(KVPresentation *presentation, drawing::AbstractShape *shape)
+{
+    const EmbeddedFile file = KVynOleCoreObject(shape).file();
+    if (!isPaintedHere(file.name))
+        return {};
+    const KAxVynOleObjectSite *site = file.isLinked ? nullptr : siteOf(presentation, shape);
+    return file.isLinked ? links::fileOf(shape) : site ? site->path : QString();
+}
+
 void OpenedObjects::takeBack()
 {
-    m_objects.remove_if([](const Object &object) { return !findPresentation(object.presentation); });
-    for (Object &object : m_objects) {
-        const QDateTime saved = QFileInfo(object.path).lastModified();
-        QFile file(object.path);
-        const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-        m_watcher.addPath(object.path);
-        KVPresentation *presentation = findPresentation(object.presentation);
-        const bool isSaved = bytes != object.bytes || saved != object.saved;
-        if (bytes.isEmpty() || !isSaved || !mayDo(presentation, RightEdit) || !getSlideBase(object.shape.get()))
-            continue;
-        // Saved as it was, it still counts when the presentation has gone back to another version.
-        if (bytes != KVynOleCoreObject(object.shape.get()).file().bytes)
-            updateObject(presentation, object.shape.get(), { QFileInfo(object.path).fileName(), bytes }, ObjectPicture::Later);
-        object.bytes = bytes;
-        object.saved = saved;
+    if (!KVApplication::getInstance()->presentations()) // the program has ended
+        return m_sites.clear();
+    m_sites.remove_if([](const KAxVynOleObjectSite &site) { return !findPresentation(site.presentation) && !openHereFrom(site.path); });
+    for (KAxVynOleObjectSite &site : m_sites) {
+        m_watcher.addPath(site.path);
+        site.takeBack();
     }
+}
+
+bool OpenedObjects::closeOwn(KVPresentation *presentation)
+{
+    std::vector<zbase::tv_stdptr<KVPresentation>> open;
+    for (const KAxVynOleObjectSite &site : m_sites) {
+        if (site.presentation == presentation->coreDocument()->identity())
+            open.emplace_back(openHereFrom(site.path));
+    }
+    return std::all_of(open.begin(), open.end(), [](const auto &own) { return !own || own->Close(VARIANT_TRUE) == S_OK; });
 }
 
 QStringList OpenedObjects::stillOpen(KVPresentation *presentation)
 {
     takeBack();
     QStringList names;
-    for (const Object &object : m_objects) {
-        if (isInUse(object.folder) && object.presentation == presentation->coreDocument()->identity())
-            names.append(QFileInfo(object.path).fileName());
+    for (const KAxVynOleObjectSite &site : m_sites) {
+        if (site.isInUse() && site.presentation == presentation->coreDocument()->identity())
+            names.append(QFileInfo(site.path).fileName());
     }
     return names;
 }

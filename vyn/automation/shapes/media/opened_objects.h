@@ -14,30 +14,44 @@ namespace drawing {
 class AbstractShape;
 }
 
-/// Embedded files that other programs have open. What those save comes back into the presentation.
+/// The slide's side of an embedded file that is open.
+struct KAxVynOleObjectSite {
+    QTemporaryDir folder;
+    QString path;
+    QString presentation; ///< the identity of the one whose slide it is
+    ObjectRef<drawing::AbstractShape> shape;
+    QByteArray bytes; ///< as its file was last seen
+    QDateTime saved;
+
+    bool write(const QByteArray &present);
+    bool isInUse() const;
+    /// What was saved comes back into the presentation.
+    void takeBack();
+};
+
+/// Embedded files that are open: presentations here, all others in the programs that know them. What is saved there comes back
+/// into the presentation.
 class OpenedObjects {
 public:
     static OpenedObjects &get();
-    /// E_FAIL when nobody knows how to open it, S_FALSE when the user doesn't want to.
+    /// E_FAIL when nobody knows how to open it, S_FALSE when the user doesn't want to, IoAlreadyTold when it is damaged.
     HRESULT open(KVPresentation *presentation, drawing::AbstractShape *shape);
-    /// The names of those that a program still works on; what it saved until now has come back.
+    /// An embedded presentation, for scripts: without a window where nobody has it open. E_FAIL for all others.
+    HRESULT openUnseen(KVPresentation *presentation, drawing::AbstractShape *shape, KVPresentation **out);
+    /// A presentation that lies there, as a file that can be shown. Empty for all other objects.
+    QString fileToShow(KVPresentation *presentation, drawing::AbstractShape *shape);
+
+    /// Closes those that are open here, each with its question. False when one stays.
+    bool closeOwn(KVPresentation *presentation);
+    /// The names of those that another program still works on; what it saved until now has come back.
     QStringList stillOpen(KVPresentation *presentation);
 
 private:
-    struct Object {
-        QTemporaryDir folder;
-        QString path;
-        QString presentation; ///< its identity
-        ObjectRef<drawing::AbstractShape> shape;
-        QByteArray bytes; ///< as its file was last seen
-        QDateTime saved;
-
-        bool write(const QByteArray &present);
-    };
-
     OpenedObjects();
+    KAxVynOleObjectSite *siteOf(KVPresentation *presentation, drawing::AbstractShape *shape);
+    HRESULT openHere(const KAxVynOleObjectSite &site, KVPresentation *container, bool withWindow, KVPresentation **out);
     void takeBack();
 
     QFileSystemWatcher m_watcher;
-    std::list<Object> m_objects;
+    std::list<KAxVynOleObjectSite> m_sites;
 };

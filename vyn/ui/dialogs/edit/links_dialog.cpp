@@ -102,10 +102,8 @@ void KxEditLinksHelper::updateNow(int row)
 {
     AbstractShape *shape = linkAt(row);
     const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(shape, ObjectPicture::Later) : S_OK;
-    if (hr == STG_E_FILENOTFOUND)
-        KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
-    else if (FAILED(hr))
-        KxApplication::messageBox(tr("“%1” can't be read.").arg(displayPath(row)), BoxWarning);
+    if (FAILED(hr))
+        KxApplication::messageBox(KVynOleLinks::explain(hr, shape), BoxWarning);
 }
 
 void KxEditLinksHelper::setAutoUpdate(int row, bool wanted)

@@ -1,0 +1,7 @@
+#pragma once
+#include "core/base/types.h"
+
+class QString;
+
+/// Shows a presentation's slides, from that one on (0: from the first). Where nobody has it open, it closes after its show.
+HRESULT playFile(const QString &path, int firstSlide);
