@@ -32,7 +32,9 @@ void KAxVynPreviewServer::openPreviewDocument(const QString &path, std::function
     m_painter = new QProcess(this);
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QStringLiteral("QT_QPA_PLATFORM"), QStringLiteral("offscreen"));
-    environment.insert(QStringLiteral("XDG_RUNTIME_DIR"), m_folder.path()); // no second copy of the program for others
+    // Nobody finds it among the running copies. Ended in the middle it leaves nothing in people's settings, and it has no add-ins.
+    for (const char *place : { "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME" })
+        environment.insert(QLatin1String(place), m_folder.path());
     m_painter->setProcessEnvironment(environment);
     m_painter->setStandardOutputFile(QProcess::nullDevice());
     m_painter->setStandardErrorFile(QProcess::nullDevice());
