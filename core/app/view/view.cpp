@@ -393,7 +393,6 @@ bool KxView::viewActiveNotify()
 
 void KxView::notifyFocusIn()
 {
-    viewActivated();
     if (m_event)
         m_event->OnEvent(ViewActivated, 0, 0);
 }

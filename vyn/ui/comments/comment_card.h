@@ -35,6 +35,7 @@ private:
     enum Mode { Hidden, Hovered, Pinned, Editing };
     void open(Mode mode, IComment *comment, const QRect &marker);
     void loadComment();
+    void runShortcut(const QKeySequence &keys);
     void closed();
     bool fits() const;
 

@@ -1,0 +1,61 @@
+#include "core/app/window/keys.h"
+
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
+#include "core/layer/view.h"
+
+void returnKeys(KxMainWindow *window)
+{
+    IKView *pane = window->getActiveCoreView();
+    const auto control = zbase::queryInterface<IShellBaseCtrl>(pane ? pane->GetPrimaryHost() : nullptr);
+    QWidget *view = control ? control->widget() : nullptr;
+    // A pane that is shut can't take them.
+    view = view && view->isVisible() ? view : window->currentView();
+    if (view)
+        view->setFocus(Qt::OtherFocusReason);
+    else if (QWidget *focus = window->focusWidget())
+        focus->clearFocus();
+}
+
+void returnKeys(const QWidget *field)
+{
+    auto *window = qobject_cast<KxMainWindow *>(field->window());
+    if (window && (field == window->headerBar() || window->headerBar()->isAncestorOf(field)))
+        returnKeys(window);
+}
+
+static bool takesTab(const QWidget *widget)
+{
+    return widget->isVisible() && widget->isEnabled() && !widget->focusProxy() && (widget->focusPolicy() & Qt::TabFocus);
+}
+
+bool giveKeys(QWidget *area)
+{
+    QWidget *taker = area;
+    if (area->focusPolicy() == Qt::NoFocus) {
+        for (taker = area->nextInFocusChain(); taker != area && !(area->isAncestorOf(taker) && takesTab(taker));)
+            taker = taker->nextInFocusChain();
+    }
+    if (taker->focusPolicy() == Qt::NoFocus)
+        return false;
+    taker->setFocus(Qt::ShortcutFocusReason);
+    return true;
+}
+
+bool passKeys(KxMainWindow *window, bool next)
+{
+    QWidget *now = window->focusWidget();
+    if (!now || !now->isVisible() || !now->isEnabled()) {
+        returnKeys(window);
+        return true;
+    }
+    const auto step = [next](QWidget *from) { return next ? from->nextInFocusChain() : from->previousInFocusChain(); };
+    for (QWidget *widget = step(now); widget != now; widget = step(widget)) {
+        if (widget->window() != window || !takesTab(widget) || (window->getMdiArea() && window->getMdiArea()->isAncestorOf(widget)))
+            continue;
+        widget->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        return true;
+    }
+    return false;
+}
