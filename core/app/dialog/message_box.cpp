@@ -110,7 +110,8 @@ QWidget *dialogParent()
     QWidget *active = QApplication::activeWindow(), *main = KxApplication::currentMainWindow();
     // The desktop gives the keys back to the parent. What fills the screen would hide a dialog of another window there.
     const bool isAlone = active && active->isFullScreen() && !(main && main->isVisible() && main->screen() != active->screen());
-    return isAlone || qobject_cast<QDialog *>(active) ? active : main;
+    const bool isDialog = qobject_cast<QDialog *>(active) && active->isVisible();
+    return isAlone || isDialog ? active : main;
 }
 
 int runModal(QDialog *dialog)
