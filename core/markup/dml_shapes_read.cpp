@@ -6,6 +6,7 @@
 #include "core/markup/ink_markup.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/shape_look.h"
+#include "core/markup/slide_ways.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 
@@ -278,7 +279,7 @@ void ShapeReader::replaceDiagram(GroupShape *group)
             readGraphicData(c, group);
     }
     if (!shown.relation.isEmpty())
-        keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), raw);
+        keepRelationship(c, shown.relation, QStringLiteral("graphicData"), raw);
     c.raw = outer;
     group->setRawParts(raw);
     fillFrame(group, shown);
@@ -320,7 +321,7 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
             readGraphicFrame(shape);
             // Only the content's data name it, which nobody reads.
             if (!shown.relation.isEmpty())
-                keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), *c.raw);
+                keepRelationship(c, shown.relation, QStringLiteral("graphicData"), *c.raw);
             m_frames.emplace_back(static_cast<GroupShape *>(shape), shown);
         } else if (isGroup) {
             readGroupContent(static_cast<GroupShape *>(shape));

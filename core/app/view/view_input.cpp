@@ -222,9 +222,14 @@ void KxView::focusInEvent(QFocusEvent *event)
 {
     if (m_caret)
         m_caret->setFocus(KxCaret::Here);
-    // People choose a pane by a press or F6. All others give the keys to the one that is in front already.
-    if (event->reason() == Qt::MouseFocusReason || event->reason() == Qt::ShortcutFocusReason)
-        viewActivated();
+    // People choose a pane by a press, F6 or Tab. All others give the keys to the one that is in front already.
+    switch (event->reason()) {
+    case Qt::MouseFocusReason:
+    case Qt::ShortcutFocusReason:
+    case Qt::TabFocusReason:
+    case Qt::BacktabFocusReason: viewActivated(); break;
+    default: break;
+    }
     // Back from a menu, the ribbon or another program: the view was active all the time.
     if (!m_active) {
         // The focus may have come from another view by way of a task pane.

@@ -10,8 +10,9 @@ void returnKeys(KxMainWindow *window)
     IKView *pane = window->getActiveCoreView();
     const auto control = zbase::queryInterface<IShellBaseCtrl>(pane ? pane->GetPrimaryHost() : nullptr);
     QWidget *view = control ? control->widget() : nullptr;
-    // A pane that is shut can't take them.
-    view = view && view->isVisible() ? view : window->currentView();
+    // A pane that is shut can't take them; one of a document that is about to come up can.
+    const KSubWindow *document = window->currentSubWindow();
+    view = view && document && view->isVisibleTo(document) ? view : window->currentView();
     if (view)
         view->setFocus(Qt::OtherFocusReason);
     else if (QWidget *focus = window->focusWidget())
@@ -43,13 +44,19 @@ bool giveKeys(QWidget *area)
     return true;
 }
 
+bool hasUsableKeys(const KxMainWindow *window)
+{
+    const QWidget *now = window->focusWidget();
+    return now && now->isVisible() && now->isEnabled();
+}
+
 bool passKeys(KxMainWindow *window, bool next)
 {
-    QWidget *now = window->focusWidget();
-    if (!now || !now->isVisible() || !now->isEnabled()) {
+    if (!hasUsableKeys(window)) {
         returnKeys(window);
         return true;
     }
+    QWidget *now = window->focusWidget();
     const auto step = [next](QWidget *from) { return next ? from->nextInFocusChain() : from->previousInFocusChain(); };
     for (QWidget *widget = step(now); widget != now; widget = step(widget)) {
         if (widget->window() != window || !takesTab(widget) || (window->getMdiArea() && window->getMdiArea()->isAncestorOf(widget)))

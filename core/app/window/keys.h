@@ -10,6 +10,8 @@ void returnKeys(KxMainWindow *window);
 void returnKeys(const QWidget *field);
 /// To the widget itself, or the first one inside that takes them. False without any.
 bool giveKeys(QWidget *area);
+/// False when the widget that has them hides or is switched off.
+bool hasUsableKeys(const KxMainWindow *window);
 /// Tab goes round ribbon and docked panes; F6 leads into the document. The toolkit also asks for the next widget when that
 /// with the keys hides or is switched off: then they return.
 bool passKeys(KxMainWindow *window, bool next);

@@ -299,11 +299,13 @@ KEzuOperation::KEzuOperation(ISlideBase *slide, Read)
 
     // Effects are known by their ids, which some programs leave out or use twice.
     std::set<int> ids;
+    int next = 0;
     for (KEzuSequence &sequence : sequences) {
         for (KEzuEffect &effect : sequence.effects) {
             if (effect.id() <= 0 || !ids.insert(effect.id()).second) {
-                effect.markup().child("p:cTn")->set("id", freeId());
-                ids.insert(effect.id());
+                next = next ? next + 1 : freeId(); // which looks at the whole page
+                effect.markup().child("p:cTn")->set("id", next);
+                ids.insert(next);
             }
         }
     }

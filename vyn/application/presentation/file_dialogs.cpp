@@ -142,6 +142,8 @@ static bool askForSlides(KVPresentation *presentation, IKShellService *shell, in
     return answer == OnlyCurrentSlide || answer == EverySlide;
 }
 
+static_assert(SaveAsPptx != int(DialogCancelled) && KeepOldFormat != int(DialogCancelled), "who closes the dialog has chosen nothing");
+
 /// Old formats miss much of what slides have today. Anything but a LossAnswer: the user changed his mind.
 static int askAboutLosses(KVPresentation *presentation, IKShellService *shell, int format)
 {
@@ -219,6 +221,17 @@ struct Target {
 };
 }
 
+/// "deck (2)", or the next one that nothing in the folder is called.
+static QString freeName(const QString &folder, const QString &name)
+{
+    for (int number = 2;; ++number) {
+        const QString free = QStringLiteral("%1 (%2)").arg(name).arg(number);
+        const QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden);
+        if (std::none_of(names.begin(), names.end(), [&free](const QString &taken) { return QFileInfo(taken).completeBaseName() == free; }))
+            return free;
+    }
+}
+
 static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
@@ -233,6 +246,9 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     KOpenSaveDlgParams::Wishes wishes;
     wishes.folder = SaveFolder::of(presentation);
     wishes.defaultFileName = defaultFileNameFromDocument(presentation);
+    // Whoever has to save elsewhere shouldn't be led back there.
+    if (presentation->hasFile() && (presentation->IsReadOnly() || presentation->fileLock().isChangedByOthers(presentation->fullPath())))
+        wishes.defaultFileName = freeName(wishes.folder, wishes.defaultFileName);
     wishes.filter = dialogFilter(types);
     wishes.filterIndex = index + 1;
     KOpenSaveDlgParams parameters;
@@ -356,7 +372,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
 /// What people were told about; another name or folder helps.
 static bool needsOtherPlace(HRESULT hr)
 {
-    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL
+    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL || hr == STG_E_INVALIDNAME
         || hr == SaveWouldLoseWorkOfOthers;
 }
 
@@ -398,7 +414,8 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
         const QString why = QCoreApplication::translate("KxApplication",
             "%1 is read-only.  If you want to save a copy,  Click OK,  then give a new name for this file in the Save As dialog "
             "box.");
-        presentation->application()->showMessageBox(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxWarning);
+        if (presentation->application()->showMessageBox(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxOkCancel | BoxWarning) != AnswerOk)
+            return S_FALSE;
     }
     const auto shell = presentation->application()->shellService();
     if (canReplace && shell && !presentation->saving().areLossesAccepted) {

@@ -1,6 +1,8 @@
 #include "vyn/model/slides/notes_page.h"
 
 #include "core/drawing/shape_data.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/hand_out.h"
@@ -63,6 +65,16 @@ static bool isAsNew(const drawing::AbstractShape *shape)
     return plain.isEqual(&shape->data());
 }
 
+/// Footers get their words from the master when the page is first looked at.
+static bool isCopyOf(VynIndividualShape *shape, VynIndividualShape *source)
+{
+    const auto words = [](VynIndividualShape *of) {
+        auto *text = of && of->textFrame() ? dynamic_cast<KTextStreamBase *>(of->textFrame()->ensureTextStream()) : nullptr;
+        return text ? text->text() : QString();
+    };
+    return isHeaderFooterType(shape->placeholderType()) && source && words(shape) == words(source);
+}
+
 bool isWorthKeeping(INotesPage *page)
 {
     VynShapeTree *tree = page ? page->getShapeTree() : nullptr;
@@ -70,12 +82,15 @@ bool isWorthKeeping(INotesPage *page)
         return false;
     if (page->getSlideLayer()->origin() || page->getBackground(0) || page->getThemeOverride() || page->getSchemeColorMapping())
         return true;
+    INotesMaster *master = page->getPresentation()->notesMaster();
     for (int i = 0; i < tree->childCount(); ++i) {
         drawing::AbstractShape *shape = tree->childAt(i);
-        if (!shape->isPlaceholder() || hasContent(shape) || !isAsNew(shape))
+        if (!shape->isPlaceholder() || !isAsNew(shape))
+            return true;
+        auto *own = static_cast<VynIndividualShape *>(shape);
+        if (hasContent(shape) && !isCopyOf(own, master ? GetPlaceholderShape(master, own->placeholderType()) : nullptr))
             return true;
     }
-    INotesMaster *master = page->getPresentation()->notesMaster();
     if (!master || !tree->childCount())
         return false;
     const auto settings = zbase::adoptPtr(createHeaderFooter(master));

@@ -60,8 +60,11 @@ struct FrontTest : Commands, WindowTest {
         settle();
     }
 
-    static void settle()
+    void settle()
     {
+        // As desktops do when a dialog has gone.
+        if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
+            window->activateWindow();
         QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCoreApplication::processEvents();
@@ -285,13 +288,15 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             if (open().size() > 6)
                 open().back()->Close(VARIANT_FALSE), settle();
             KVDocumentWindow *const before = front();
+            // Escape and other keys may end a show, which brings what was shown.
+            const bool brings = action.brings || program->application->slideShowWindows()->GetCount();
             done.append(QLatin1String(action.name));
             const QVariant answer = QVariant::fromValue(useDialog);
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
             action.act();
             settle();
             prepareTestAnswers({});
-            std::string wrong = action.brings || front() == before ? "" : "another came forward; ";
+            std::string wrong = brings || front() == before ? "" : "another came forward; ";
             wrong += faults();
             ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString();
         }

@@ -17,6 +17,13 @@ deck.Slides("B").Delete();
 const after = state();
 same([after, deck.Saved], "2,One,true,0", "edited presentation");
 
+const number = title.Id;
+title.Id = 777;
+deck.Undo();
+same(title.Id, number, "undone number of a shape");
+deck.Redo();
+same(title.Id, 777, "number of a shape, done again");
+deck.Undo();
 // Undo goes back step by step or far at once, and redo forth
 deck.Undo();
 same(state(), "3,One,true", "undone deletion");

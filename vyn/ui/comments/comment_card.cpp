@@ -24,7 +24,6 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QShortcut>
-#include <QTimer>
 
 #include <cmath>
 
@@ -118,6 +117,13 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     m_author->setMinimumHeight(px(kTitleHeight));
     setFocusProxy(m_edit);
     connect(m_edit, &KxCommentEdit::commandPressed, this, &KxCommentWidget::runShortcut);
+    constexpr int Pause = 2000; // milliseconds
+    m_pause.setSingleShot(true);
+    connect(&m_pause, &QTimer::timeout, this, &KxCommentWidget::keepText);
+    connect(m_edit, &QTextEdit::textChanged, this, [this] {
+        if (!m_pause.isActive())
+            m_pause.start(Pause);
+    });
     m_edit->installEventFilter(this);
     m_edit->viewport()->installEventFilter(this);
     m_comments->setPopup(this);
@@ -216,11 +222,14 @@ void KxCommentWidget::runShortcut(const QKeySequence &keys)
     const tagZavCmdItem *item = command ? __findZavCmd(KxApplication::getAppType(), command->property("zavCmd").toString()) : nullptr;
     const bool saves = item && item->id == CmdSaveFile;
     // Whoever writes here doesn't mean what is selected on the slide.
-    if (item && !saves && !commandMay(item->id, WhileProtected))
+    const bool undoes = QKeySequence::keyBindings(QKeySequence::Undo).contains(keys);
+    if (item && !saves && !undoes && !commandMay(item->id, WhileProtected))
         return;
     const bool goesOn = saves && m_mode == Editing && !m_edit->toPlainText().isEmpty();
     const int caret = m_edit->textCursor().position();
     hide();
+    if (!undoes)
+        m_comments->dropEmpty();
     for (QShortcut *shortcut : m_view->window()->findChildren<QShortcut *>()) {
         if (shortcut->isEnabled() && shortcut->key() == keys) {
             Q_EMIT shortcut->activated();
@@ -237,13 +246,21 @@ void KxCommentWidget::runShortcut(const QKeySequence &keys)
 
 void KxCommentWidget::closed()
 {
-    const Mode mode = std::exchange(m_mode, Hidden);
-    // Files have line ends of several kinds: they make no change.
-    QString text = m_edit->toPlainText();
-    if (mode == Editing && text != m_text)
-        m_comments->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
-    else if (mode == Editing && text.isEmpty())
+    keepText();
+    if (std::exchange(m_mode, Hidden) == Editing && m_text.isEmpty())
         m_comments->leaveEmpty(m_comment.get());
+}
+
+/// The document has it, and its backups.
+void KxCommentWidget::keepText()
+{
+    m_pause.stop();
+    QString text = m_edit->toPlainText();
+    // Files have line ends of several kinds: they make no change.
+    if (m_mode != Editing || text == m_text)
+        return;
+    m_text = text;
+    m_comments->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
 }
 
 bool KxCommentWidget::confirm(Question question)

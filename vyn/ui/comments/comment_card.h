@@ -3,6 +3,7 @@
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 
 class KPopupWidget;
@@ -37,6 +38,7 @@ private:
     void loadComment();
     void runShortcut(const QKeySequence &keys);
     void closed();
+    void keepText();
     bool fits() const;
 
     QWidget *const m_view;
@@ -49,5 +51,6 @@ private:
     Mode m_mode = Hidden;
     zbase::tv_stdptr<IComment> m_comment;
     QRect m_marker; ///< on the screen
-    QString m_text; ///< as it was before anybody typed
+    QString m_text; ///< as the comment has it
+    QTimer m_pause; ///< in the typing
 };
