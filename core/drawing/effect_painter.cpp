@@ -79,7 +79,7 @@ void eachAlpha(QImage &alpha, F f)
 /// Sizes of pixels go in steps, so that a small change of zoom finds the old picture.
 double maskPixel(const QPainter *painter, double blur, const QRectF &area)
 {
-    const double device = 1 / qMax(1e-6, deviceScale(painter));
+    const double device = 1 / qMax(1e-6, pictureScale(painter));
     double pixel = std::exp2(std::floor(std::log2(device) * 2) / 2);
     pixel = qMax(pixel, blur / 8);
     pixel = qMax(pixel, qMax(area.width(), area.height()) / LongestMask);

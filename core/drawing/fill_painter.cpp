@@ -7,6 +7,7 @@
 #include "core/drawing/look_image.h"
 #include "core/drawing/svg.h"
 #include "core/paint/hatch.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
@@ -334,17 +335,39 @@ bool drawAsLines(QPainter *painter, const QPainterPath &path, const FillFetcher 
     return hr == S_OK;
 }
 
+/// The file of the picture, when these are all of its pixels as they are.
+QByteArray unchangedFile(const FillFetcher &fill, const FillArea &area, const QSize &size)
+{
+    const Blip blip = fill.getFill().blip();
+    const BlipAtomPtr atom = area.frame || blip.blipSvg().isValid() || !blip.effects().isEmpty() ? BlipAtomPtr() : blip.blipAtom();
+    const zpt::VariantImage image = atom ? atom->image() : zpt::VariantImage();
+    return image.isRaster() && QSize(image.orgWidth(), image.orgHeight()) == size ? image.rawData() : QByteArray();
+}
+
+/// The toolkit's documents repeat a tile from where the painter stands, whatever place the brush has.
+void fillWithTiles(QPainter *painter, const QPainterPath &path, QBrush brush)
+{
+    constexpr int SmallTile = 256 * 256;
+    const QTransform place = brush.transform();
+    brush.setTransform({});
+    painter->save();
+    // Packed as photos, tiles would show their edges.
+    const QSize size = brush.textureImage().size();
+    painter->setRenderHint(QPainter::LosslessImageRendering, size.width() * size.height() <= SmallTile);
+    painter->setTransform(place, true);
+    painter->fillPath(place.inverted().map(path), brush);
+    painter->restore();
+}
+
 void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
-    constexpr double FinestDpi = 300;
     const QRectF place = stretchedTo(fill, area);
     if (place.isEmpty() || drawAsLines(painter, path, fill, area))
         return;
-    const double dpi = painter->device() ? painter->device()->logicalDpiX() : 0;
-    const double scale = deviceScale(painter) * (dpi > FinestDpi ? FinestDpi / dpi : 1);
-    const QImage image = fillImage(fill, area.frame, devicePixels(place, scale));
+    const QImage image = fillImage(fill, area.frame, devicePixels(place, pictureScale(painter)));
     if (image.isNull())
         return;
+    const zpt::OriginalPicture original(painter, [&] { return unchangedFile(fill, area, image.size()); });
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     const QRectF box = path.boundingRect();
     if (area.transform.isIdentity() && isPlainRect(path, box)) {
@@ -438,15 +461,20 @@ void fillPath(
     } else {
         const QBrush brush = fillBrush(painter, fill, area, pathFillMode);
         const bool textured = brush.style() == Qt::TexturePattern;
-        if (textured && !canPaintTextures(painter)) {
+        if (textured && zpt::isPdfPage(painter)) {
+            const QSize tile = brush.textureImage().size();
+            const zpt::OriginalPicture original(painter, [&] { return fill.type() == FillPicture ? unchangedFile(fill, area, tile) : QByteArray(); });
+            fillWithTiles(painter, path, brush);
+        } else if (textured && !canPaintTextures(painter)) {
             LookImage image(painter, path.boundingRect());
             image.paint([&](QPainter *p) { fillPath(p, path, fill, area, pathFillMode); });
             image.draw(painter);
             return;
+        } else {
+            if (textured)
+                painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
+            painter->fillPath(path, brush);
         }
-        if (textured)
-            painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
-        painter->fillPath(path, brush);
     }
     // Colours were shaded already, pictures are now.
     const double amount = fill.type() == FillPicture ? shadeAmount(pathFillMode) : 0;

@@ -9,7 +9,6 @@
 #include <QDir>
 #include <QFile>
 #include <QImageReader>
-#include <QImageWriter>
 #include <QUrl>
 #include <QtEndian>
 
@@ -217,9 +216,7 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     stored.setDotsPerMeterY(qRound(known.originalDpiY() / MeterPerInch));
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    QImageWriter writer(&buffer, format->name);
-    writer.setQuality(quality);
-    if (!writer.write(stored))
+    if (!zpt::writePixels(stored, &buffer, format->name, quality))
         return E_FAIL;
     return create(type, zbase::byteSource(buffer.data()), out);
 }

@@ -156,7 +156,7 @@ HRESULT _PicDecreResolution(AbstractShape *shape, double dpi, int)
     const QSize size = reducedSize(shape, image, dpi);
     if (size.isEmpty())
         return S_FALSE;
-    const QImage smaller = image.toImage().scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QImage smaller = image.toImage(size).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     BlipAtomPtr reduced;
     const HRESULT hr = store(storeOf(shape), smaller, isPhoto(atom, image), reduced.put());
     if (FAILED(hr))

@@ -5,6 +5,7 @@
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/look_image.h"
 
 #include <QLineF>
 #include <QPainter>
@@ -93,9 +94,11 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
             area.addPath(item.path);
     }
     const QRectF place = area.boundingRect().adjusted(-30, -30, 30, 30);
-    const double scale = std::exp2(std::ceil(std::log2(qMax(1e-4, deviceScale(painter)) * 2) / 2));
-    constexpr double Most = 2048;
-    const QSize size(int(qBound(2.0, place.width() * scale, Most)), int(qBound(2.0, place.height() * scale, Most)));
+    // In steps, so that a small change of zoom finds the old picture.
+    constexpr double MostPixels = 4e6;
+    const double scale = std::min(std::exp2(std::ceil(std::log2(qMax(1e-4, pictureScale(painter))) * 2) / 2),
+        std::sqrt(MostPixels / std::max(1.0, place.width() * place.height())));
+    const QSize size = (place.size() * scale).toSize().expandedTo({ 2, 2 });
     if (area.isEmpty() || width * size.width() / place.width() < 1)
         return; // too small to be seen
 

@@ -503,8 +503,16 @@ void SingleVisualRenderer::draw(QPainter *painter, int stage)
         return;
     }
     renderLayers(painter, RenderOuterShadow, qMin<int>(stage, RenderReflection));
-    if (stage >= RenderFill)
-        EffectPainter(effectSource(), effects()).paintLook(painter);
+    if (stage < RenderFill)
+        return;
+    // Soft edges are those of the body. Words stay as they are, and words in documents.
+    EffectSource source = effectSource();
+    const bool keepsText = effects().effects().hasSoftEdges();
+    if (keepsText)
+        source.look = [this](QPainter *p) { renderLayers(p, RenderFill, RenderText - 1); };
+    EffectPainter(source, effects()).paintLook(painter);
+    if (keepsText)
+        renderLayers(painter, RenderText, stage);
 }
 
 void SingleVisualRenderer::drawBody(QPainter *painter)

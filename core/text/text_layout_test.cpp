@@ -499,7 +499,7 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "Plain office" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "Plain office", "Outlined" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {
@@ -507,6 +507,13 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
             TxBlock::Run run;
             run.text = QString::fromUtf8(line);
             run.size = 600;
+            if (run.text == QLatin1String("Outlined")) {
+                run.finish = [](TxCharFormat &format) {
+                    drawing::Outline line;
+                    line.mutableFill() = drawing::Fill(drawing::Color::fromRgb(0xFF0000));
+                    format.outline = drawing::OutlineFetcher({}, line);
+                };
+            }
             QPdfWriter writer(path);
             QPainter document(&writer);
             zpt::PageDevice page(&document);

@@ -565,6 +565,13 @@ static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)
     return b.isEmpty();
 }
 
+/// Brackets turn round where lines run to the left.
+bool TxParagraph::needsLetter(int pos) const
+{
+    const QChar c = m_source.text.at(pos);
+    return needsLetters(c) || (m_bidirectional && c.hasMirrored());
+}
+
 /// The letters that need it one by one, as readers put them in order by their places.
 QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
 {
@@ -572,7 +579,7 @@ QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
     const int lineEnd = line.start + line.length;
     for (const TxSegment *at = segmentBehind(m_source.segments, line.start); at != m_source.segments.end() && at->start < lineEnd; ++at) {
         const int end = at->start + at->length;
-        const auto needs = [&](int pos) { return at->kind == TxSegment::Text && needsLetters(m_source.text.at(pos)); };
+        const auto needs = [&](int pos) { return at->kind == TxSegment::Text && needsLetter(pos); };
         for (int pos = at->start; pos < end;) {
             TxSegment part = *at;
             part.start = pos;
@@ -602,8 +609,8 @@ const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line, bool bySign
     std::vector<Piece> all;
     addPieces(all, *part.layout, box.index, part.start, signSegments(box));
     for (Piece &piece : all) {
-        if (piece.mathLine < 0 && needsLetters(m_source.text.at(piece.start)))
-            piece.spoken = m_source.text.mid(piece.start, piece.length);
+        if (piece.mathLine < 0 && needsLetter(piece.start))
+            piece.spoken = withoutVerticalForms(m_source.text.mid(piece.start, piece.length));
         // Letters that make up a sign together all come with its glyphs.
         Piece *last = pieces.empty() || pieces.back().spoken.isEmpty() || piece.spoken.isEmpty() ? nullptr : &pieces.back();
         if (last && shareGlyphs(last->glyphs, piece.glyphs)) {

@@ -388,11 +388,22 @@ int TxSourceReader::Private::addMath(TxParaSource &out, int pos, int end)
 
 // -------------------------------------------------------------------------------------------------- fonts by script
 
+static const QString across = QStringLiteral("，、。：；！？…（）｛｝〔〕【】《》〈〉「」『』［］");
+static const QString down = QStringLiteral("︐︑︒︓︔︕︖︙︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈");
+
+QString withoutVerticalForms(QString text)
+{
+    for (QChar &c : text) {
+        const int at = down.indexOf(c);
+        if (at >= 0)
+            c = across.at(at);
+    }
+    return text;
+}
+
 /// Gives punctuation its form for vertical lines. False: the character lies along the line, as letters do.
 static bool writeVertically(QChar &c)
 {
-    static const QString across = QStringLiteral("，、。：；！？…（）｛｝〔〕【】《》〈〉「」『』［］");
-    static const QString down = QStringLiteral("︐︑︒︓︔︕︖︙︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈");
     static const QString along = QStringLiteral("ー～〜—–―‥‘’“”");
     const int at = across.indexOf(c);
     if (at >= 0)

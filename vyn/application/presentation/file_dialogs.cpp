@@ -109,6 +109,50 @@ static bool mayLoseMacros(KVPresentation *presentation, int format)
     return mayGo;
 }
 
+static tv_stdptr<IKDocumentPasswords> passwordsOf(KVPresentation *presentation)
+{
+    tv_stdptr<IUnknown> holder;
+    presentation->coreDocument()->getCryptDocument(holder.put());
+    return holder.query<IKDocumentPasswords>();
+}
+
+/// What people type while they choose a file to export to is meant for that file: the presentation keeps its own.
+class OwnPasswords {
+public:
+    explicit OwnPasswords(KVPresentation *presentation)
+        : m_presentation(presentation)
+        , m_passwords(passwordsOf(presentation))
+        , m_wasSaved(presentation->isSaved())
+    {
+        if (!m_passwords)
+            return;
+        m_open = m_passwords->openPassword();
+        m_hint = m_passwords->hint();
+        m_keyBits = m_passwords->keyBits();
+        m_modify = m_passwords->modifyVerifier();
+    }
+    bool hasNewOne() const { return m_passwords && !m_passwords->openPassword().isEmpty() && m_passwords->openPassword() != m_open; }
+    void putBack()
+    {
+        if (!m_passwords)
+            return;
+        m_passwords->setOpenPassword(m_open);
+        m_passwords->setHint(m_hint);
+        m_passwords->setKeyBits(m_keyBits);
+        m_passwords->setModifyVerifier(m_modify);
+        if (m_wasSaved)
+            m_presentation->setSaved(true);
+    }
+
+private:
+    KVPresentation *const m_presentation;
+    const tv_stdptr<IKDocumentPasswords> m_passwords;
+    const bool m_wasSaved;
+    QString m_open, m_hint;
+    int m_keyBits = 0;
+    PasswordVerifier m_modify;
+};
+
 /// Anybody can read a web page.
 static bool mayLosePassword(KVPresentation *presentation)
 {
@@ -116,9 +160,7 @@ static bool mayLosePassword(KVPresentation *presentation)
         "The following features of your presentation are not going to be saved in HTML format:\n\n", "VY_SAVE_HTML_WARNING_1" };
     static const NamedText encryption { "vyn_vyncore", " · File Encryption\n", "VY_SAVE_HTML_WARNING_PASSWORD" };
     static const NamedText question { "vyn_vyncore", "\n Do you continue to save it as HTML format?", "VY_SAVE_HTML_WARNING_2" };
-    tv_stdptr<IUnknown> holder;
-    presentation->coreDocument()->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(presentation);
     return !passwords || passwords->openPassword().isEmpty()
         || presentation->application()->showMessageBox(
                head.text() + encryption.text() + question.text(), BoxYesNo | BoxInformation)
@@ -315,6 +357,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
             return S_FALSE;
         PdfRequest pages;
         pages.path = request.path;
+        pages.openPassword = request.password;
         pages.asSlides = true;
         pages.isOfd = request.format == FormatOfd;
         pages.closesItself = _zav_RegQueryValueI(RootVyn, u"Application Settings", closesItselfKey(pages.isOfd), 0);
@@ -369,6 +412,15 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     return S_FALSE;
 }
 
+/// Whoever has just typed a password learns that this kind of file has none. Web pages tell it in their own words.
+static bool mayGoUnlocked(KVPresentation *presentation, const Target &target)
+{
+    const FileWay way = fileType(target.format)->way;
+    const QString question = text("“%1” will have no password: files of this kind can't be protected.\nDo you want to go on?");
+    return way == FileWay::Pages || way == FileWay::Module
+        || presentation->application()->showMessageBox(question.arg(QFileInfo(target.path).fileName()), BoxYesNo | BoxWarning) == AnswerYes;
+}
+
 /// What people were told about; another name or folder helps.
 static bool needsOtherPlace(HRESULT hr)
 {
@@ -381,6 +433,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     const auto shell = presentation->application()->shellService();
     if (!shell)
         return E_FAIL;
+    OwnPasswords own(presentation);
     Target target;
     int answer = 0;
     do {
@@ -399,8 +452,13 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
-    if (isExportFormat(target.format))
-        return exportByUser(presentation, shell.get(), request);
+    if (isExportFormat(target.format)) {
+        const auto passwords = passwordsOf(presentation);
+        request.password = passwords ? passwords->openPassword() : QString();
+        const HRESULT hr = !own.hasNewOne() || mayGoUnlocked(presentation, target) ? exportByUser(presentation, shell.get(), request) : S_FALSE;
+        own.putBack();
+        return hr;
+    }
     const HRESULT hr = save(presentation, request, way);
     return needsOtherPlace(hr) ? saveAsByUser(presentation, way, target.format) : hr;
 }
