@@ -4,6 +4,7 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/light.h"
 #include "core/drawing/look_image.h"
 #include "core/drawing/svg.h"
 #include "core/paint/hatch.h"
@@ -54,6 +55,26 @@ FillArea upright(const FillArea &area)
     return result;
 }
 
+/// Painters mix the numbers of screens, which gives dark and grey middles. Stops between the stops lead them along the mix
+/// of light.
+void appendMixes(QGradientStops &stops, const QGradientStop &to)
+{
+    constexpr int Parts = 16, SameToTheEye = 24;
+    const QGradientStop from = stops.last();
+    const QColor &a = from.second, &b = to.second;
+    const int apart = std::max({ std::abs(a.red() - b.red()), std::abs(a.green() - b.green()), std::abs(a.blue() - b.blue()) });
+    if (apart < SameToTheEye || to.first - from.first < 0.01)
+        return;
+    const double first[] = { toLinear(a.redF()), toLinear(a.greenF()), toLinear(a.blueF()) };
+    const double last[] = { toLinear(b.redF()), toLinear(b.greenF()), toLinear(b.blueF()) };
+    for (int i = 1; i < Parts; ++i) {
+        const double part = double(i) / Parts;
+        const auto mix = [part](double one, double other) { return one + (other - one) * part; };
+        const auto channel = [&](int at) { return std::min(1.0, toGamma(mix(first[at], last[at]))); };
+        stops.append({ mix(from.first, to.first), QColor::fromRgbF(channel(0), channel(1), channel(2), mix(a.alphaF(), b.alphaF())) });
+    }
+}
+
 /// Painters forget all but one of several stops at the same place. Hard edges need both of their colours.
 void setStops(QGradient &gradient, const GradientFillFetcher &fill, int mode, double from = 0)
 {
@@ -66,7 +87,10 @@ void setStops(QGradient &gradient, const GradientFillFetcher &fill, int mode, do
             stops.removeLast(); // three colours at one place: the middle one has no room
         if (edge && pos + Edge > 1)
             stops.last().first = 1 - Edge;
-        stops.append({ edge ? qMin(1.0, pos + Edge) : pos, shaded(stop.color, mode) });
+        const QGradientStop next { edge ? qMin(1.0, pos + Edge) : pos, shaded(stop.color, mode) };
+        if (!stops.isEmpty())
+            appendMixes(stops, next);
+        stops.append(next);
     }
     gradient.setStops(stops);
     // The colour of a clear stop counts, as it does in documents that are exported.

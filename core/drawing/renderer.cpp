@@ -441,6 +441,10 @@ const EffectSource &SingleVisualRenderer::effectSource()
     source.flipH = m_model->horizontalFlip();
     source.flipV = m_model->verticalFlip();
     source.look = [this](QPainter *painter) { renderLayers(painter, RenderFill, RenderEverything); };
+    if (m_model->contentService(environment())) {
+        source.body = [this](QPainter *painter) { renderLayers(painter, RenderFill, RenderOutline); };
+        source.text = [this](QPainter *painter) { renderLayers(painter, RenderText, RenderEverything); };
+    }
 
     const PathItemList items = m_model->getPaths();
     const FillFetcher fill = m_model->fill();

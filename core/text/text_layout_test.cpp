@@ -72,6 +72,15 @@ TEST(TextLayout, linesEndBetweenWords)
     EXPECT_EQ(std::string::npos, chinese.find("|。")) << chinese;
 }
 
+TEST(TextLayout, firstLinesNeverHangOutOfTheirFrame)
+{
+    Text text("word");
+    text.paragraphs(0, 4, { { Pap::LeftIndent, TxIndent::twips(100) }, { Pap::FirstIndent, TxIndent::twips(-400) } });
+    EXPECT_EQ(0, text.layOut(5000)->caret(0).x());
+    text.paragraphs(0, 4, { { Pap::LeftIndent, TxIndent::twips(700) } });
+    EXPECT_EQ(300, text.layOut(5000)->caret(0).x());
+}
+
 TEST(TextLayout, longTextsEndTheirLinesAsShortOnesDo)
 {
     // Words of one length: each line but the last has the same number of them.

@@ -429,9 +429,15 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         painter->setClipPath(m_clip, Qt::IntersectClip);
     }
     const bool bent = !item.path.isEmpty();
-    if (format.highlight.isValid() && piece.width > 0 && !forced && !bent)
-        painter->fillRect(QRectF(item.baseline.x() + piece.x, item.line.top(), piece.width, item.line.height()),
+    if (format.highlight.isValid() && piece.width > 0 && !forced && !bent) {
+        // As high as letters are, however far lines stand apart.
+        const TxFontMetrics &letters = TxFonts::metrics(format.latin, format.bold, format.italic);
+        const double ascent = letters.ascent * format.size, descent = letters.descent * format.size;
+        const double left = item.baseline.x() + piece.x;
+        painter->fillRect(item.math.layout ? QRectF(left, item.line.top(), piece.width, item.line.height())
+                                           : QRectF(left, item.baseline.y() - ascent, piece.width, ascent + descent),
             format.highlight);
+    }
 
     if (item.math.layout) {
         MathPaintContext look;

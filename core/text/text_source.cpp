@@ -128,6 +128,11 @@ struct TxSourceReader::Private {
     void addBullet(TxParaSource &out, KTextParaBase *para, int start);
 };
 
+static bool isGeometricShape(QChar c)
+{
+    return c.unicode() >= 0x25A0 && c.unicode() <= 0x25FF;
+}
+
 static bool isSymbolCode(QChar c)
 {
     return c.unicode() >= 0xF020 && c.unicode() <= 0xF0FF;
@@ -193,8 +198,8 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
 
     int size = 0;
     font->GetSize(&size);
-    // Shrunk text takes whole points. A half goes down: what just fitted shall fit still.
-    f.size = scale == 1 ? size : qMax(20.0, std::ceil(size * scale / 20 - 0.5) * 20);
+    // Shrunk text takes whole points.
+    f.size = scale == 1 ? size : qMax(20.0, std::floor(size * scale / 20 + 0.5) * 20);
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
@@ -474,9 +479,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (character && character < 0x10000)
                 out.text[i] = QChar(ushort(character));
             // Squares and discs of symbol fonts stand on the line; in many text fonts they hang below it.
-            const ushort shown = out.text.at(i).unicode();
-            const bool isShape = shown >= 0x25A0 && shown <= 0x25FF;
-            now.family = TxFonts::familyFor(shown, isShape ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
+            const QChar shown = out.text.at(i);
+            now.family = TxFonts::familyFor(shown.unicode(), isGeometricShape(shown) ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
         } else if (joins && i > from) {
             // Marks stay with their base, the parts of an emoji together.
             now.family = piece.family;
@@ -622,6 +626,10 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         own.formats.append(f);
         addSegments(own, 0, 0, TxUpright::None);
         out.bullet.text = own.text;
+        // Squares and discs are larger in symbol fonts than in those that stand for them.
+        constexpr double Larger = 1.4;
+        if (f.symbolText && isGeometricShape(own.text.at(0)))
+            f.size *= Larger;
         f.latin = own.segments.first().family;
         f.latinHeavy = own.segments.first().heavy;
     }

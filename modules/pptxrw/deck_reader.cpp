@@ -468,15 +468,7 @@ void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
     if (!reader.readRoot())
         return;
     dml::ReadContext c = context(reader, part);
-    auto styles = std::make_unique<ThemeBaseStyles>();
-    for (xml::Children child(reader); child.next();) {
-        switch (reader.name()) {
-        case "clrScheme"_x: styles->setColorScheme(dml::readColorScheme(c)); break;
-        case "fontScheme"_x: styles->setFontScheme(dml::readFontScheme(c)); break;
-        case "fmtScheme"_x: styles->setFormatScheme(dml::readFormatScheme(c)); break;
-        }
-    }
-    page->setThemeOverride(styles.release());
+    page->setThemeOverride(dml::readThemeSchemes(c).release());
 }
 
 void DeckReader::readTextStyles(dml::ReadContext &c, ISlideBase *page)

@@ -470,7 +470,7 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
         && !isExportFormat(presentation->format());
     if (presentation->hasFile() && presentation->IsReadOnly()) {
         const QString why = QCoreApplication::translate("KxApplication",
-            "%1 is read-only.  If you want to save a copy,  Click OK,  then give a new name for this file in the Save As dialog "
+            "%1 is read-only. If you want to save a copy, click OK, then give a new name for this file in the Save As dialog "
             "box.");
         if (presentation->application()->showMessageBox(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxOkCancel | BoxWarning) != AnswerOk)
             return S_FALSE;

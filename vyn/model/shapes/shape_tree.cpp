@@ -316,10 +316,14 @@ void VynShapeTree::notifyInsertShapes(const std::vector<AbstractShape *> &shapes
 {
     ShapeTree::notifyInsertShapes(shapes);
     if (animationKeeper() && m_slide && !isTransactionExecuting()) {
+        // Only sounds and films get effects by themselves, and each number is sought among all shapes.
         std::vector<unsigned> added;
-        for (const AbstractShape *shape : shapes)
-            added.push_back(shape->id());
-        animationKeeper()->shapesAdded(m_slide, added);
+        for (const AbstractShape *shape : shapes) {
+            if (shape->hasMedia() || shape->isGroupShape())
+                added.push_back(shape->id());
+        }
+        if (!added.empty())
+            animationKeeper()->shapesAdded(m_slide, added);
     }
     fireDrawingChange(nullptr);
 }

@@ -16,6 +16,9 @@ using zbase::tv_stdptr;
 
 namespace {
 
+constexpr PlaceholderType kNotesPlaceholders[] = { PlaceholderSlideImage, PlaceholderBody, PlaceholderDate,
+    PlaceholderSlideNumber, PlaceholderHeader, PlaceholderFooter };
+
 /// Reached through its slide alone, never in a container.
 class KNotesPage final : public KSlideBaseImpl<INotesPage> {
 public:
@@ -38,11 +41,16 @@ public:
     HRESULT getNotesMaster(INotesMaster **out) override;
     HRESULT getPageBounds(RECT *out) override;
 
+    /// Has what it got when somebody first looked at it, whatever became of the master since.
+    bool isAsBegun() { return m_begunWith && m_begunWith == placeholders(); }
+
 private:
     ~KNotesPage() override = default;
+    unsigned placeholders();
     void copyFirst(INotesMaster *master, PlaceholderType type);
 
     ISlide *const m_slide; ///< owns the page
+    unsigned m_begunWith = 0; ///< a bit for each of kNotesPlaceholders
 };
 
 }
@@ -91,15 +99,21 @@ bool isWorthKeeping(INotesPage *page)
         if (hasContent(shape) && !isCopyOf(own, master ? GetPlaceholderShape(master, own->placeholderType()) : nullptr))
             return true;
     }
-    if (!master || !tree->childCount())
+    if (!master || !tree->childCount() || static_cast<KNotesPage *>(page)->isAsBegun())
         return false;
     const auto settings = zbase::adoptPtr(createHeaderFooter(master));
-    constexpr PlaceholderType types[] = { PlaceholderSlideImage, PlaceholderBody, PlaceholderDate, PlaceholderSlideNumber,
-        PlaceholderHeader, PlaceholderFooter };
-    return std::any_of(std::begin(types), std::end(types), [&](PlaceholderType type) {
+    return std::any_of(std::begin(kNotesPlaceholders), std::end(kNotesPlaceholders), [&](PlaceholderType type) {
         const bool isExpected = GetPlaceholderShape(master, type) && (!isHeaderFooterType(type) || isShown(settings.get(), type));
         return isExpected != bool(GetPlaceholderShape(page, type));
     });
+}
+
+unsigned KNotesPage::placeholders()
+{
+    unsigned found = 0;
+    for (size_t i = 0; i < std::size(kNotesPlaceholders); ++i)
+        found |= unsigned(GetPlaceholderShape(this, kNotesPlaceholders[i]) != nullptr) << i;
+    return found;
 }
 
 int KNotesPage::getFollowId()
@@ -144,6 +158,7 @@ HRESULT KNotesPage::createPlaceholdersFromMaster()
             shown.push_back(placeholder);
     }
     AddHeadersFooters(this, shown);
+    m_begunWith = placeholders();
     return S_OK;
 }
 
@@ -151,11 +166,14 @@ HRESULT KNotesPage::ensureNotesBody()
 {
     if (GetPlaceholderShape(this, PlaceholderBody))
         return S_OK;
+    const bool isFirst = !getShapeTree()->childCount();
     tv_stdptr<INotesMaster> master;
     getNotesMaster(master.put());
     copyFirst(master.get(), PlaceholderBody);
     if (!GetPlaceholderShape(this, PlaceholderBody))
         addNotesBodyPlaceholder(this);
+    if (isFirst)
+        m_begunWith = placeholders();
     return S_OK;
 }
 

@@ -92,6 +92,7 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
         program.setProcessEnvironment(environment);
         program.start(QCoreApplication::applicationFilePath(),
             { QStringLiteral("--gtest_also_run_disabled_tests"), QStringLiteral("--gtest_filter=WindowTest.DISABLED_worksUntilItIsKilled") });
+        ASSERT_TRUE(program.waitForStarted());
         std::vector<std::pair<qint64, int>> said; ///< when, and how many letters there were
         QElapsedTimer time;
         time.start();
@@ -111,7 +112,7 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
             if (when < end - ToWrite - 30 * Second)
                 safe = letters;
         }
-        ASSERT_GT(safe, 0);
+        ASSERT_GT(safe, 0) << program.readAllStandardError().toStdString();
 
         TestProgram next;
         const QStringList lost = backup::findLost(folder.path());
