@@ -5,6 +5,10 @@
 #include "core/app/window/sub_window.h"
 #include "core/layer/view.h"
 
+#include <QApplication>
+#include <QLineEdit>
+#include <QPointer>
+
 void returnKeys(KxMainWindow *window)
 {
     IKView *pane = window->getActiveCoreView();
@@ -24,6 +28,23 @@ void returnKeys(const QWidget *field)
     auto *window = qobject_cast<KxMainWindow *>(field->window());
     if (window && (field == window->headerBar() || window->headerBar()->isAncestorOf(field)))
         returnKeys(window);
+}
+
+void endTyping()
+{
+    const QPointer<QWidget> field(QApplication::focusWidget());
+    auto *window = qobject_cast<KxMainWindow *>(field ? field->window() : nullptr);
+    const auto *typed = qobject_cast<QLineEdit *>(field.data());
+    // Boxes hold the line and its keys.
+    if (window && !typed)
+        typed = field->findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly);
+    if (!window || !typed || !typed->isModified())
+        return;
+    field->clearFocus();
+    if (window->headerBar()->isAncestorOf(field))
+        returnKeys(window);
+    else if (field && field->isVisible())
+        field->setFocus(Qt::OtherFocusReason);
 }
 
 static bool takesTab(const QWidget *widget)

@@ -8,6 +8,8 @@ class QWidget;
 void returnKeys(KxMainWindow *window);
 /// The same for a field of the ribbon. Those of dialogs and docked panes keep them.
 void returnKeys(const QWidget *field);
+/// A value that is still being typed counts from now on, as if people had left its field.
+void endTyping();
 /// To the widget itself, or the first one inside that takes them. False without any.
 bool giveKeys(QWidget *area);
 /// False when the widget that has them hides or is switched off.

@@ -1,4 +1,5 @@
 // What is in front: people, scripts, commands and keys must mean the same document and the same pane.
+#include "core/app/command/spin_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
@@ -6,6 +7,7 @@
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -191,6 +193,38 @@ TEST_F(FrontTest, notesOfTheFirstSlideTakeWordsAtOnce)
     press(notes(), { notes()->width() / 2, notes()->height() - 4 });
     letter();
     EXPECT_EQ("xx\r", words(opened));
+}
+
+// People click on "Apply to All" or Save without leaving the field first.
+TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
+{
+    type(Qt::Key_M, Qt::ControlModifier);
+    window->headerBar()->setCurrentTab(QStringLiteral("CT_Transitions"));
+    KxApplication::ForceIdle();
+    settle();
+    const auto widgetOf = [this](const char *command) -> QWidget * {
+        for (auto *panel : window->headerBar()->findChildren<KFormatSpinboxPanelBase *>()) {
+            if (panel->command()->commandName() == QLatin1String(command))
+                return panel->spinBox();
+        }
+        for (auto *button : window->headerBar()->findChildren<KToolButton *>()) {
+            if (button->command() && button->command()->commandName() == QLatin1String(command))
+                return button;
+        }
+        return nullptr;
+    };
+    QWidget *duration = widgetOf("SlideTransDuration"), *toAll = widgetOf("SlideTransApplyToAll");
+    ASSERT_TRUE(duration && duration->isVisible() && toAll && toAll->isVisible());
+    press(duration, { 8, duration->height() / 2 });
+    type(Qt::Key_A, Qt::ControlModifier);
+    type(Qt::Key_3, {}, QStringLiteral("3"));
+    press(toAll);
+    int slides = 0;
+    second->coreDocument()->slides()->getCount(&slides);
+    ASSERT_EQ(2, slides);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(3000, slideTransition(second->coreDocument()->slides()->item(i)).length()) << i;
+    EXPECT_EQ(QApplication::focusWidget(), window->currentView()) << "letters go to the slide again";
 }
 
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.

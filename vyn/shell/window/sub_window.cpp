@@ -430,24 +430,6 @@ bool KxVynSubWindow::windowCoreNotify(IKWindow *window, zavNotify *notify)
     case NotifyGetActive:
         static_cast<zavVynGetActiveNotify *>(notify)->answer = getActivated();
         break;
-    case NotifyFocusPush:
-        m_focus.push_back({ QApplication::activeWindow(), QApplication::focusWidget() });
-        this->window()->activateWindow();
-        if (!hasFocus())
-            setFocus(Qt::OtherFocusReason);
-        break;
-    case NotifyFocusPop: {
-        if (m_focus.empty())
-            break;
-        const auto [active, focus] = m_focus.back();
-        m_focus.pop_back();
-        if (active && active != QApplication::activeWindow()) {
-            active->activateWindow();
-            if (focus)
-                focus->setFocus(Qt::OtherFocusReason);
-        }
-        break;
-    }
     case NotifyToast: {
         const auto *toast = static_cast<zavNotfiyArg4<QString, QString, int, bool> *>(notify);
         // A running show would cover it.

@@ -75,7 +75,5 @@ private:
     KxVynViewPages *m_pages;
     QHBoxLayout *m_layout;
     KxPluginPane *m_pluginPane = nullptr;
-    std::vector<std::pair<QPointer<QWidget>, QPointer<QWidget>>>
-        m_focus; ///< windows and their focus, kept while the core asks
     int m_lastViewType = 0;
 };
