@@ -1,6 +1,7 @@
 #include "core/app/window/keys.h"
 
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/view/view.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/layer/view.h"
@@ -14,9 +15,14 @@ void returnKeys(KxMainWindow *window)
     IKView *pane = window->getActiveCoreView();
     const auto control = zbase::queryInterface<IShellBaseCtrl>(pane ? pane->GetPrimaryHost() : nullptr);
     QWidget *view = control ? control->widget() : nullptr;
-    // A pane that is shut can't take them; one of a document that is about to come up can.
     const KSubWindow *document = window->currentSubWindow();
-    view = view && document && view->isVisibleTo(document) ? view : window->currentView();
+    auto *shown = qobject_cast<KxView *>(window->currentView());
+    // One of a document that is about to come up can take them. For a pane that is shut the page's own one takes over.
+    const bool isShut = view && document && !view->isVisibleTo(document);
+    if (isShut && shown)
+        shown->viewActivated();
+    if (!view || !document || isShut)
+        view = window->currentView();
     if (view)
         view->setFocus(Qt::OtherFocusReason);
     else if (QWidget *focus = window->focusWidget())

@@ -143,6 +143,10 @@ struct FrontTest : Commands, WindowTest {
         KVDocumentWindow *const now = front();
         const KxSubWindow *shown = window->currentDocumentWindow();
         check(!now == open().empty(), "there is an active window while something is open");
+        // A show may cover the window, which keeps the tab that people left.
+        IKWindow *inFront = program->application->activeWindow();
+        if (inFront && inFront->GetWindowKind() != IKWindow::DocumentWindow && !window->isActiveWindow())
+            return all;
         check((shown ? shown->coreWindow() : nullptr) == static_cast<IKVynWindow *>(now), "the tab in front");
         check(CommandCall::here(0).window.get() == now, "where commands go");
         if (!now || !shown)
