@@ -216,11 +216,21 @@ void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
     }
 }
 
+/// People work in another pane: Delete wouldn't mean what is selected here.
+static bool isBehind(ShapeTreeControl *drawing)
+{
+    IKApplication *application = drawing->getApplication();
+    IKView *front = application ? application->activeView() : nullptr;
+    AbstractLayerControl *control = front ? front->GetDocumentControl() : nullptr;
+    const AbstractContext *there = control ? control->getContext() : nullptr, *here = drawing->getContext();
+    return there && (there->getSelDescriptor() != here->getSelDescriptor() || there->getLayoutType() != here->getLayoutType());
+}
+
 QList<ShapeTreeControl::ShownHandles> ShapeTreeControl::shownHandles()
 {
     QList<ShownHandles> all;
     // Such work has handles of its own.
-    if (m_mode)
+    if (m_mode || isBehind(this))
         return all;
     const QList<AbstractShape *> shapes = selectedShapes();
     const double scale = zoom();
@@ -256,7 +266,7 @@ QRectF ShapeTreeControl::calcUilDirtyRect()
 
 ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
 {
-    if (m_mode)
+    if (m_mode || isBehind(this))
         return {};
     const QList<AbstractShape *> shapes = selectedShapes();
     const double scale = zoom();

@@ -25,8 +25,8 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/script_objects.h"
-#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -236,19 +236,7 @@ IKMainWindow *KVApplication::activeMainWindow()
 
 IKWindow *KVApplication::activeWindow()
 {
-    IKWindow *commands = commandWindow();
-    return commands ? commands : frontWindow();
-}
-
-/// The window of a show goes first.
-IKWindow *KVApplication::frontWindow()
-{
-    for (uint32_t i = 0; m_slideShowWindows && i < m_slideShowWindows->GetCount(); ++i) {
-        if (m_slideShowWindows->itemAt(i)->QueryActive())
-            return m_slideShowWindows->itemAt(i);
-    }
-    IKMainWindow *window = activeMainWindow();
-    return window ? window->activeWindow() : m_windows ? m_windows->frontWindow() : nullptr;
+    return Front::get().window();
 }
 
 IKDocument *KVApplication::activeDocument()

@@ -1,6 +1,5 @@
 // How presentations come into the program and into its windows.
 #include "core/app/dialog/message_box.h"
-#include "core/app/window/shell_faces.h"
 #include "core/base/filter_medium.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -13,6 +12,7 @@
 #include "vyn/application/script_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/front.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -195,17 +195,13 @@ void KVApplication::ImportExtDataHandlers()
 void KVApplication::showAgain(KVPresentation *presentation)
 {
     vynoldapi::DocumentWindow *window = presentation->documentWindows()->activeWindow();
-    IKMainWindow *main = window ? window->GetMainWindow() : nullptr;
     if (!window) {
         presentation->NewWindow(nullptr);
-    } else if (!main) {
+    } else if (!window->GetMainWindow()) {
         _AddWindows(nullptr, presentation, true);
     } else {
-        // It stays in its main window, which may lie behind the one that people look at.
         window->SetDisplayState(1);
-        window->Activate();
-        if (const auto shell = zbase::queryInterface<IShellWindow>(main->shellObject()))
-            shell->Activate();
+        Front::get().bringWithMainWindow(window);
     }
 }
 
@@ -297,12 +293,8 @@ void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentati
         main = documentMainWindow();
     if (!main)
         return;
-    // New windows come to the front by themselves.
-    const auto front = zbase::queryInterface<vynoldapi::DocumentWindow>(activate ? nullptr : main->activeWindow());
     for (uint32_t i = 0; i < windows->GetCount(); ++i)
         showWindow(main.get(), windows->itemAt(i), activate && !i);
-    if (front)
-        front->Activate();
     if (!target && m_settings->number(Setting::ShowWindowInTaskbar) > 0 && main->windows()->GetCount() > windows->GetCount())
         moveToNewWindow(static_cast<KVDocumentWindow *>(windows->itemAt(0)));
 }

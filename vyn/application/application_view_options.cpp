@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/show/displays.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
 
@@ -157,7 +158,7 @@ const MonitorList &KVApplication::refreshMonitorList(int again)
         return QRect(screen->geometry().topLeft(), screen->geometry().size() * screen->devicePixelRatio());
     };
     m_monitors = {};
-    for (const QScreen *screen : QGuiApplication::screens()) {
+    for (const QScreen *screen : separateDisplays()) {
         if (screen == QGuiApplication::primaryScreen())
             m_monitors.primary = devicePixels(screen);
         else

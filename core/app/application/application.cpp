@@ -7,6 +7,7 @@
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/application.h"
 #include "core/runtime/text_table.h"
 #include "core/runtime/dirs.h"
 #include "core/text/east_asian.h"
@@ -154,8 +155,16 @@ KTips *KApplication::tips()
 
 KxMainWindow *KApplication::currentMainWindow()
 {
-    const KApplication *application = instance();
-    return application ? qobject_cast<KxMainWindow *>(application->m_current.data()) : nullptr;
+    IKApplication *core = KxApplication::coreApplication();
+    const IKMainWindow *front = core ? core->activeMainWindow() : nullptr;
+    KxMainWindow *first = nullptr;
+    for (KMainWindow *window : instance() ? instance()->getMainWindows() : QList<KMainWindow *>()) {
+        auto *own = qobject_cast<KxMainWindow *>(window);
+        if (own && own->coreMainWindow() == front)
+            return own;
+        first = first ? first : own;
+    }
+    return first;
 }
 
 QList<KMainWindow *> KApplication::getMainWindows() const
@@ -186,7 +195,6 @@ void KApplication::closeSplashScreen()
 void KApplication::cleanUpMainWindow()
 {
     closeSplashScreen();
-    m_current = nullptr;
     const QList<KMainWindow *> windows = getMainWindows();
     m_mainWindows.clear();
     qDeleteAll(windows);

@@ -250,8 +250,6 @@ void KxApplication::addMainWindow(KxMainWindow *window)
     if (!window || m_mainWindows.contains(window))
         return;
     m_mainWindows.append(window);
-    if (!m_current)
-        m_current = window;
     window->installEventFilter(this);
     window->buildCommands();
     connect(window, &KMainWindow::mainWindowFirstShown, this, [this] {
@@ -267,8 +265,6 @@ void KxApplication::removeMainWindow(KxMainWindow *window)
 {
     if (!m_mainWindows.removeOne(window))
         return;
-    if (m_current == window)
-        m_current = m_mainWindows.isEmpty() ? nullptr : m_mainWindows.last().data();
     window->hide();
     window->deleteLater();
     if (m_mainWindows.isEmpty() && thread()->loopLevel() > 0) // not while a script runs
@@ -291,13 +287,8 @@ bool KxApplication::removeMainWindowNotify(IKMainWindow *core, zavNotify *)
     return true;
 }
 
-bool KxApplication::mainWindowsActiveNotify(IKMainWindow *core, zavNotify *)
+bool KxApplication::mainWindowsActiveNotify(IKMainWindow *, zavNotify *)
 {
-    for (KMainWindow *window : getMainWindows()) {
-        auto *own = qobject_cast<KxMainWindow *>(window);
-        if (own && own->coreMainWindow() == core)
-            m_current = own;
-    }
     return true;
 }
 
@@ -367,8 +358,6 @@ bool KxApplication::event(QEvent *event)
 bool KxApplication::eventFilter(QObject *watched, QEvent *event)
 {
     auto *window = qobject_cast<KxMainWindow *>(watched);
-    if (window && event->type() == QEvent::WindowActivate)
-        m_current = window;
     // The last window takes the program with it.
     if (window && event->type() == QEvent::Close && !m_core) {
         QTimer::singleShot(0, this, [this] {

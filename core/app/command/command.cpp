@@ -6,6 +6,7 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/skin.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/text_table.h"
 
@@ -171,7 +172,8 @@ bool KCommand::canUpdate() const
 void KCommand::trigger()
 {
     const QPointer<KCommand> self(this);
-    if (triggerFilter() || !self)
+    endTyping();
+    if (!self || triggerFilter() || !self)
         return;
     onTriggered();
     if (self)

@@ -3,6 +3,7 @@
 #include "core/app/command/command.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 
 #include <QAbstractItemView>
@@ -35,17 +36,6 @@ void followCommand(QWidget *widget, KCommand *command)
     };
     QObject::connect(command, &KCommand::changed, widget, sync);
     sync();
-}
-
-void giveFocusBack(QWidget *widget)
-{
-    auto *window = qobject_cast<KxMainWindow *>(widget->window());
-    if (!window || !window->headerBar()->isAncestorOf(widget))
-        return;
-    if (QWidget *view = window->currentView())
-        view->setFocus();
-    else if (QWidget *focus = QApplication::focusWidget())
-        focus->clearFocus();
 }
 
 KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
@@ -87,7 +77,7 @@ void KCommandComboBox::commit(const QString &text)
     const QPointer<KCommandComboBox> self(this);
     take(text);
     if (self)
-        giveFocusBack(this);
+        returnKeys(this);
 }
 
 void KCommandComboBox::take(const QString &text)
@@ -115,7 +105,7 @@ void KCommandComboBox::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_Escape && isEditable() && m_command) {
         setEditText(m_command->selectedText());
         lineEdit()->setModified(false);
-        giveFocusBack(this);
+        returnKeys(this);
         return;
     }
     KComboBox::keyPressEvent(event);

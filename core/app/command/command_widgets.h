@@ -15,9 +15,6 @@ class KLiteLineEditorCommand;
 /// Keeps a widget shown and usable as its command says.
 void followCommand(QWidget *widget, KCommand *command);
 
-/// After a choice on the ribbon the keyboard belongs to the document again. Dialogs and panes keep it.
-void giveFocusBack(QWidget *widget);
-
 class KCommandComboBox : public KComboBox {
     Q_OBJECT
 public:

@@ -107,10 +107,11 @@ QWidget *dialogParent()
 {
     if (QWidget *modal = QApplication::activeModalWidget())
         return modal;
-    // What fills the screen would hide a dialog of another window.
-    if (QWidget *active = QApplication::activeWindow(); active && active->isFullScreen())
-        return active;
-    return KxApplication::currentMainWindow();
+    QWidget *active = QApplication::activeWindow(), *main = KxApplication::currentMainWindow();
+    // The desktop gives the keys back to the parent. What fills the screen would hide a dialog of another window there.
+    const bool isAlone = active && active->isFullScreen() && !(main && main->isVisible() && main->screen() != active->screen());
+    const bool isDialog = qobject_cast<QDialog *>(active) && active->isVisible();
+    return isAlone || isDialog ? active : main;
 }
 
 int runModal(QDialog *dialog)

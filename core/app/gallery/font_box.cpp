@@ -5,6 +5,7 @@
 #include "core/app/gallery/online_fonts.h"
 #include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/keys.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"
 
@@ -169,7 +170,7 @@ void KxGalleryFontComboBox::commitText()
     Q_EMIT indexClicked(item);
     if (foreign)
         delete item;
-    giveFocusBack(this);
+    returnKeys(this);
 }
 
 bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
@@ -181,7 +182,7 @@ bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
         if (key->key() == Qt::Key_Escape) {
             lineEdit()->setModified(false);
             lineEdit()->setText(m_shown);
-            giveFocusBack(this);
+            returnKeys(this);
             return true;
         }
         if (key->key() == Qt::Key_Down || key->key() == Qt::Key_F4) {

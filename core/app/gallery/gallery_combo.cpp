@@ -5,6 +5,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/keys.h"
 
 #include <QHelpEvent>
 #include <QKeyEvent>
@@ -154,7 +155,7 @@ void KGalleryComboBox::showPopup()
         m_popup = nullptr;
         update();
         Q_EMIT popupHidden();
-        giveFocusBack(this);
+        returnKeys(this);
     });
     m_popup->showAt(KPopupWidget::getWidgetGlobalRect(this));
     m_list->setFocus();

@@ -4,6 +4,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/list_commands.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/ribbon/file_menu.h"
 #include "core/app/view/view.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
@@ -290,8 +291,13 @@ bool KxQuickHelpBarContainer::needHidding(IKShapeRange *range)
     LONG count = 0;
     if (!range || FAILED(range->GetShapeCount(&count)) || !count)
         return true;
-    // Not while the pointer draws or drags, and not over a dialog.
-    return QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget();
+    return isBusy();
+}
+
+bool KxQuickHelpBarContainer::isBusy() const
+{
+    const auto *menu = window()->findChild<KxFileMenuWidget *>();
+    return QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget() || (menu && menu->isVisible());
 }
 
 QRect KxQuickHelpBarContainer::getViewPortRect() const

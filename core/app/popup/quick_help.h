@@ -110,6 +110,8 @@ public:
 
     /// True when the bar would be in the way or has nothing to say.
     virtual bool needHidding(IKShapeRange *range);
+    /// The pointer draws or drags, or a dialog or the file menu covers the document.
+    bool isBusy() const;
     virtual void updateHelpBar();
     virtual bool isDiagramShape(IKShapeRange *) { return false; }
     void hideContainer();

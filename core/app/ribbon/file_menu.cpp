@@ -274,10 +274,8 @@ void KxFileMenuWidget::forgetPanes()
 
 void KxFileMenuWidget::closeMenu()
 {
-    hide();
+    hide(); // the window hands the keys on
     forgetPanes();
-    if (QWidget *view = m_window->currentView())
-        view->setFocus();
 }
 
 void KxFileMenuWidget::choose(KCommand *command)

@@ -7,6 +7,7 @@
 #include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/settings.h"
 
@@ -475,7 +476,7 @@ void KRbTabWidget::openOverDocument()
 void KRbTabWidget::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape)
-        giveFocusBack(this);
+        returnKeys(this);
     else
         QWidget::keyPressEvent(event);
 }

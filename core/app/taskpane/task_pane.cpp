@@ -227,14 +227,6 @@ KTaskPaneDock::KTaskPaneDock(KxMainWindow *window, const QString &name)
 
 void KTaskPaneDock::closeEvent(QCloseEvent *event)
 {
-    // The keys go back to the document, not to the next button.
-    const QWidget *above = parentWidget();
-    while (above && !qobject_cast<const KxMainWindow *>(above))
-        above = above->parentWidget();
-    const auto *main = static_cast<const KxMainWindow *>(above);
-    QWidget *document = main && isAncestorOf(QApplication::focusWidget()) ? main->currentSubWindow() : nullptr;
-    if (document)
-        document->setFocus(Qt::OtherFocusReason);
     Q_EMIT closed();
     event->accept();
 }

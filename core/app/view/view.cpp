@@ -203,8 +203,9 @@ bool KxView::viewCoreNotify(IKView *, zavNotify *notify)
         break;
     case NotifyItemActive: {
         // Undo and scripts turn to other panes; keys follow, unless they belong to the ribbon or a dialog.
-        auto *other = qobject_cast<KxView *>(QApplication::focusWidget());
-        if (!other || other == this || other->window() != window())
+        // Also while a show or dialog has them: people come back to this pane.
+        auto *other = qobject_cast<KxView *>(window()->focusWidget());
+        if (!other || other == this)
             break;
         if (isVisible())
             setFocus(Qt::OtherFocusReason);
@@ -393,7 +394,6 @@ bool KxView::viewActiveNotify()
 
 void KxView::notifyFocusIn()
 {
-    viewActivated();
     if (m_event)
         m_event->OnEvent(ViewActivated, 0, 0);
 }

@@ -3,6 +3,8 @@
 #include "core/app/view/keys.h"
 #include "core/app/view/view.h"
 #include "core/app/view/view_pointer.h"
+#include "core/app/window/keys.h"
+#include "core/app/window/main_window.h"
 
 #include <QApplication>
 #include <QDrag>
@@ -222,6 +224,17 @@ void KxView::focusInEvent(QFocusEvent *event)
 {
     if (m_caret)
         m_caret->setFocus(KxCaret::Here);
+    // People choose a pane by a press, F6 or Tab. In all other cases the keys belong to the one that is in front, whatever
+    // the toolkit remembers of a window that comes back.
+    switch (event->reason()) {
+    case Qt::MouseFocusReason:
+    case Qt::ShortcutFocusReason:
+    case Qt::TabFocusReason:
+    case Qt::BacktabFocusReason: viewActivated(); break;
+    default:
+        if (auto *main = qobject_cast<KxMainWindow *>(window()); main && main->getActiveCoreView() != m_view.get())
+            return returnKeys(main);
+    }
     // Back from a menu, the ribbon or another program: the view was active all the time.
     if (!m_active) {
         // The focus may have come from another view by way of a task pane.

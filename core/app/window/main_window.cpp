@@ -13,6 +13,7 @@
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/style/skin.h"
 #include "core/app/taskpane/task_pane.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/shortcuts.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
@@ -288,23 +289,13 @@ QVector<QWidget *> KxMainWindow::focusStops() const
     QVector<QWidget *> stops { headerBar()->subTabBar() };
     if (const KSubWindow *window = currentSubWindow())
         stops += window->focusStops();
+    // Right after the slide: it is about what is selected there.
+    const int slide = stops.indexOf(const_cast<KxMainWindow *>(this)->currentView());
     if (m_taskPanes)
-        stops.append(m_taskPanes->getTaskPane());
+        stops.insert(slide < 0 ? stops.size() : slide + 1, m_taskPanes->getTaskPane());
     stops.append(statusBar());
     stops.erase(std::remove_if(stops.begin(), stops.end(), [](QWidget *stop) { return !stop || !stop->isVisible(); }), stops.end());
     return stops;
-}
-
-/// The widget itself, or the first one inside that takes keys.
-static QWidget *takerOfKeys(QWidget *area)
-{
-    if (area->focusPolicy() != Qt::NoFocus)
-        return area;
-    for (QWidget *next = area->nextInFocusChain(); next != area; next = next->nextInFocusChain()) {
-        if (area->isAncestorOf(next) && next->isVisible() && next->isEnabled() && (next->focusPolicy() & Qt::TabFocus))
-            return next;
-    }
-    return nullptr;
 }
 
 void KxMainWindow::moveFocus(int direction)
@@ -317,10 +308,8 @@ void KxMainWindow::moveFocus(int direction)
             at = i;
     }
     for (int i = 1; i < stops.size(); ++i) {
-        if (QWidget *next = takerOfKeys(stops.at((at + i * direction + i * stops.size()) % stops.size()))) {
-            next->setFocus(Qt::ShortcutFocusReason);
+        if (giveKeys(stops.at((at + i * direction + i * stops.size()) % stops.size())))
             return;
-        }
     }
 }
 
@@ -364,6 +353,18 @@ static KxSubWindow *frameOf(IKWindow *window)
     return sink ? qobject_cast<KxSubWindow *>(sink->notifyOwner()) : nullptr;
 }
 
+/// The area shows the document that the core has in front, with the keys where people write.
+static void followCore(KxMainWindow *window)
+{
+    IKMainWindow *core = window->coreMainWindow();
+    KMdiArea *area = window->getMdiArea();
+    if (KxSubWindow *frame = frameOf(core ? core->activeWindow() : nullptr))
+        frame->activate();
+    const QWidget *keys = window->focusWidget();
+    if (!keys || (area && area->isAncestorOf(keys)))
+        returnKeys(window);
+}
+
 bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 {
     KxSubWindow *frame = frameOf(window);
@@ -378,10 +379,9 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
         getMdiArea()->addSubWindow(frame);
         frame->refreshTitle();
     }
-    if (KxSubWindow *shown = frameOf(window)) {
+    if (KxSubWindow *shown = frameOf(window))
         shown->show();
-        shown->activate();
-    }
+    followCore(this);
     return true;
 }
 
@@ -390,6 +390,8 @@ bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
     KxSubWindow *frame = frameOf(window);
     if (!frame || frame->window() != this) // moved
         return true;
+    // Before the toolkit chooses another one.
+    followCore(this);
     // The core has decided: the frame may not ask again.
     QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;
     outer->hide();
@@ -397,10 +399,9 @@ bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
     return true;
 }
 
-bool KxMainWindow::windowsActiveNotify(IKWindow *window, zavNotify *)
+bool KxMainWindow::windowsActiveNotify(IKWindow *, zavNotify *)
 {
-    if (KxSubWindow *frame = frameOf(window))
-        frame->activate();
+    followCore(this);
     return true;
 }
 

@@ -46,6 +46,11 @@ void KShortcuts::add(const QKeySequence &keys, const std::function<void()> &acti
     m_shortcuts.insert(keys.toString(QKeySequence::PortableText), shortcut);
 }
 
+KCommand *KShortcuts::commandAt(const QKeySequence &keys) const
+{
+    return m_commands.value(keys.toString(QKeySequence::PortableText));
+}
+
 void KShortcuts::run(KCommand *command)
 {
     if (!command)

@@ -19,6 +19,8 @@ public:
 
     /// By portable text, such as "Ctrl+B"; null when nothing has these keys.
     QShortcut *shortcutAt(const QString &keys) const;
+    /// Null when the keys belong to none.
+    KCommand *commandAt(const QKeySequence &keys) const;
     void add(const QKeySequence &keys, const std::function<void()> &action);
     /// After commands got other keys.
     void rebind();

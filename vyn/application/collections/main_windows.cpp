@@ -2,6 +2,7 @@
 
 #include "core/runtime/log.h"
 #include "vyn/application/application.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/window_makers.h"
 
 KVMainWindows::KVMainWindows(KVApplication *application)
@@ -11,8 +12,11 @@ KVMainWindows::KVMainWindows(KVApplication *application)
 
 IKVynMainWindow *KVMainWindows::activeWindow() const
 {
-    IKVynMainWindow *active = activeItemAs();
-    return active || m_items.empty() ? active : static_cast<IKVynMainWindow *>(m_items.front());
+    // The one whose document was used last.
+    const KVAppWindows *shown = m_owner->appWindows();
+    vynoldapi::DocumentWindow *document = shown ? shown->frontWindow() : nullptr;
+    auto *used = document ? static_cast<IKVynMainWindow *>(document->GetMainWindow()) : nullptr;
+    return used || m_items.empty() ? used : static_cast<IKVynMainWindow *>(m_items.front());
 }
 
 static bool fits(IKVynMainWindow *window, int kind)

@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/model/document/presentation.h"
@@ -85,6 +86,7 @@ HRESULT KVPresentation::createWindow(vynoldapi::DocumentWindow **out)
     if (FAILED(hr) || !window)
         return E_FAIL;
     m_windows->addItem(window.get());
+    Front::get().add(window.get());
     if (out)
         *out = window.detach();
     return S_OK;

@@ -19,12 +19,11 @@
 #include "vyn/application/windows/command_reasons.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
-
-#include <QThread>
 
 #include <algorithm>
 #include <map>
@@ -54,26 +53,21 @@ class Frame {
 public:
     explicit Frame(const CommandCall &call)
         : call(&call)
-        , loops(QThread::currentThread()->loopLevel())
-        , front(KVApplication::getInstance()->frontWindow())
-        , outer(s_top)
+        , m_work(call.window.get())
+        , m_outer(s_top)
     {
         s_top = this;
     }
-    ~Frame() { s_top = outer; }
+    ~Frame() { s_top = m_outer; }
     Frame(const Frame &) = delete;
 
-    static const Frame *current()
-    {
-        return s_top && s_top->loops == QThread::currentThread()->loopLevel() ? s_top : nullptr;
-    }
+    static const Frame *current() { return s_top && s_top->m_work.isHere() ? s_top : nullptr; }
 
     const CommandCall *const call;
-    const int loops;
-    const IKWindow *const front; ///< compared, never used
-    Frame *const outer;
 
 private:
+    const Front::Work m_work;
+    Frame *const m_outer;
     static Frame *s_top;
 };
 Frame *Frame::s_top = nullptr;
@@ -243,7 +237,7 @@ HRESULT route(const CommandCall &call)
         : place.viewType == ViewType::SlideMaster        ? int(MasterView)
                                                          : -1;
     if (KVPane *slide = call.id == CmdDynamicShape && drawn >= 0 ? place.window->findPaneByKind(drawn) : nullptr) {
-        slide->Activate();
+        slide->ActivatePane();
         place.pane = slide;
     }
     const zbase::tv_stdptr<IKView> alive(place.pane);
@@ -330,14 +324,6 @@ const CommandCall *CommandCall::current()
 {
     const Frame *frame = Frame::current();
     return frame ? frame->call : nullptr;
-}
-
-IKWindow *commandWindow()
-{
-    const Frame *frame = Frame::current();
-    KVDocumentWindow *window = frame ? frame->call->window.get() : nullptr;
-    const bool goesOn = window && !window->IsDestroyed() && KVApplication::getInstance()->frontWindow() == frame->front;
-    return goesOn ? static_cast<IKVynWindow *>(window) : nullptr;
 }
 
 HRESULT runCommand(const CommandCall &call)

@@ -2,25 +2,19 @@
 
 #include "core/api/enums.h"
 #include "core/layer/application.h"
-#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/front.h"
 
 using vynoldapi::DocumentWindow;
 
 DocumentWindow *KVDocumentWindows::activeWindow() const
 {
-    const IKWindow *commands = commandWindow();
-    for (IKCoreObject *item : m_items) {
-        auto *window = static_cast<DocumentWindow *>(item);
-        if (commands && window == commands)
-            return window;
-    }
-    return frontWindow();
+    IKVynWindow *window = Front::get().window();
+    return indexOf(window) < 0 ? frontWindow() : static_cast<DocumentWindow *>(window);
 }
 
 DocumentWindow *KVDocumentWindows::frontWindow() const
 {
-    DocumentWindow *active = activeItemAs();
-    return active || m_items.empty() ? active : static_cast<DocumentWindow *>(m_items.front());
+    return static_cast<DocumentWindow *>(Front::get().among(m_items));
 }
 
 HRESULT KVDocumentWindows::get_Count(int32_t *result)

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/windows/front.h"
 
 struct IKVynWindows : IKCoreObjects { };
 Z_NAMED_IID(IKVynWindows)
@@ -13,6 +14,6 @@ class KVWindowsInMainWindow : public KCoreObjectVector<IKVynWindows, IKVynWindow
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    /// The active one, else the first.
-    IKVynWindow *activeWindow() { return activeItem() ? activeItemAs() : itemAt(0); }
+    /// The one used last, else the first.
+    IKVynWindow *activeWindow() const { return static_cast<IKVynWindow *>(Front::get().among(m_items)); }
 };

@@ -45,7 +45,7 @@ HRESULT ScriptDocumentWindow::ScrollPages(int32_t count)
 
 HRESULT ScriptDocumentWindow::slideToScreen(QPointF points, QPoint *out)
 {
-    KVPane *pane = activePane();
+    KVPane *pane = shownPane(this);
     if (!pane)
         return E_FAIL;
     const QPointF twips = points * TwipsPerPoint + pane->pageRect().topLeft();

@@ -398,7 +398,7 @@ HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
     if (!selection)
         return shapes.isEmpty() ? E_FAIL : ViewNotActive;
     if (KVPane *pane = paneFor(shapes.first()))
-        pane->Activate(); // keys are for the shape from now on
+        pane->ActivatePane(); // keys are for the shape from now on
     int option = replace ? ReplaceSelection : AddToSelection;
     for (AbstractShape *shape : shapes) {
         selection->selectModel(shape, option);

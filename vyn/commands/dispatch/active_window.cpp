@@ -1,8 +1,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 
 #include "core/app/application/application.h"
-#include "core/app/view/view.h"
-#include "core/app/window/main_window.h"
+#include "core/app/window/keys.h"
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -31,12 +30,9 @@ void goOnIn(KVPane *pane)
     const auto info = selection::info();
     if (const auto shown = selection::slide().query<ISlide>(); shown && info && pane->GetKind() == SlideView && info->GetSelectedSlides().empty())
         info->SelectSlide(shown.get(), 0);
-    pane->Activate();
-    KxMainWindow *window = KxApplication::currentMainWindow();
-    for (KxView *view : window ? window->findChildren<KxView *>() : QList<KxView *>()) {
-        if (view->coreView() == static_cast<IKVynView *>(pane))
-            view->setFocus(Qt::OtherFocusReason);
-    }
+    pane->ActivatePane();
+    if (KxMainWindow *window = KxApplication::currentMainWindow())
+        returnKeys(window);
 }
 
 void makeRoomFor(drawing::AbstractShape *inserted)

@@ -289,7 +289,7 @@ TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
         }
     }
     ASSERT_TRUE(view);
-    view->setFocus();
+    view->setFocus(Qt::MouseFocusReason);
     for (const char letter : { 'A', 'b', 'c' }) {
         QKeyEvent press(QEvent::KeyPress, QChar(letter).toUpper().unicode(), {}, QString(QChar(letter)));
         QCoreApplication::sendEvent(view, &press);

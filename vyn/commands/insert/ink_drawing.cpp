@@ -17,6 +17,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -260,11 +261,11 @@ class InkCommand final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const IKVynView *view = selection::view();
+        KVPane *page = shownPane(call.window.get());
         const DrawInkShareInfo *ink = tool();
         const bool isPen = call.id == CmdInkDrawEnter || call.id == CmdInkDrawRibbonEnter;
         const bool leaves = call.id == CmdInkDrawSelectMode || call.id == CmdInkDrawExit || call.id == CmdInkDrawRibbonLeave;
-        item.setEnabled(view && const_cast<IKVynView *>(view)->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly()
+        item.setEnabled(page && page->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly()
             && (!leaves || ink->isActive()));
         item.setChecked(ink->isActive() && (call.id == CmdInkDrawEraser ? ink->erases : isPen && !ink->erases));
         if (call.id == CmdInkDrawColorItem)

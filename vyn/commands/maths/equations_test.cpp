@@ -35,7 +35,7 @@ TEST_F(EquationCommandsTest, areTypedInTheOutlineAsOnSlides)
         view = one;
     }
     ASSERT_TRUE(view);
-    view->setFocus();
+    view->setFocus(Qt::MouseFocusReason);
     type(view, "ab");
     QKeyEvent left(QEvent::KeyPress, Qt::Key_Left, {});
     QCoreApplication::sendEvent(view, &left);

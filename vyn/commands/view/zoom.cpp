@@ -15,35 +15,34 @@ namespace {
 
 constexpr int FitToWindow = -1;
 
-IKPaneInfo *activePane()
+KVPane *paneOf(const CommandCall &call)
 {
-    IKView *view = KVApplication::getInstance()->activeView();
-    return view ? zbase::queryInterface<IKPaneInfo>(view).get() : nullptr; // the window holds it
+    return shownPane(call.window.get());
 }
 
 class KCommand_ComboZoom final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        IKPaneInfo *pane = activePane();
+        KVPane *pane = paneOf(call);
         const int percent = call.number(StateValue, 100);
         if (!pane)
             return E_FAIL;
         return percent == FitToWindow && canFit(pane) ? pane->SetFit(1) : pane->SetZoomPercent(percent);
     }
 
-    void tell(const CommandCall &, ICommandItem &item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
         float percent = 100;
         int fits = 0;
-        IKPaneInfo *pane = activePane();
+        KVPane *pane = paneOf(call);
         if (pane && SUCCEEDED(pane->GetZoom(&percent)))
             item.setValue(SUCCEEDED(pane->GetFitFlag(&fits)) && fits ? FitToWindow : int(percent));
     }
 
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        IKPaneInfo *pane = activePane();
+        KVPane *pane = paneOf(CommandCall::here(CmdZoomCombo));
         m_choices.clear();
         for (const int percent : { 400, 300, 200, 150, 100, 75, 66, 50, 33, 25 }) {
             if (pane && percent <= pane->GetMaxZoom())
@@ -74,16 +73,16 @@ class KCommand_GrowZoom final : public CommandHandler {
         return percent == qRound(now) ? S_FALSE : pane->SetZoomPercent(percent);
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(paneOf(call)); }
-    static IKPaneInfo *paneOf(const CommandCall &call) { return call.window ? call.window->activePane() : nullptr; }
 };
 
 class KCommand_ZoomDlg final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &) override
+    HRESULT run(const CommandCall &call) override
     {
-        return activePane() ? showViewDialog(ZoomDialog, KVApplication::getInstance()->activeView()) : E_FAIL;
+        KVPane *pane = paneOf(call);
+        return pane ? showViewDialog(ZoomDialog, static_cast<IKVynView *>(pane)) : E_FAIL;
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(activePane()); }
+    void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(paneOf(call)); }
 };
 
 }

@@ -41,7 +41,7 @@ struct OutlinePaneTest : WindowTest {
             view = one;
         }
         if (view)
-            view->setFocus();
+            view->setFocus(Qt::MouseFocusReason);
     }
     void key(int code, const QString &text = {}, Qt::KeyboardModifiers keys = {})
     {
@@ -188,7 +188,7 @@ TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
         if (one->paneKind() == NotesView && one->isVisible())
             view = one;
     }
-    view->setFocus();
+    view->setFocus(Qt::MouseFocusReason);
     static_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->enterNotes();
     const auto caret = [this] {
         KApplication::idleService()->force();
@@ -218,7 +218,7 @@ TEST_F(OutlinePaneTest, escapeLeavesPeopleWhereTheyWrite)
         if (one->paneKind() == NotesView && one->isVisible())
             view = one;
     }
-    view->setFocus();
+    view->setFocus(Qt::MouseFocusReason);
     static_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->enterNotes();
     write();
     zbase::tv_stdptr<IKShape> notes;
@@ -240,7 +240,7 @@ TEST_F(OutlinePaneTest, aClickLeadsBackToTheNotes)
             QMouseEvent event(type, point, view->mapToGlobal(point), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
             QCoreApplication::sendEvent(view, &event);
         }
-        view->setFocus();
+        view->setFocus(Qt::MouseFocusReason);
     };
     for (const char *letter : { "a", "b", "c" }) {
         click(NotesView, 0.5);

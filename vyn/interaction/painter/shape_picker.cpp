@@ -34,6 +34,8 @@ public:
         ResetMouseCursor(0);
     }
 
+    /// Also over text, which would take the click.
+    bool HitCoverTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF) override { return active(); }
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y) override
     {
         ShapePickShareInfo *info = active();

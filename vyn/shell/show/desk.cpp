@@ -4,6 +4,8 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/application/windows/front.h"
+#include "vyn/application/windows/show/displays.h"
 #include "vyn/shell/window/screens.h"
 
 #include <QGuiApplication>
@@ -38,34 +40,31 @@ void ShowDesk::findDisplay()
         return;
     int x = 0, y = 0;
     m_show->GetPosition(&x, &y);
-    const QScreen *ofShow = QGuiApplication::screenAt({ x, y });
+    const auto hasShow = [place = QPoint(x, y)](const QScreen *screen) { return screen->geometry().contains(place); };
     QScreen *now = m_window->screen(), *free = nullptr;
-    for (QScreen *screen : QGuiApplication::screens()) {
-        if (screen != ofShow)
-            free = screen;
-    }
+    for (QScreen *screen : separateDisplays())
+        free = hasShow(screen) ? free : screen;
     // The only display that is left may be that of the audience.
     if (!free && m_isApart) {
-        static_cast<vynoldapi::SlideShowWindow *>(m_show)->Activate();
+        zavNotify forward(NotifyShowActivate, m_show);
+        m_show->FireCoreNotify(&forward);
         return;
     }
     m_isApart = free;
-    // On a single display the desk covers the show.
-    if (now == ofShow)
-        moveTo(free ? free : now, free ? m_window->windowState() : Qt::WindowMaximized);
-    m_window->raise();
-    m_window->activateWindow();
-    if (QWidget *view = m_window->currentView())
-        view->setFocus();
+    // Notes and slides need all of a display. On a single one the desk covers the show.
+    if (hasShow(now) || !m_window->isMaximized())
+        moveTo(free && hasShow(now) ? free : now);
+    if (IKVynWindow *desk = m_show->GetDeskWindow())
+        Front::get().bringWithMainWindow(desk);
 }
 
-void ShowDesk::moveTo(QScreen *screen, Qt::WindowStates states)
+void ShowDesk::moveTo(QScreen *screen)
 {
     if (m_place.isNull()) {
         m_place = m_window->normalGeometry();
         m_states = m_window->windowState();
     }
-    showOnScreen(m_window, screen, states);
+    showOnScreen(m_window, screen, Qt::WindowMaximized);
 }
 
 bool ShowDesk::destroyNotify(zavNotify *notify)

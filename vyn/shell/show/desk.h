@@ -21,7 +21,7 @@ protected:
 
 private:
     void findDisplay();
-    void moveTo(QScreen *screen, Qt::WindowStates states);
+    void moveTo(QScreen *screen);
 
     IKSlideShowWindow *m_show; ///< null once it is over
     QPointer<KxMainWindow> m_window;

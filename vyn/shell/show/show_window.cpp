@@ -2,11 +2,14 @@
 
 #include "core/app/application/application.h"
 #include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
+#include "vyn/application/windows/front.h"
+#include "vyn/application/windows/show/displays.h"
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_links.h"
@@ -42,6 +45,7 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(m_view);
     setFocusProxy(m_view);
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, &KxVynShowWindowFullScreen::takeDisplay, Qt::QueuedConnection);
     if (!core->GetDeskWindow())
         m_recording = new RecordingSign(this, [this] { return zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr); });
 }
@@ -81,7 +85,7 @@ void KxVynShowWindowFullScreen::showOnDisplay()
             disconnect(m_display, nullptr, this, nullptr);
         m_display = screen;
         connect(screen, &QScreen::geometryChanged, this, [this, screen] { moveTo(screen); }, Qt::QueuedConnection);
-        connect(screen, &QObject::destroyed, this, [this, name = screen->name()] { leaveDisplay(name); }, Qt::QueuedConnection);
+        connect(screen, &QObject::destroyed, this, [this] { moveTo(QGuiApplication::primaryScreen()); }, Qt::QueuedConnection);
     }
     showFullScreen();
     raise();
@@ -95,19 +99,11 @@ void KxVynShowWindowFullScreen::showOnDisplay()
         m_bar = new KxShowToolBar(this, m_core);
 }
 
-void KxVynShowWindowFullScreen::leaveDisplay(const QString &name)
+void KxVynShowWindowFullScreen::takeDisplay(const QScreen *screen)
 {
-    if (!m_core || !QGuiApplication::primaryScreen())
-        return;
-    if (m_lostDisplay.isEmpty())
-        connect(qGuiApp, &QGuiApplication::screenAdded, this, &KxVynShowWindowFullScreen::returnToDisplay, Qt::QueuedConnection);
-    m_lostDisplay = name;
-    moveTo(QGuiApplication::primaryScreen());
-}
-
-void KxVynShowWindowFullScreen::returnToDisplay(const QScreen *screen)
-{
-    if (QGuiApplication::screens().contains(const_cast<QScreen *>(screen)) && screen->name() == m_lostDisplay)
+    const KxMainWindow *main = KxApplication::currentMainWindow();
+    const bool isShared = main && m_display && main->screen() == m_display;
+    if (isShared && separateDisplays().contains(const_cast<QScreen *>(screen)))
         moveTo(screen);
 }
 
@@ -144,8 +140,8 @@ bool KxVynShowWindowFullScreen::followCore()
 
 bool KxVynShowWindowFullScreen::event(QEvent *event)
 {
-    if (event->type() == QEvent::WindowActivate && m_core && m_core->objectNode())
-        m_core->objectNode()->_Active();
+    if (event->type() == QEvent::WindowActivate && m_core)
+        Front::get().bring(m_core);
     return QWidget::event(event);
 }
 

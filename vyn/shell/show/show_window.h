@@ -34,8 +34,8 @@ protected:
 
 private:
     bool followCore();
-    void leaveDisplay(const QString &name);
-    void returnToDisplay(const QScreen *screen);
+    /// A projector that is plugged in gets the slides, unless they have a display of their own.
+    void takeDisplay(const QScreen *screen);
     void moveTo(const QScreen *screen);
     void openLink(const QString &address);
     void followCountDown();
@@ -44,7 +44,6 @@ private:
     IKSlideShowWindow *m_core; ///< null once the show is over
     KxVynSlideView *m_view;
     QPointer<QScreen> m_display; ///< that the show fills
-    QString m_lostDisplay; ///< the show goes back to it
     bool m_isMoving = false; ///< to another display
     QPointer<QWidget> m_countDown, m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it

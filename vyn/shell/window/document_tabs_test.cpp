@@ -53,7 +53,7 @@ struct DocumentTabsTest : WindowTest {
 TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
 {
     window->activateWindow();
-    window->currentView()->setFocus();
+    window->currentView()->setFocus(Qt::MouseFocusReason);
     QCoreApplication::processEvents();
     QWidget *const slide = window->focusWidget();
     const auto kindWithKeys = [this] {

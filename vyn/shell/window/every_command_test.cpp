@@ -204,7 +204,7 @@ struct EveryCommand : Commands, WindowTest {
         int32_t type = 0;
         float zoom = 0;
         shown->get_ViewType(&type);
-        pane->GetZoom(&zoom);
+        static_cast<KVPane *>(shown->GetActiveViewPage()->GetMainView())->GetZoom(&zoom);
         all << deck->changeCount() << type << int(pane->GetKind()) << zoom << ViewOptions::get().showGuides
             << quintptr(pane->GetUilControl()->GetLocalUil()) << quintptr(selection::editedText());
         for (const KGuideLine &guide : KVynGuideLines::of(deck->coreDocument())->guides())

@@ -58,6 +58,7 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
     setWndClassName(this, "KxVynMainWindow");
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
+    connect(area, &KMdiArea::curSubWindowChange, this, &KxVynMainWindow::chooseShownDocument);
     connect(area, &KMdiArea::curSubWindowChange, this, &KMainWindow::mdiSubWindowChange);
     connect(area, &KMdiArea::statusChanged, this, &KxVynMainWindow::onDocumentsChanged);
     connect(area->tabBarEx(), &QTabBar::tabBarDoubleClicked, this, [area](int tab) {
@@ -136,24 +137,17 @@ void KxVynMainWindow::refreshToolBarGroup(bool)
         group->update();
 }
 
-/// Tabs, keys and menus choose the document in front. Commands go there from then on, and so do the keys unless somebody
-/// outside of the documents has them.
-void KxVynMainWindow::activateShownDocument()
+/// People chose it by its tab, its frame or keys.
+void KxVynMainWindow::chooseShownDocument()
 {
-    const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
+    const KxSubWindow *document = m_isAdding ? nullptr : currentDocumentWindow();
     IKWindow *shown = document ? document->coreWindow() : nullptr;
-    if (!shown || !coreMainWindow() || coreMainWindow()->activeWindow() == shown)
-        return;
-    if (const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(shown))
+    if (const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(shown); window && coreMainWindow()->activeWindow() != shown)
         window->Activate();
-    const QWidget *focus = QApplication::focusWidget();
-    if (QWidget *view = currentView(); view && (!focus || getMdiArea()->isAncestorOf(focus)))
-        view->setFocus(Qt::OtherFocusReason);
 }
 
 void KxVynMainWindow::onDocumentsChanged()
 {
-    activateShownDocument();
     const bool empty = getMdiArea()->subWindowList().isEmpty();
     // Not while the program starts: the first document is on its way.
     m_hadDocument = m_hadDocument || !empty;
@@ -235,12 +229,10 @@ bool KxVynMainWindow::event(QEvent *event)
             QCoreApplication::sendEvent(this, event); // which it hears now
             return true;
         }
-        // Whoever comes here from another main window works in this one's document.
-        IKApplication *program = type == QEvent::WindowActivate ? getCoreApplication() : nullptr;
-        if (program && program->activeMainWindow() != core) {
-            if (const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(core->activeWindow()))
-                document->Activate();
-        }
+        // Whoever comes here from a show or another main window works in this one's document.
+        const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(type == QEvent::WindowActivate ? core->activeWindow() : nullptr);
+        if (document)
+            document->Activate();
         // A new window moves before it has a frame, and not again when it gets one.
         if (type == QEvent::ActivationChange)
             tellPlace();

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 
 class KVynDelayShowPpsProxy;
@@ -45,6 +46,7 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool focusNextPrevChild(bool next) override { return passKeys(this, next); }
     void closeEvent(QCloseEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void moveEvent(QMoveEvent *event) override;
@@ -70,7 +72,7 @@ private:
 
     void tellPlace();
     void onDocumentsChanged();
-    void activateShownDocument();
+    void chooseShownDocument();
     bool isMiniToolBarWanted(bool selected) const override;
     int currentViewType() const;
     /// As the core counts: 0 normal, 1 minimised, 2 maximised.
@@ -97,6 +99,7 @@ private:
     int m_mode = EditMode;
     bool m_closing = false;
     bool m_hadDocument = false;
+    bool m_isAdding = false; ///< the toolkit shows each new document for a moment
     KxVynSlideShowMask *m_showMask = nullptr; ///< since somebody came back during a show
     KxStartPage *m_startPage = nullptr; ///< since the last document was closed
 };

@@ -14,6 +14,7 @@
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/ui/views/panes.h"
 
+#include <QScopedValueRollback>
 #include <QScreen>
 
 static KxVynSubWindow *frameOf(IKWindow *window)
@@ -183,6 +184,7 @@ static void setBrowseCommands(IKWindow *window, KxMainWindow *commands)
 
 bool KxVynMainWindow::addWindowNotify(IKWindow *window, zavNotify *notify)
 {
+    const QScopedValueRollback<bool> adding(m_isAdding, true);
     const bool answer = KxMainWindow::addWindowNotify(window, notify);
     setBrowseCommands(window, this);
     return answer;

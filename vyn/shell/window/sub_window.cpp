@@ -4,6 +4,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/popup/toast.h"
 #include "core/app/style/skin.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/application/application.h"
@@ -363,6 +364,12 @@ bool KxVynSubWindow::queryClose()
 
 // ---- What the core wants of the widget ----
 
+bool KxVynSubWindow::focusNextPrevChild(bool next)
+{
+    KxMainWindow *main = mainWindow();
+    return main && !hasUsableKeys(main) ? passKeys(main, next) : KxSubWindow::focusNextPrevChild(next);
+}
+
 bool KxVynSubWindow::event(QEvent *event)
 {
     if (int(event->type()) == RepaintSubWindowEvent)
@@ -423,24 +430,6 @@ bool KxVynSubWindow::windowCoreNotify(IKWindow *window, zavNotify *notify)
     case NotifyGetActive:
         static_cast<zavVynGetActiveNotify *>(notify)->answer = getActivated();
         break;
-    case NotifyFocusPush:
-        m_focus.push_back({ QApplication::activeWindow(), QApplication::focusWidget() });
-        this->window()->activateWindow();
-        if (!hasFocus())
-            setFocus(Qt::OtherFocusReason);
-        break;
-    case NotifyFocusPop: {
-        if (m_focus.empty())
-            break;
-        const auto [active, focus] = m_focus.back();
-        m_focus.pop_back();
-        if (active && active != QApplication::activeWindow()) {
-            active->activateWindow();
-            if (focus)
-                focus->setFocus(Qt::OtherFocusReason);
-        }
-        break;
-    }
     case NotifyToast: {
         const auto *toast = static_cast<zavNotfiyArg4<QString, QString, int, bool> *>(notify);
         // A running show would cover it.

@@ -47,6 +47,8 @@ Q_SIGNALS:
     void notifyViewTypeChanged(int viewType);
 
 protected:
+    /// Tab moves on inside of the document. What hides there with the keys gives them back.
+    bool focusNextPrevChild(bool next) override;
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
@@ -73,7 +75,5 @@ private:
     KxVynViewPages *m_pages;
     QHBoxLayout *m_layout;
     KxPluginPane *m_pluginPane = nullptr;
-    std::vector<std::pair<QPointer<QWidget>, QPointer<QWidget>>>
-        m_focus; ///< windows and their focus, kept while the core asks
     int m_lastViewType = 0;
 };

@@ -63,7 +63,7 @@ bool VideoFile::start()
                                       .arg(m_size.height())
                                       .arg(m_rate)
                                       .split(QLatin1Char(' '))
-        + encoder + QStringList { QStringLiteral("!"), QStringLiteral("filesink"), QStringLiteral("location=video") };
+        + encoder + QStringList { QStringLiteral("!"), QStringLiteral("filesink"), QStringLiteral("location=video"), QStringLiteral("buffer-mode=unbuffered") };
     m_encoder.setWorkingDirectory(m_folder->path());
     m_pictures.connectTo(&m_encoder);
     m_encoder.start(QStringLiteral("gst-launch-1.0"), arguments);

@@ -1,9 +1,14 @@
 #include "vyn/ui/comments/comment_card.h"
 
+#include "core/app/application/application.h"
+#include "core/app/command/legacy_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
+#include "core/app/window/shortcuts.h"
 #include "core/base/strings.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/services.h"
 #include "vyn/ui/comments/comment_edit.h"
 
@@ -111,16 +116,7 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     title->setSizeConstraint(QLayout::SetNoConstraint);
     m_author->setMinimumHeight(px(kTitleHeight));
     setFocusProxy(m_edit);
-    // Shortcuts don't reach a window below a popup.
-    connect(m_edit, &KxCommentEdit::commandPressed, this, [this](const QKeySequence &keys) {
-        hide();
-        if (!QKeySequence::keyBindings(QKeySequence::Undo).contains(keys))
-            m_comments->dropEmpty();
-        for (QShortcut *shortcut : m_view->window()->findChildren<QShortcut *>()) {
-            if (shortcut->isEnabled() && shortcut->key() == keys)
-                return Q_EMIT shortcut->activated();
-        }
-    });
+    connect(m_edit, &KxCommentEdit::commandPressed, this, &KxCommentWidget::runShortcut);
     constexpr int Pause = 2000; // milliseconds
     m_pause.setSingleShot(true);
     connect(&m_pause, &QTimer::timeout, this, &KxCommentWidget::keepText);
@@ -216,6 +212,36 @@ void KxCommentWidget::hide()
 {
     if (m_popup && m_popup->isVisible())
         m_popup->hide();
+}
+
+/// Shortcuts don't reach a window below a popup.
+void KxCommentWidget::runShortcut(const QKeySequence &keys)
+{
+    const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
+    const KCommand *command = window && window->shortcuts() ? window->shortcuts()->commandAt(keys) : nullptr;
+    const tagZavCmdItem *item = command ? __findZavCmd(KxApplication::getAppType(), command->property("zavCmd").toString()) : nullptr;
+    const bool saves = item && item->id == CmdSaveFile;
+    // Whoever writes here doesn't mean what is selected on the slide.
+    const bool undoes = QKeySequence::keyBindings(QKeySequence::Undo).contains(keys);
+    if (item && !saves && !undoes && !commandMay(item->id, WhileProtected))
+        return;
+    const bool goesOn = saves && m_mode == Editing && !m_edit->toPlainText().isEmpty();
+    const int caret = m_edit->textCursor().position();
+    hide();
+    if (!undoes)
+        m_comments->dropEmpty();
+    for (QShortcut *shortcut : m_view->window()->findChildren<QShortcut *>()) {
+        if (shortcut->isEnabled() && shortcut->key() == keys) {
+            Q_EMIT shortcut->activated();
+            break;
+        }
+    }
+    if (!goesOn)
+        return;
+    edit(m_comment.get(), QRect(m_view->mapFromGlobal(m_marker.topLeft()), m_marker.size()));
+    QTextCursor place = m_edit->textCursor();
+    place.setPosition(qMin(caret, m_edit->toPlainText().size()));
+    m_edit->setTextCursor(place);
 }
 
 void KxCommentWidget::closed()

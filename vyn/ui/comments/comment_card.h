@@ -36,6 +36,7 @@ private:
     enum Mode { Hidden, Hovered, Pinned, Editing };
     void open(Mode mode, IComment *comment, const QRect &marker);
     void loadComment();
+    void runShortcut(const QKeySequence &keys);
     void closed();
     void keepText();
     bool fits() const;

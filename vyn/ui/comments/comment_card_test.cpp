@@ -102,3 +102,28 @@ TEST_F(WindowTest, commandsHaveTheirKeysWhileACommentIsWritten)
     EXPECT_EQ(1, ran);
     EXPECT_EQ(toQString(comment->GetText()), "Look here");
 }
+
+// The next words replaced the slide's title.
+TEST_F(WindowTest, whoSavesGoesOnWritingTheComment)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    auto *control = view ? dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl()) : nullptr;
+    ASSERT_TRUE(control && control->comments());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(control->comments()->add({ 25, 25 }, comment.put()), S_OK);
+    ASSERT_EQ(second->SaveAs(zbase::tv_bstr(program->file("a.pptx")).get(), KVariant(), 11, {}), S_OK);
+    control->comments()->edit(comment.get());
+    const auto press = [](int key, const QString &text) {
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier, text);
+        QApplication::sendEvent(QApplication::activePopupWidget()->findChild<QTextEdit *>(), &event);
+    };
+    QApplication::activePopupWidget()->findChild<QTextEdit *>()->insertPlainText("Look");
+    press(Qt::Key_S, "\x13");
+    press(Qt::Key_B, "\x02");
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    EXPECT_EQ(toQString(comment->GetText()), "Look") << "what was saved";
+    QApplication::activePopupWidget()->findChild<QTextEdit *>()->insertPlainText(" here");
+    control->comments()->popup()->hide();
+    EXPECT_EQ(toQString(comment->GetText()), "Look here");
+}

@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/windows/show/displays.h"
 #include "vyn/ui/show/display_settings.h"
 
 #include <QButtonGroup>
@@ -20,13 +21,11 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGroupBox>
-#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QScreen>
 #include <QSpinBox>
 
 using oldapi::ZavTriState;
@@ -241,7 +240,7 @@ void KxSetupShowDlg::read()
 
 void KxSetupShowDlg::readDisplays()
 {
-    const int count = QGuiApplication::screens().size();
+    const int count = separateDisplays().size();
     int32_t display = 0;
     ZavTriState presenter = oldapi::zavFalse;
     m_settings->get_DisplaySlideShowOn(&display);

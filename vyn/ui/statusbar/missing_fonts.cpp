@@ -195,8 +195,7 @@ bool KxFontMissRemindContainer::needHidding(IKShapeRange *)
 {
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     drawing::AbstractShape *shape = presentation && !presentation->missingFonts().isEmpty() ? selection::singleShape() : nullptr;
-    const bool isBusy = QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget();
-    return isBusy || !shape || selection::editedText() || missingFonts(getSlideBase(shape), shape).isEmpty();
+    return isBusy() || !shape || selection::editedText() || missingFonts(getSlideBase(shape), shape).isEmpty();
 }
 
 QRect KxFontMissRemindContainer::anchorRect(drawing::AbstractShape *shape) const

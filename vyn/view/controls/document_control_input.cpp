@@ -69,7 +69,8 @@ void VynAbstractDocumentControl::enterNotes()
     if (!notes || FAILED(notes->getNotesTextShape(shape.put())))
         return;
     drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
-    if (drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr)
+    drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr;
+    if (text && !text->isTextEditState())
         text->enterTextEditState();
 }
 
@@ -101,7 +102,11 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
         if (result != NotHandled)
             return answerOf(result, event);
     }
-    return AbstractLayerControl::onMouse(event, shift, point.x(), point.y());
+    const HRESULT result = AbstractLayerControl::onMouse(event, shift, point.x(), point.y());
+    // Notes are a text and nothing else: who clicks beside the words wants to write, too.
+    if (event == MousePress && viewKind() == NotesView)
+        enterNotes();
+    return result;
 }
 
 HRESULT VynAbstractDocumentControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
@@ -140,6 +145,9 @@ HRESULT VynAbstractDocumentControl::onNotify(ULONG code, ZVALUE w, ZVALUE l)
     case ViewDeactivated:
         if (agent)
             agent->SetFocused(code == ViewActivated);
+        // What is selected looks different.
+        if (IKViewportService *viewport = getViewPortService())
+            viewport->Invalidate(nullptr, IKViewportService::InvalidatePlain);
         break;
     case ScrolledHorizontally:
     case ScrolledVertically:

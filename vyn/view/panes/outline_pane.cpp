@@ -105,7 +105,9 @@ HRESULT KRealOutlinePane::OnPaneUpdate(PaneChange kind, unsigned flags, const Sl
     const drawing::TextSelection *selection = outline()->getRenderTextSelection();
     if (selection)
         stream()->caretMoved(selection->getInsertion());
-    if (kind == SelectionChanged && !m_focused)
+    // The caret brings its slide along. Whoever else shows another one brings the caret.
+    const ISlideBase *shown = m_slides->view() ? m_slides->shownSlide() : nullptr;
+    if (kind == SelectionChanged && (std::exchange(m_shownSlide, shown) != shown || !m_focused))
         followShownSlide();
     return KTextPane::OnPaneUpdate(kind, flags, change);
 }

@@ -3,6 +3,7 @@
 
 class KVynOutlineTextStream;
 class VynOutlineVisual;
+struct ISlideBase;
 
 /// Where things stand beside the text of an outline, in device pixels from the left edge.
 struct OutlineMargin {
@@ -34,4 +35,5 @@ private:
     void followShownSlide();
 
     bool m_isShown = false;
+    const ISlideBase *m_shownSlide = nullptr; ///< compared, never used
 };

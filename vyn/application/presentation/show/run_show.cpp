@@ -10,6 +10,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/reading_window.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -176,6 +177,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
         window->prepareDesk();
     m_showWindows->addItem(window.get());
     application()->slideShowWindows()->addItem(window.get());
+    if (window->hasOwnWidget())
+        Front::get().add(window.get());
     window->Activate();
     result = window->enter();
     if (SUCCEEDED(result))

@@ -8,6 +8,7 @@
 #include "vyn/application/script_objects.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
@@ -144,13 +145,14 @@ HRESULT KVDocumentWindow::init(IKPresentation *presentation)
     KVViewPage *page = ensureViewPage(ViewPage::Normal);
     if (!page)
         return E_FAIL;
-    static_cast<KVPane *>(page->GetMainView())->Activate();
+    static_cast<KVPane *>(page->GetMainView())->ActivatePane();
     OnEvent(ViewActivated, 0, 0);
     return S_OK;
 }
 
 void KVDocumentWindow::_OnDestroy()
 {
+    Front::get().remove(this);
     // The pages and panes are children and have gone before.
     m_pages.reset();
     m_views.reset();

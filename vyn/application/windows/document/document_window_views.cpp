@@ -9,6 +9,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/panes/show_pane.h"
 #include "vyn/application/windows/views/view.h"
@@ -85,7 +86,7 @@ HRESULT KVDocumentWindow::put_WindowState(int32_t value)
 
 HRESULT KVDocumentWindow::Activate()
 {
-    KObjectNode::_Active();
+    Front::get().bring(this);
     announce(NotifyZoom);
     return S_OK;
 }

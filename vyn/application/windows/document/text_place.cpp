@@ -56,7 +56,7 @@ void showTextPlace(KVDocumentWindow *window, drawing::AbstractTextFrame *text)
         zavNotify show(NotifyShowNotesPane, static_cast<vynoldapi::DocumentWindow *>(window));
         window->FireCoreNotify(&show);
         if (KVPane *pane = window->findPaneByKind(NotesView))
-            pane->Activate();
+            pane->ActivatePane();
         return;
     }
     if (isShownIn(window->activePane(), page))
@@ -68,5 +68,5 @@ void showTextPlace(KVDocumentWindow *window, drawing::AbstractTextFrame *text)
     else if (auto *master = dynamic_cast<IMasterBase *>(page))
         selection->SelectMaster(master, 0);
     if (KVPane *pane = window->findPaneByKind(paneFor(page)))
-        pane->Activate();
+        pane->ActivatePane();
 }

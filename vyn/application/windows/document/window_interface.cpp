@@ -122,6 +122,17 @@ void KVDocumentWindow::captureUiState(UiStateRecord *out)
         out->effects = slide->effects;
 }
 
+/// Who sees the slides of a document sees its changes on them. Only notes don't stand among all slides.
+static bool isSeenOn(IKVynViewPage *page, KVPane *changed)
+{
+    const auto showsSlides = [](IKVynViewPage *page) {
+        return page->GetIndex() == ViewPage::Normal || page->GetIndex() == ViewPage::Sorter || page->GetIndex() == ViewPage::Notes;
+    };
+    const bool isNote = changed->GetKind() == NotesView || changed->GetKind() == NotesPageView;
+    return page == changed->GetViewPage()
+        || (showsSlides(page) && showsSlides(changed->GetViewPage()) && !(isNote && page->GetIndex() == ViewPage::Sorter));
+}
+
 void KVDocumentWindow::restoreUiState(const UiStateRecord *state)
 {
     int32_t type = ViewType::None;
@@ -136,9 +147,10 @@ void KVDocumentWindow::restoreUiState(const UiStateRecord *state)
             kind = ThumbnailsView;
         KVPane *pane = kind >= 0 && kind < PrintPreviewView ? static_cast<KVPane *>(GetPaneByKind(kind)) : nullptr;
         if (pane) {
-            showViewType(pane->GetViewPage()->GetViewType());
-            if (pane != activePane()) {
-                pane->Activate();
+            if (!isSeenOn(GetActiveViewPage(), pane))
+                showViewType(pane->GetViewPage()->GetViewType());
+            if (pane != activePane() && pane->GetViewPage() == GetActiveViewPage()) {
+                pane->ActivatePane();
                 pane->OnEvent(ViewActivated, 0, 0);
             }
         }

@@ -95,7 +95,8 @@ public:
     IZAVDropTargetManager *GetDropTargetManager() override;
     bool CanDrop(const QMimeData *data) override;
     HRESULT OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange **range) override;
-    void ActivatePane() override { Activate(); }
+    /// The window shows it as the one in front; its widget takes the keys from other panes.
+    void ActivatePane() override;
     int CanMoveToNeighbour(int direction, int) override;
     HRESULT QueryService(const GUID &id, void **out) override;
     GlobalFilterMgr *GetGlobalFilterMgr() override;
@@ -193,3 +194,7 @@ private:
     const SlideLayer *m_shownSlide = nullptr; ///< compared, never used
     bool m_clearEmptyTextBoxes = false;
 };
+
+/// The slide or page that people see in a window, wherever they write: zoom, pens and places on the screen mean this one.
+/// Null without one.
+KVPane *shownPane(IKVynWindow *window);

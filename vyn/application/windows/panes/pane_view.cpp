@@ -249,12 +249,23 @@ HRESULT KVPane::QueryService(const GUID &id, void **out)
     return m_agent ? m_agent->QueryService(id, out) : E_NOINTERFACE;
 }
 
-HRESULT KVPane::Activate()
+KVPane *shownPane(IKVynWindow *window)
+{
+    IKVynViewPage *page = window ? window->GetActiveViewPage() : nullptr;
+    return page ? static_cast<KVPane *>(page->GetMainView()) : nullptr;
+}
+
+void KVPane::ActivatePane()
 {
     _Active();
-    zavNotify notify(NotifyItemActive, static_cast<IKView *>(this)); // for its widget, which takes the keys
+    zavNotify notify(NotifyItemActive, static_cast<IKView *>(this));
     FireCoreNotify(&notify);
-    return S_OK;
+}
+
+HRESULT KVPane::Activate()
+{
+    ActivatePane();
+    return m_window ? m_window->Activate() : E_FAIL;
 }
 
 HRESULT KVPane::get_Active(oldapi::ZavTriState *result)

@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/panes/show_pane.h"
 
 #include <QGuiApplication>
@@ -92,6 +93,7 @@ IKVynWindow *KVSlideShowWindow::GetDeskWindow()
 
 void KVSlideShowWindow::_OnDestroy()
 {
+    Front::get().remove(this);
     m_views.reset();
     m_countDown.reset();
     m_rehearsal.reset();
@@ -269,9 +271,11 @@ HRESULT KVSlideShowWindow::get_Active(VARIANT_BOOL *result)
 
 HRESULT KVSlideShowWindow::Activate()
 {
-    _Active();
+    Front::get().bring(this);
     if (!QueryActive())
         announce(NotifyShowActivate);
+    if (IKVynWindow *desk = GetDeskWindow()) // the speaker gets the keys
+        Front::get().bringWithMainWindow(desk);
     return S_OK;
 }
 

@@ -5,6 +5,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 
 using vynoldapi::SlideShowWindow;
@@ -14,7 +15,7 @@ SlideShowWindow *KVAppSlideShowWindows::activeWindow() const
     const auto isShow = [](SlideShowWindow *window) {
         return window && static_cast<IKVynWindow *>(window)->GetWindowKind() != KVSlideShowWindow::PreviewShow;
     };
-    SlideShowWindow *active = activeItemAs();
+    auto *active = static_cast<SlideShowWindow *>(Front::get().among(m_items));
     for (size_t i = 0; i < m_items.size() && !isShow(active); ++i)
         active = static_cast<SlideShowWindow *>(m_items[i]);
     return isShow(active) ? active : nullptr;

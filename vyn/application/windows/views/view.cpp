@@ -32,7 +32,7 @@ void KVView::init(KVDocumentWindow *window)
 
 KVPane *KVView::getPane() const
 {
-    return m_window ? m_window->activePane() : nullptr;
+    return shownPane(m_window);
 }
 
 HRESULT KVView::get_Type(int32_t *result)

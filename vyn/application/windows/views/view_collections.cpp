@@ -50,7 +50,7 @@ HRESULT KVPanes::activatePage(int index)
     auto *main = page ? static_cast<KVPane *>(page->GetMainView()) : nullptr;
     if (!main)
         return E_UNEXPECTED;
-    main->Activate();
+    main->ActivatePane();
     // A mark between slides belongs to lists of them: here people work on the slide that they see.
     KVSelection *selection = m_window->selection();
     zbase::tv_stdptr<ISlide> shown;

@@ -8,6 +8,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
@@ -637,8 +638,8 @@ void KxVynCustomAnimationTp::timerEvent(QTimerEvent *event)
 
 void KxVynCustomAnimationTp::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Escape && m_window->currentView())
-        m_window->currentView()->setFocus();
+    if (event->key() == Qt::Key_Escape)
+        returnKeys(m_window);
     else
         QWidget::keyPressEvent(event);
 }

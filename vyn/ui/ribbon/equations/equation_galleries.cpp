@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
 #include "core/maths/math_linear.h"
@@ -89,8 +90,8 @@ protected:
         KxMainWindow *window = mainWindow();
         if (!item)
             return;
-        if (QWidget *view = window ? window->currentView() : nullptr)
-            view->setFocus();
+        if (window)
+            returnKeys(window);
         CommandValue line(item->line());
         runCommand(CommandCall::here(CmdEquationInsertEquation, &line));
     }

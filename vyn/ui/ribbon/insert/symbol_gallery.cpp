@@ -1,5 +1,6 @@
 #include "vyn/ui/ribbon/insert/symbol_gallery.h"
 
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 
 #include <QCoreApplication>
@@ -9,11 +10,11 @@ void SymbolGalleryCommand::onIndexClicked(int index)
 {
     const KGalleryModelAbstractItem *item = dataSource()->element(index);
     KxMainWindow *window = mainWindow();
-    QWidget *view = window ? window->currentView() : nullptr;
-    if (!item || !view)
+    if (!item || !window)
         return;
-    view->setFocus();
+    returnKeys(window);
     QInputMethodEvent typed;
     typed.setCommitString(item->text());
-    QCoreApplication::sendEvent(view, &typed);
+    if (QWidget *view = window->focusWidget())
+        QCoreApplication::sendEvent(view, &typed);
 }

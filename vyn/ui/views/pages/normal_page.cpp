@@ -156,7 +156,7 @@ void KxVynVpSlideNormal::onTabChanged()
     fitColumn();
     // Whoever had the keys in one of the two goes on in the other; notes and slides keep them.
     if (m_tabs->isAncestorOf(QApplication::focusWidget()))
-        (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus();
+        (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus(Qt::MouseFocusReason);
 }
 
 void KxVynVpSlideNormal::showSlidesTab()

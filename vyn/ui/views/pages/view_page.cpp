@@ -83,15 +83,6 @@ void KxVynViewPage::activatePage()
     repaintViews();
 }
 
-void KxVynViewPage::showEvent(QShowEvent *event)
-{
-    // Keys go to the slide at once, but a dialog or the ribbon keeps them while it has them.
-    if (!KBlockNotifySubWindowActived::isBlocked() && window()->isActiveWindow() && mainView()
-        && !mainView()->hasFocus())
-        mainView()->setFocus(Qt::OtherFocusReason);
-    QWidget::showEvent(event);
-}
-
 // ---- Pages with one pane ----
 
 KxVynSinglePage::KxVynSinglePage(

@@ -37,7 +37,6 @@ public:
     void activatePage();
 
 protected:
-    void showEvent(QShowEvent *event) override;
     /// The view of the core for a kind of pane; null when the program has none.
     struct IKVynView *coreView(int paneKind) const;
     void addSlidePane(KxVynSlidePane *pane);

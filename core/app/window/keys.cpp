@@ -1,0 +1,95 @@
+#include "core/app/window/keys.h"
+
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/view/view.h"
+#include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
+#include "core/layer/view.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPointer>
+
+void returnKeys(KxMainWindow *window)
+{
+    IKView *pane = window->getActiveCoreView();
+    const auto control = zbase::queryInterface<IShellBaseCtrl>(pane ? pane->GetPrimaryHost() : nullptr);
+    QWidget *view = control ? control->widget() : nullptr;
+    const KSubWindow *document = window->currentSubWindow();
+    auto *shown = qobject_cast<KxView *>(window->currentView());
+    // One of a document that is about to come up can take them. For a pane that is shut the page's own one takes over.
+    const bool isShut = view && document && !view->isVisibleTo(document);
+    if (isShut && shown)
+        shown->viewActivated();
+    if (!view || !document || isShut)
+        view = window->currentView();
+    if (view)
+        view->setFocus(Qt::OtherFocusReason);
+    else if (QWidget *focus = window->focusWidget())
+        focus->clearFocus();
+}
+
+void returnKeys(const QWidget *field)
+{
+    auto *window = qobject_cast<KxMainWindow *>(field->window());
+    if (window && (field == window->headerBar() || window->headerBar()->isAncestorOf(field)))
+        returnKeys(window);
+}
+
+void endTyping()
+{
+    const QPointer<QWidget> field(QApplication::focusWidget());
+    auto *window = qobject_cast<KxMainWindow *>(field ? field->window() : nullptr);
+    const auto *typed = qobject_cast<QLineEdit *>(field.data());
+    // Boxes hold the line and its keys.
+    if (window && !typed)
+        typed = field->findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly);
+    if (!window || !typed || !typed->isModified())
+        return;
+    field->clearFocus();
+    if (window->headerBar()->isAncestorOf(field))
+        returnKeys(window);
+    else if (field && field->isVisible())
+        field->setFocus(Qt::OtherFocusReason);
+}
+
+static bool takesTab(const QWidget *widget)
+{
+    return widget->isVisible() && widget->isEnabled() && !widget->focusProxy() && (widget->focusPolicy() & Qt::TabFocus);
+}
+
+bool giveKeys(QWidget *area)
+{
+    QWidget *taker = area;
+    if (area->focusPolicy() == Qt::NoFocus) {
+        for (taker = area->nextInFocusChain(); taker != area && !(area->isAncestorOf(taker) && takesTab(taker));)
+            taker = taker->nextInFocusChain();
+    }
+    if (taker->focusPolicy() == Qt::NoFocus)
+        return false;
+    taker->setFocus(Qt::ShortcutFocusReason);
+    return true;
+}
+
+bool hasUsableKeys(const KxMainWindow *window)
+{
+    const QWidget *now = window->focusWidget();
+    return now && now->isVisible() && now->isEnabled();
+}
+
+bool passKeys(KxMainWindow *window, bool next)
+{
+    if (!hasUsableKeys(window)) {
+        returnKeys(window);
+        return true;
+    }
+    QWidget *now = window->focusWidget();
+    const auto step = [next](QWidget *from) { return next ? from->nextInFocusChain() : from->previousInFocusChain(); };
+    for (QWidget *widget = step(now); widget != now; widget = step(widget)) {
+        if (widget->window() != window || !takesTab(widget) || (window->getMdiArea() && window->getMdiArea()->isAncestorOf(widget)))
+            continue;
+        widget->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        return true;
+    }
+    return false;
+}

@@ -1,0 +1,19 @@
+#pragma once
+// Who gets the keys in a main window: the pane in front, until people take them elsewhere.
+
+class KxMainWindow;
+class QWidget;
+
+/// To the pane in front: whoever had them is done. To nobody without one.
+void returnKeys(KxMainWindow *window);
+/// The same for a field of the ribbon. Those of dialogs and docked panes keep them.
+void returnKeys(const QWidget *field);
+/// A value that is still being typed counts from now on, as if people had left its field.
+void endTyping();
+/// To the widget itself, or the first one inside that takes them. False without any.
+bool giveKeys(QWidget *area);
+/// False when the widget that has them hides or is switched off.
+bool hasUsableKeys(const KxMainWindow *window);
+/// Tab goes round ribbon and docked panes; F6 leads into the document. The toolkit also asks for the next widget when that
+/// with the keys hides or is switched off: then they return.
+bool passKeys(KxMainWindow *window, bool next);

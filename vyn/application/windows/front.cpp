@@ -1,0 +1,111 @@
+#include "vyn/application/windows/front.h"
+
+#include "core/app/window/shell_faces.h"
+#include "core/base/ptr.h"
+#include "vyn/api/interfaces/faces.h"
+
+#include <QThread>
+
+#include <algorithm>
+
+static int loops()
+{
+    return QThread::currentThread()->loopLevel();
+}
+
+static bool isOpen(IKVynWindow *window)
+{
+    return window && !window->IsDestroyed();
+}
+
+static void tell(int code, IKVynWindow *window)
+{
+    const zbase::tv_stdptr<IKVynWindow> alive(window);
+    for (uint32_t i = 0; i < window->GetReferenceCount(); ++i) {
+        zavNotify notify(code, window);
+        window->GetReferenceItem(i)->FireCoreNotify(&notify);
+    }
+}
+
+Front &Front::get()
+{
+    static Front front;
+    return front;
+}
+
+IKVynWindow *Front::window() const
+{
+    if (m_work && m_work->isHere() && isOpen(m_work->m_window))
+        return m_work->m_window;
+    const auto first = std::find_if(m_windows.begin(), m_windows.end(), isOpen);
+    return first == m_windows.end() ? nullptr : *first;
+}
+
+IKCoreObject *Front::among(const std::vector<IKCoreObject *> &windows) const
+{
+    for (IKVynWindow *window : m_windows) {
+        if (isOpen(window) && std::count(windows.begin(), windows.end(), window))
+            return window;
+    }
+    return windows.empty() ? nullptr : windows.front();
+}
+
+void Front::add(IKVynWindow *window)
+{
+    if (!std::count(m_windows.begin(), m_windows.end(), window))
+        m_windows.push_back(window);
+}
+
+void Front::bring(IKVynWindow *window)
+{
+    const auto place = std::find(m_windows.begin(), m_windows.end(), window);
+    if (place == m_windows.end() || !isOpen(window))
+        return;
+    for (Work *work = m_work; work; work = work->m_outer) {
+        if (work->m_window != window)
+            work->m_window = nullptr;
+    }
+    IKVynWindow *before = m_windows.front();
+    if (before == window)
+        return;
+    std::rotate(m_windows.begin(), place, place + 1);
+    tell(NotifyItemInactive, before);
+    tell(NotifyItemActive, window);
+}
+
+void Front::bringWithMainWindow(IKVynWindow *window)
+{
+    bring(window);
+    IKMainWindow *main = window->GetMainWindow();
+    if (const auto shell = zbase::queryInterface<IShellWindow>(main ? main->shellObject() : nullptr))
+        shell->Activate();
+}
+
+void Front::remove(IKVynWindow *window)
+{
+    const bool wasFirst = !m_windows.empty() && m_windows.front() == window;
+    m_windows.erase(std::remove(m_windows.begin(), m_windows.end(), window), m_windows.end());
+    for (Work *work = m_work; work; work = work->m_outer) {
+        if (work->m_window == window)
+            work->m_window = nullptr;
+    }
+    if (wasFirst && !m_windows.empty() && isOpen(m_windows.front()))
+        tell(NotifyItemActive, m_windows.front());
+}
+
+Front::Work::Work(IKVynWindow *window)
+    : m_window(window)
+    , m_loops(loops())
+    , m_outer(std::exchange(get().m_work, this))
+{
+}
+
+Front::Work::~Work()
+{
+    get().m_work = m_outer;
+}
+
+bool Front::Work::isHere() const
+{
+    return m_loops == loops();
+}

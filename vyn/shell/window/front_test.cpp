@@ -1,0 +1,335 @@
+// What is in front: people, scripts, commands and keys must mean the same document and the same pane.
+#include "core/app/command/spin_command.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/ribbon/file_menu.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/tool_button.h"
+#include "core/drawing/shape.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/shell/show/show_windows.h"
+#include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QComboBox>
+#include <QDialog>
+#include <QElapsedTimer>
+#include <QMdiSubWindow>
+#include <QWindow>
+
+#include <map>
+#include <random>
+
+// Of the display's side, as tests of the toolkit send them.
+Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, const QPointF &global, Qt::MouseButtons state,
+    Qt::MouseButton button, QEvent::Type type, Qt::KeyboardModifiers modifiers, int timestamp);
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
+    const QString &text = QString(), bool repeats = false, ushort count = 1);
+Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject *object, ulong timestamp, int key, Qt::KeyboardModifiers modifiers,
+    const QString &text = QString(), bool repeats = false, ushort count = 1);
+
+namespace {
+
+struct FrontTest : WindowTest {
+    FrontTest()
+        : shows(KVApplication::getInstance()->slideShowWindows())
+    {
+        prepareTestAnswers({});
+    }
+    ~FrontTest()
+    {
+        prepareTestAnswers({});
+        for (KVPresentation *presentation : open())
+            presentation->ExitSlideShow();
+        settle();
+    }
+
+    void settle()
+    {
+        // As desktops do when a dialog has gone.
+        if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
+            window->activateWindow();
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    }
+    void press(QWidget *widget, const QPoint &at)
+    {
+        constexpr int Apart = 1000; // no double clicks
+        time += Apart;
+        const QPointer<QWidget> alive(widget);
+        const QPoint local = widget->mapTo(widget->window(), at), global = widget->mapToGlobal(at);
+        const QPointer<QWindow> display(widget->window()->windowHandle());
+        qt_handleMouseEvent(display, local, global, Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, time);
+        if (display)
+            qt_handleMouseEvent(display, local, global, {}, Qt::LeftButton, QEvent::MouseButtonRelease, {}, time + 1);
+        settle();
+    }
+    void press(QWidget *widget) { press(widget, widget->rect().center()); }
+    void type(int key, Qt::KeyboardModifiers modifiers = {}, const QString &text = {})
+    {
+        QWidget *focus = QApplication::focusWidget();
+        QWidget *top = focus ? focus->window() : QApplication::activeWindow();
+        if (!top || !top->windowHandle())
+            return;
+        const QPointer<QWindow> display(top->windowHandle());
+        if (!qt_sendShortcutOverrideEvent(focus ? static_cast<QObject *>(focus) : display.data(), ulong(time), key, modifiers, text) && display)
+            qt_handleKeyEvent(display, QEvent::KeyPress, key, modifiers, text);
+        if (display)
+            qt_handleKeyEvent(display, QEvent::KeyRelease, key, modifiers, text);
+        settle();
+    }
+    void letter() { type(Qt::Key_X, {}, QStringLiteral("x")); }
+
+    std::vector<KVPresentation *> open() const
+    {
+        std::vector<KVPresentation *> all;
+        for (uint32_t i = 0; KVPresentation *presentation = program->application->presentations()->presentationAt(i); ++i)
+            all.push_back(presentation);
+        return all;
+    }
+    /// As scripts see it.
+    KVDocumentWindow *front() const
+    {
+        zbase::tv_stdptr<vynoldapi::DocumentWindow> active;
+        program->application->get_ActiveWindow(active.put());
+        return static_cast<KVDocumentWindow *>(active.get());
+    }
+    std::vector<KxVynView *> panes() const
+    {
+        std::vector<KxVynView *> found;
+        const QWidget *document = window->currentDocumentWindow();
+        for (KxVynView *view : document ? document->findChildren<KxVynView *>() : QList<KxVynView *>()) {
+            if (view->isVisible() && !view->visibleRegion().isEmpty() && view->focusPolicy() != Qt::NoFocus)
+                found.push_back(view);
+        }
+        return found;
+    }
+    void pressTab(int index) { press(window->getMdiArea()->tabBarEx(), window->getMdiArea()->tabBarEx()->tabRect(index).center() - QPoint(20, 0)); }
+    void pressFileMenu(const QString &entry)
+    {
+        press(window->headerBar()->fileButton());
+        const auto *menu = window->findChild<KxFileMenuWidget *>();
+        for (KToolButton *button : menu ? menu->findChildren<KToolButton *>() : QList<KToolButton *>()) {
+            if (button->command() && button->command()->commandName() == entry && button->isVisible())
+                return press(button);
+        }
+        type(Qt::Key_Escape);
+    }
+
+    /// Empty as long as all mean the same.
+    std::string faults()
+    {
+        std::string all;
+        const auto check = [&all](bool holds, const char *rule) { all += holds ? "" : std::string(rule) + "; "; };
+        KVDocumentWindow *const now = front();
+        const KxSubWindow *shown = window->currentDocumentWindow();
+        check(!now == open().empty(), "there is an active window while something is open");
+        // A show may cover the window, which keeps the tab that people left.
+        IKWindow *inFront = program->application->activeWindow();
+        if (inFront && inFront->GetWindowKind() != IKWindow::DocumentWindow && !window->isActiveWindow())
+            return all;
+        check((shown ? shown->coreWindow() : nullptr) == static_cast<IKVynWindow *>(now), "the tab in front");
+        check(CommandCall::here(0).window.get() == now, "where commands go");
+        if (!now || !shown)
+            return all;
+        check(window->windowTitle().startsWith(shown->parentWidget()->windowTitle().remove("[*]")), "the title of the main window");
+        const auto *view = qobject_cast<KxVynView *>(QApplication::focusWidget());
+        if (view && view->window() == window)
+            check(view->coreView() == now->GetActiveView(), "the pane with the keys");
+        check(!QApplication::focusWidget() || QApplication::focusWidget()->isVisible(), "keys go to what can be seen");
+
+        std::map<KVPresentation *, int> before;
+        for (KVPresentation *presentation : open())
+            before[presentation] = presentation->changeCount();
+        letter();
+        for (KVPresentation *presentation : open())
+            check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
+        return all;
+    }
+
+    const KxSlideShowWindowsCoreNotify shows;
+    int time = 0;
+};
+
+}
+
+// They were lost until another slide had been shown.
+TEST_F(FrontTest, notesOfTheFirstSlideTakeWordsAtOnce)
+{
+    const auto notes = [this] {
+        const auto all = panes();
+        const auto found = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == NotesView; });
+        return found == all.end() ? nullptr : *found;
+    };
+    const auto words = [](KVPresentation *presentation) {
+        zbase::tv_stdptr<IKShape> shape;
+        INotesPage *page = presentation->coreDocument()->slides()->item(0)->getNotesPage();
+        return page && SUCCEEDED(page->getNotesTextShape(shape.put())) && shape ? shape->coreShape()->textFrame()->ensureTextStream()->text() : QString();
+    };
+    ASSERT_TRUE(notes());
+    press(notes(), { 40, 8 });
+    letter();
+    ASSERT_EQ("x\r", words(second));
+    const QString path = program->file("notes.pptx");
+    ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {}));
+    KVPresentation *opened = program->open(path);
+    ASSERT_TRUE(opened);
+    settle();
+    press(notes(), { notes()->width() / 2, notes()->height() - 4 });
+    letter();
+    EXPECT_EQ("xx\r", words(opened));
+}
+
+// People click on "Apply to All" or Save without leaving the field first.
+TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
+{
+    type(Qt::Key_M, Qt::ControlModifier);
+    window->headerBar()->setCurrentTab(QStringLiteral("CT_Transitions"));
+    KxApplication::ForceIdle();
+    settle();
+    const auto widgetOf = [this](const char *command) -> QWidget * {
+        for (auto *panel : window->headerBar()->findChildren<KFormatSpinboxPanelBase *>()) {
+            if (panel->command()->commandName() == QLatin1String(command))
+                return panel->spinBox();
+        }
+        for (auto *button : window->headerBar()->findChildren<KToolButton *>()) {
+            if (button->command() && button->command()->commandName() == QLatin1String(command))
+                return button;
+        }
+        return nullptr;
+    };
+    QWidget *duration = widgetOf("SlideTransDuration"), *toAll = widgetOf("SlideTransApplyToAll");
+    ASSERT_TRUE(duration && duration->isVisible() && toAll && toAll->isVisible());
+    press(duration, { 8, duration->height() / 2 });
+    type(Qt::Key_A, Qt::ControlModifier);
+    type(Qt::Key_3, {}, QStringLiteral("3"));
+    press(toAll);
+    int slides = 0;
+    second->coreDocument()->slides()->getCount(&slides);
+    ASSERT_EQ(2, slides);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(3000, slideTransition(second->coreDocument()->slides()->item(i)).length()) << i;
+    EXPECT_EQ(QApplication::focusWidget(), window->currentView()) << "letters go to the slide again";
+}
+
+// Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.
+TEST_F(FrontTest, randomUseKeepsAllInAgreement)
+{
+    program->addPresentation();
+    ASSERT_EQ(S_OK, first->NewWindow(nullptr));
+    settle();
+    std::mt19937 random;
+    const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
+    const auto pressAnyPane = [&] {
+        const auto all = panes();
+        if (all.empty())
+            return;
+        KxVynView *view = all[size_t(pick(int(all.size())))];
+        press(view, { 1 + pick(view->width() - 2), 1 + pick(view->height() - 2) });
+    };
+    const KDialogScript useDialog = [&](QDialog *dialog) {
+        type(Qt::Key_Tab);
+        letter();
+        dialog->reject();
+    };
+    const struct {
+        const char *name;
+        bool brings; ///< another window may come to the front
+        std::function<void()> act;
+    } actions[] = {
+        { "press a tab", true, [&] { pressTab(pick(window->getMdiArea()->tabBarEx()->count())); } },
+        { "press a pane", false, pressAnyPane },
+        { "press a pane again", false, pressAnyPane },
+        { "File, Escape", false, [&] { press(window->headerBar()->fileButton()), type(Qt::Key_Escape); } },
+        { "File, Properties", false, [&] { pressFileMenu(QStringLiteral("Properties")); } },
+        { "File, Close", true, [&] { pressFileMenu(QStringLiteral("CloseFile")); } },
+        { "Ctrl+N", true, [&] { type(Qt::Key_N, Qt::ControlModifier); } },
+        { "Ctrl+W", true, [&] { type(Qt::Key_W, Qt::ControlModifier); } },
+        { "a message", false, [&] { zMessageBox(nullptr, QStringLiteral("?"), {}, BoxOk); } },
+        { "Tab", false, [&] { type(Qt::Key_Tab); } },
+        { "F6", false, [&] { type(Qt::Key_F6); } },
+        { "Shift+F6", false, [&] { type(Qt::Key_F6, Qt::ShiftModifier); } },
+        { "Escape", true, [&] { type(Qt::Key_Escape); } }, // ends a show
+        { "Ctrl+M", false, [&] { type(Qt::Key_M, Qt::ControlModifier); } },
+        { "Ctrl+Z", false, [&] { type(Qt::Key_Z, Qt::ControlModifier); } },
+        { "begin a show", true, [&] { type(Qt::Key_F5); } },
+        { "end the shows", true,
+            [&] {
+                for (KVPresentation *presentation : open())
+                    presentation->ExitSlideShow();
+            } },
+        { "new window", true,
+            [&] {
+                if (front())
+                    static_cast<KVPresentation *>(front()->GetPresentation())->NewWindow(nullptr);
+            } },
+        { "a script activates", true,
+            [&] {
+                KVAppWindows *windows = program->application->appWindows();
+                if (windows->GetCount())
+                    windows->itemAt(uint32_t(pick(int(windows->GetCount()))))->Activate();
+            } },
+        { "a script closes one behind", false,
+            [&] {
+                KVAppWindows *windows = program->application->appWindows();
+                vynoldapi::DocumentWindow *closed = windows->itemAt(uint32_t(pick(int(windows->GetCount()))));
+                if (!closed || closed == front() || windows->GetCount() < 4)
+                    return;
+                static_cast<KVPresentation *>(closed->GetPresentation())->setSaved(true); // no questions
+                closed->Close();
+            } },
+        { "another view", false,
+            [&] {
+                constexpr int types[] = { ViewType::Normal, ViewType::Normal, ViewType::SlideSorter, ViewType::NotesPage, ViewType::SlideMaster };
+                if (front())
+                    front()->put_ViewType(types[pick(int(std::size(types)))]);
+            } },
+        { "a field of the ribbon", false,
+            [&] {
+                const auto boxes = window->headerBar()->findChildren<QComboBox *>();
+                QWidget *box = boxes.isEmpty() ? nullptr : boxes.at(pick(boxes.size()));
+                if (box && box->isVisible() && box->isEnabled()) {
+                    press(box, { 8, box->height() / 2 });
+                    type(pick(2) ? Qt::Key_Escape : Qt::Key_Return);
+                }
+            } },
+    };
+    const int seconds = qEnvironmentVariable("VYN_RANDOM_SECONDS", "4").toInt();
+    unsigned seed = qEnvironmentVariable("VYN_RANDOM_SEED", "1").toUInt();
+    constexpr int InARow = 60;
+    QElapsedTimer clock;
+    clock.start();
+    for (; clock.elapsed() < 1000 * seconds; ++seed) {
+        random.seed(seed);
+        QStringList done;
+        for (int i = 0; i < InARow; ++i) {
+            const auto &action = actions[pick(int(std::size(actions)))];
+            if (open().size() > 6)
+                open().back()->Close(VARIANT_FALSE), settle();
+            KVDocumentWindow *const before = front();
+            // Escape and other keys may end a show, which brings what was shown.
+            const bool brings = action.brings || program->application->slideShowWindows()->GetCount();
+            done.append(QLatin1String(action.name));
+            const QVariant answer = QVariant::fromValue(useDialog);
+            prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
+            action.act();
+            settle();
+            prepareTestAnswers({});
+            std::string wrong = brings || front() == before ? "" : "another came forward; ";
+            wrong += faults();
+            ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString();
+        }
+    }
+}
