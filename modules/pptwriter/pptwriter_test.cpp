@@ -18,6 +18,7 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/presets/presets.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
@@ -460,9 +461,9 @@ TEST_F(OldPrograms, findWhatTheyLookForAndPicturesOnce)
     ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, shape.put()));
     ASSERT_EQ(S_OK, shapes->AddConnector(ZavConnectorType(2), 0, 0, 50, 50, shape.put()));
     const tv_stdptr<vynoldapi::Shape> form = box();
-    tv_stdptr<ZavFillFormat> fill;
-    tv_stdptr<ZavColorFormat> color;
-    ASSERT_TRUE(SUCCEEDED(form->get_Fill(fill.put())) && SUCCEEDED(fill->get_ForeColor(color.put())) && SUCCEEDED(color->put_RGB(ZavRGBType(0x081FFE))));
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    tv_stdptr<vynoldapi::ColorFormat> color;
+    ASSERT_TRUE(SUCCEEDED(form->get_Fill(fill.put())) && SUCCEEDED(fill->get_ForeColor(color.put())) && SUCCEEDED(color->put_RGB(0x081FFE)));
 
     QByteArray file;
     VynShapeTree *page = reopened(true, [&file](const QByteArray &bytes) { file = bytes; });
