@@ -225,6 +225,20 @@ QByteArray DataModel::write() const
 
 // ---- Finding ----
 
+QStringList DataModel::shownBy(const QString &shapeId) const
+{
+    std::vector<std::pair<int, QString>> shown;
+    for (const Element &connection : shapeConnections) {
+        if (connection.attribute("type") == QLatin1String("presOf") && connection.attribute("destId") == shapeId)
+            shown.emplace_back(connection.integer("destOrd"), connection.attribute("srcId"));
+    }
+    std::stable_sort(shown.begin(), shown.end(), [](const auto &a, const auto &b) { return a.first < b.first; });
+    QStringList points;
+    for (const auto &point : shown)
+        points.append(point.second);
+    return points;
+}
+
 static Item *findIn(Item &item, const QString &id, Item **parent, int *index)
 {
     for (size_t i = 0; i < item.children.size(); ++i) {
@@ -423,11 +437,15 @@ void DataModel::setOutline(const std::vector<OutlineLine> &lines)
     QHash<QString, Item> old;
     collect(root.children, old);
     root.children.clear();
+    std::vector<int> above; // levels of the lines that the next one may lie below
     for (const OutlineLine &line : lines) {
+        // Where levels are left out, all lines of the deeper one close up together: they stay side by side.
+        while (!above.empty() && above.back() >= line.level)
+            above.pop_back();
         std::vector<Item> *list = &root.children;
-        // A line can't lie deeper than one level below the line before it.
-        for (int level = 0; level < std::min(line.level, MostLevels - 1) && !list->empty(); ++level)
+        for (size_t level = 0; level < std::min(above.size(), size_t(MostLevels - 1)); ++level)
             list = &list->back().children;
+        above.push_back(line.level);
         Item item = line.id.isNull() || !old.contains(line.id) ? Item::create() : old.take(line.id);
         if (item.text().replace(QLatin1Char('\n'), QLatin1Char('\v')) != line.text)
             item.setText(line.text);

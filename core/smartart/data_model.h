@@ -54,6 +54,8 @@ public:
     std::vector<Element> shapes;
     /// Their connections: presOf and presParOf.
     std::vector<Element> shapeConnections;
+    /// The points whose words a shape has, from the first line to the last.
+    QStringList shownBy(const QString &shapeId) const;
 
     /// With the points and connections of shapes as they stand above.
     QByteArray write() const;

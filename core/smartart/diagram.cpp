@@ -13,6 +13,7 @@
 #include "core/markup/shape_markup.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/drawing_markup.h"
+#include "core/smartart/kept_drawing.h"
 #include "core/smartart/registration.h"
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
@@ -176,18 +177,6 @@ void Diagram::load()
     takeOverShapes();
 }
 
-std::vector<Element> Diagram::shownBy(const QString &shapeId) const
-{
-    std::vector<Element> shown;
-    for (const Element &connection : model.shapeConnections) {
-        if (connection.attribute("type") == QLatin1String("presOf") && connection.attribute("destId") == shapeId)
-            shown.push_back(connection);
-    }
-    std::stable_sort(shown.begin(), shown.end(),
-        [](const Element &a, const Element &b) { return a.integer("destOrd") < b.integer("destOrd"); });
-    return shown;
-}
-
 /// What people did to single shapes since they were laid out.
 void Diagram::takeOverShapes()
 {
@@ -207,6 +196,7 @@ void Diagram::takeOverShapes()
     }
     m_isChanged = !changed.empty();
     if (m_isChanged) {
+        m_laidOut = model;
         opc::Relationships ways;
         for (const Way &way : m_ways)
             ways.append(way.relationship);
@@ -318,8 +308,8 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
     if (!shape->textFrame())
         return;
     const QString shapeId = drawn.attribute("modelId");
-    std::vector<Element> shown = shownBy(shapeId);
-    shown.erase(std::remove_if(shown.begin(), shown.end(), [this](const Element &way) { return !model.find(way.attribute("srcId")); }), shown.end());
+    QStringList shown = model.shownBy(shapeId);
+    shown.erase(std::remove_if(shown.begin(), shown.end(), [this](const QString &id) { return !model.find(id); }), shown.end());
     const Element *before = shown.empty() ? nullptr : drawn.child("dsp:txBody");
     const Element now = plainText(
         written([shape](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", shape->textFrame()); }), before ? *before : Element());
@@ -334,8 +324,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
     }
     size_t next = 0;
     QString last;
-    for (size_t i = 0; i < shown.size(); ++i) {
-        const QString id = shown[i].attribute("srcId");
+    for (const QString &id : qAsConst(shown)) {
         Item *item = model.find(id);
         if (!item)
             continue; // it went with its line
@@ -361,7 +350,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
     }
     // Lines that were added behind the last point.
     for (; next < paragraphs.size() && !last.isNull(); ++next) {
-        last = last == shown.front().attribute("srcId") ? model.addBelow(last) : model.addAfter(last);
+        last = last == shown.front() ? model.addBelow(last) : model.addAfter(last);
         Element *text = model.find(last)->point.child("dgm:t");
         text->removeChildren("a:p");
         text->children.push_back(paragraphs[next]);
@@ -441,9 +430,9 @@ void Diagram::forgetDeleted(const Element &tree)
         const QString id = drawn.attribute("modelId");
         if (id.isNull() || !drawn.child("dsp:txBody") || std::find(there.begin(), there.end(), id) != there.end())
             continue;
-        const std::vector<Element> shown = shownBy(id);
+        const QStringList shown = model.shownBy(id);
         if (!shown.empty())
-            model.remove(shown.front().attribute("srcId"));
+            model.remove(shown.front());
     }
     QSet<QString> gone;
     const auto isGone = [this](const QString &id) {
@@ -569,13 +558,19 @@ static bool show(GroupShape *group, const QByteArray &bytes)
     return true;
 }
 
-/// Shapes that people moved out of the diagram made its group larger; the layout goes on with the area that it had.
-void Diagram::restoreFrame()
+/// Null when nobody remembers it.
+QSizeF Diagram::laidOutSize() const
 {
     const auto &parts = m_group->rawParts().parts();
     const auto known = std::find_if(parts.begin(), parts.end(), [](const auto &part) { return part.owner == QLatin1String("diagram"); });
     const QStringList size = known == parts.end() ? QStringList() : known->contentType.split(QLatin1Char(' '));
-    const QSizeF frame(size.value(0).toDouble(), size.value(1).toDouble()), space = m_group->childExtents();
+    return { size.value(0).toDouble(), size.value(1).toDouble() };
+}
+
+/// Shapes that people moved out of the diagram made its group larger; the layout goes on with the area that it had.
+void Diagram::restoreFrame()
+{
+    const QSizeF frame = laidOutSize(), space = m_group->childExtents();
     if (frame.isEmpty() || space.isEmpty())
         return;
     const double x = m_group->extents().width() / space.width(), y = m_group->extents().height() / space.height();
@@ -641,10 +636,79 @@ Layout Diagram::arranged() const
     return arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
 }
 
+/// Whether our layout finds the places of the drawing. What people moved since then doesn't count.
+bool Diagram::isDrawnByUs() const
+{
+    const Element *tree = m_drawing.child("dsp:spTree");
+    const QSizeF frame = laidOutSize();
+    if (!tree || frame.isEmpty())
+        return true;
+    QHash<QString, QRectF> places;
+    for (const LaidShape &shape : arrange(m_isChanged ? m_laidOut : model, layout, frame / EmuPerMillimetre, QStringLiteral("Calibri")).shapes) {
+        if (shape.isSeen)
+            places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
+    }
+    const double near = std::max(frame.width(), frame.height()) / 50;
+    return std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
+        const Element *look = drawn.child("dsp:spPr"), *place = look ? look->child("a:xfrm") : nullptr;
+        const Element *offset = place ? place->child("a:off") : nullptr, *size = place ? place->child("a:ext") : nullptr;
+        if (!offset || !size)
+            return true;
+        const QRectF found = places.value(drawn.attribute("modelId")), own(offset->number("x"), offset->number("y"), size->number("cx"), size->number("cy"));
+        return !found.isNull() && (found.topLeft() - own.topLeft()).manhattanLength() <= near && (found.bottomRight() - own.bottomRight()).manhattanLength() <= near;
+    });
+}
+
+/// New words and looks for shapes whose places we couldn't find again.
+bool Diagram::redraw(const std::function<QColor(const Element &)> &colorOf)
+{
+    const Diagram before(m_group);
+    if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
+        || before.isDrawnByUs())
+        return false;
+    DataModel now = model;
+    if (!takePlaces(now, before.model))
+        return false;
+    opc::Relationships ways;
+    for (const Way &way : m_ways)
+        ways.append(way.relationship);
+    Element drawing = drawingOfShapes(ways);
+    if (!drawing.isNull())
+        drawing = redrawn(std::move(drawing), before.model, { before.colors, before.style, colorOf }, now, { colors, style, colorOf });
+    return !drawing.isNull() && replaceShapes(drawing, std::move(now.shapes), std::move(now.shapeConnections));
+}
+
+bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections)
+{
+    const std::vector<ShownPoint> before = s_listener ? shownPoints() : std::vector<ShownPoint>();
+    const NamesOfPoints names(*this, m_group);
+    model.shapes = std::move(shapes);
+    model.shapeConnections = std::move(connections);
+    if (m_group->hasDiagram())
+        m_group->forgetDiagram();
+    const bool isShown = show(m_group, packageWith(drawing, {}));
+    if (isShown)
+        names.giveBack(*this, m_group);
+    if (isShown && s_listener)
+        s_listener(m_group, before, shownPoints());
+    return isShown;
+}
+
 bool Diagram::apply()
 {
     if (!isValid())
         return false;
+    const SchemeColorInterpreter scheme = m_group->colorScheme();
+    const auto colorOf = [&scheme](const Element &markup) {
+        const Element holder("a:solidFill", {}, { markup });
+        xml::Reader reader(holder.document());
+        if (!reader.readRoot())
+            return QColor();
+        dml::ReadContext context { reader };
+        return dml::readColorInside(context).toRgb(scheme);
+    };
+    if (m_group->hasSmartArt() && redraw(colorOf))
+        return true;
     restoreFrame();
     if (m_group->extents().isEmpty())
         return false;
@@ -654,30 +718,10 @@ bool Diagram::apply()
     const Layout placed = arranged();
     if (placed.shapes.empty())
         return false;
-    const SchemeColorInterpreter scheme = m_group->colorScheme();
-    const Looks looks { colors, style, [&scheme](const Element &markup) {
-                           const Element holder("a:solidFill", {}, { markup });
-                           xml::Reader reader(holder.document());
-                           if (!reader.readRoot())
-                               return QColor();
-                           dml::ReadContext context { reader };
-                           return dml::readColorInside(context).toRgb(scheme);
-                       } };
-    const Element drawing = drawingOf(placed, looks);
-    const std::vector<ShownPoint> before = s_listener ? shownPoints() : std::vector<ShownPoint>();
-    const NamesOfPoints names(*this, m_group);
-    model.shapes.clear();
+    std::vector<Element> shapes;
     for (const LaidShape &shape : placed.shapes)
-        model.shapes.push_back(shape.point);
-    model.shapeConnections = placed.connections;
-    if (m_group->hasDiagram())
-        m_group->forgetDiagram();
-    const bool isShown = show(m_group, packageWith(drawing, {}));
-    if (isShown)
-        names.giveBack(*this, m_group);
-    if (isShown && s_listener)
-        s_listener(m_group, before, shownPoints());
-    return isShown;
+        shapes.push_back(shape.point);
+    return replaceShapes(drawingOf(placed, { colors, style, colorOf }), std::move(shapes), placed.connections);
 }
 
 bool Diagram::isUnderstood() const
@@ -833,9 +877,9 @@ QString Diagram::pointOf(const AbstractShape *shape) const
     if (m_group->hasDiagram())
         return shape && shape->parentGroup() == m_group && !shape->isConnector() ? QString::number(shape->id()) : QString();
     const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
-    const std::vector<Element> shown = origin ? shownBy(origin->name) : std::vector<Element>();
+    const QStringList shown = origin ? model.shownBy(origin->name) : QStringList();
     if (!shown.empty())
-        return shown.front().attribute("srcId");
+        return shown.front();
     for (const Element &candidate : model.shapes) {
         const Element *properties = candidate.child("dgm:prSet");
         if (origin && properties && candidate.attribute("modelId") == origin->name)

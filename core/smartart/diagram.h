@@ -4,10 +4,13 @@
 #include "core/smartart/data_model.h"
 
 #include <QList>
+#include <QSizeF>
 
+#include <functional>
 #include <memory>
 
 class AbstractModel;
+class QColor;
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -38,6 +41,7 @@ public:
     Element layout, colors, style; ///< dgm:layoutDef, dgm:colorsDef, dgm:styleDef
 
     /// Lays the diagram out for the group's size and replaces the group's shapes. Old diagrams become new ones by that.
+    /// Where other programs know tricks that we don't, new words and looks leave every shape in its place.
     /// Belongs into a transaction.
     bool apply();
     /// Whether the layout finds the places that the shapes have: other programs may know tricks that we don't.
@@ -91,7 +95,10 @@ private:
     void nameDefinitions();
     QByteArray packageWith(const Element &drawing, opc::Relationships drawingWays);
     Element drawingOfShapes(opc::Relationships &ways);
-    std::vector<Element> shownBy(const QString &shapeId) const;
+    QSizeF laidOutSize() const;
+    bool isDrawnByUs() const;
+    bool redraw(const std::function<QColor(const Element &)> &colorOf);
+    bool replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections);
     Layout arranged() const;
     bool isShown(const Layout &placed) const;
     const Element *drawnText(const LaidShape &placed) const;
@@ -101,6 +108,7 @@ private:
     GroupShape *m_group;
     Element m_drawing; ///< the shapes as they were when they were laid out
     bool m_isChanged = false; ///< some aren't like that any more
+    DataModel m_laidOut; ///< what they were made from, if so
     std::vector<Way> m_ways; ///< pictures that points are filled with
 };
 

@@ -162,11 +162,14 @@ class ResetCommand final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(diagrams::canChange()); }
 };
 
-void select(AbstractShape *shape)
+void select(const QList<AbstractShape *> &shapes)
 {
-    ShapeTreeControl *shapes = shape ? drawingForNewObjects() : nullptr;
-    if (shapes)
-        shapes->shapeSelection()->selectModel(shape, ReplaceSelection);
+    ShapeTreeControl *drawing = drawingForNewObjects();
+    int option = ReplaceSelection;
+    for (AbstractShape *shape : shapes) {
+        if (drawing && shape)
+            drawing->shapeSelection()->selectModel(shape, std::exchange(option, AddToSelection));
+    }
 }
 
 /// Not for paper.
@@ -232,7 +235,7 @@ class ConvertTextCommand final : public CommandHandler {
             made = textToDiagram(shape, layout);
             return made ? S_OK : E_FAIL;
         });
-        select(made);
+        select({ made });
         return result;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(source()); }
@@ -312,14 +315,22 @@ HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &e
 HRESULT diagrams::change(const NamedText &name, const Edit &edit)
 {
     GroupShape *group = active();
-    const QString selected = points().value(0);
-    QString point;
-    const HRESULT hr = change(group, name, [&](Diagram &diagram) { return point = edit(diagram); });
-    if (hr == S_OK) {
-        point = point.isEmpty() ? selected : point;
-        AbstractShape *shape = point.isEmpty() ? nullptr : Diagram(group).shapeOf(point);
-        select(shape ? shape : group);
+    QStringList chosen = points();
+    const HRESULT hr = change(group, name, [&](Diagram &diagram) {
+        const QString point = edit(diagram);
+        if (!point.isEmpty())
+            chosen = QStringList(point);
+        return point;
+    });
+    if (hr != S_OK)
+        return hr;
+    const Diagram diagram(group);
+    QList<AbstractShape *> shapes;
+    for (const QString &point : qAsConst(chosen)) {
+        if (AbstractShape *shape = diagram.shapeOf(point))
+            shapes.append(shape);
     }
+    select(shapes.isEmpty() ? QList<AbstractShape *> { group } : shapes);
     return hr;
 }
 
@@ -334,7 +345,7 @@ HRESULT diagrams::insert(const QString &layoutId, const DataModel *model)
         group = makeDiagram(slide->getShapeTree(), layoutId, nullptr, model);
         step.done = group != nullptr;
     }
-    select(group);
+    select({ group });
     return group ? S_OK : E_FAIL;
 }
 

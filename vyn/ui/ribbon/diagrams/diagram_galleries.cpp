@@ -53,6 +53,7 @@ public:
         , m_kind(kind)
     {
         setText(entry.title);
+        setDetail(entry.title);
         setHSpace(px(3));
         setVSpace(px(3));
     }
@@ -258,6 +259,7 @@ public:
         , m_entry(entry)
     {
         setText(entry.title);
+        setDetail(entry.title);
         setHSpace(px(3));
         setVSpace(px(3));
     }

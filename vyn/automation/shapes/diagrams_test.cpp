@@ -1,0 +1,115 @@
+#include "vyn/automation/shapes/diagrams.h"
+
+#include "core/drawing/group_shape.h"
+#include "core/markup/shape_markup.h"
+#include "core/smartart/catalogue.h"
+#include "core/smartart/diagram.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_format.h"
+#include "core/text/text_target.h"
+#include "core/text/text_frame.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+using namespace drawing;
+using namespace drawing::smartart;
+
+namespace {
+
+struct DiagramsTest : ShapesTest {
+    template <class Change> void step(Change &&change)
+    {
+        KTransToolGuard guard(&presentation->undo(), u"step");
+        change();
+        guard.done = 1;
+    }
+    /// Its shapes stand where our own layout would never put them.
+    GroupShape *strange()
+    {
+        GroupShape *group = nullptr;
+        step([&] {
+            DataModel model;
+            model.setOutline({ { 0, "one", {} }, { 0, "two", {} }, { 0, "three", {} } });
+            const QRectF place(100, 100, 400, 200);
+            group = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), &place, &model);
+            Diagram diagram(group);
+            diagram.layout = findEntry(layouts(), QStringLiteral("urn:vyn:diagram:columns"))->definition;
+            zav::RawParts raw;
+            EXPECT_TRUE(diagram.keepInto(raw));
+            group->setRawParts(raw);
+            dml::rememberDiagram(group);
+        });
+        EXPECT_FALSE(Diagram(group).isUnderstood());
+        return group;
+    }
+    static std::vector<QRectF> places(const GroupShape *group)
+    {
+        std::vector<QRectF> places;
+        for (int i = 0; i < group->childCount(); ++i)
+            places.push_back(group->childAt(i)->transform2D()->rect());
+        return places;
+    }
+    static QString words(const GroupShape *group)
+    {
+        QStringList words;
+        for (int i = 0; i < group->childCount(); ++i) {
+            if (AbstractTextFrame *text = group->childAt(i)->textFrame(); text && text->hasText())
+                words.append(wholeText(text).text().trimmed());
+        }
+        return words.join(QLatin1Char(' '));
+    }
+};
+
+}
+
+TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)
+{
+    const struct {
+        const char *change;
+        void (*run)(Diagram &);
+        const char *words;
+        bool hasNewFill;
+    } cases[] = {
+        { "colours", [](Diagram &d) { d.colors = colorSets().back().definition; }, "one two three", true },
+        { "style", [](Diagram &d) { d.style = quickStyles()[1].definition; }, "one two three", false },
+        { "a word", [](Diagram &d) { d.model.root.children[1].setText("2"); }, "one 2 three", false },
+        { "order", [](Diagram &d) { d.model.move(d.model.root.children[0].id(), 1); }, "two one three", false },
+    };
+    for (const auto &c : cases) {
+        GroupShape *group = strange();
+        const std::vector<QRectF> before = places(group);
+        const Fill fill = group->childAt(0)->fill();
+        step([&] {
+            Diagram diagram(group);
+            c.run(diagram);
+            EXPECT_TRUE(diagram.apply());
+        });
+        EXPECT_EQ(before, places(group)) << c.change;
+        EXPECT_EQ(c.words, words(group).toStdString()) << c.change;
+        EXPECT_EQ(c.hasNewFill, fill != group->childAt(0)->fill()) << c.change;
+        QStringList points;
+        for (const Item &item : Diagram(group).model.root.children)
+            points.append(item.text());
+        EXPECT_EQ(c.words, points.join(QLatin1Char(' ')).toStdString()) << c.change;
+    }
+}
+
+TEST_F(DiagramsTest, resetTakesStrangeShapesBack)
+{
+    GroupShape *group = strange();
+    const std::vector<QRectF> before = places(group);
+    AbstractShape *shape = group->childAt(0);
+    const Fill fill = shape->fill();
+    step([&] {
+        shape->setExtents(shape->extents() * 0.5);
+        shape->setFill(Fill(Color::fromRgb(0x123456)));
+    });
+    step([&] {
+        Diagram diagram(group);
+        diagram.reset();
+        EXPECT_TRUE(diagram.apply());
+    });
+    const std::vector<QRectF> after = places(group);
+    ASSERT_EQ(before.size(), after.size());
+    EXPECT_LT((before[0].topLeft() - after[0].topLeft()).manhattanLength() + std::abs(before[0].width() - after[0].width()), 10);
+    EXPECT_EQ(fill, group->childAt(0)->fill());
+}

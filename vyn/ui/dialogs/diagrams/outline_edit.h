@@ -1,0 +1,34 @@
+#pragma once
+// The points of a diagram as lines that people write; indented ones lie below those before them.
+#include "core/smartart/data_model.h"
+
+#include <QTextBlock>
+#include <QTextEdit>
+
+class OutlineEdit final : public QTextEdit {
+public:
+    explicit OutlineEdit(QWidget *parent = nullptr);
+
+    /// New lines have no id yet.
+    std::vector<drawing::smartart::OutlineLine> lines() const;
+    void setLines(const std::vector<drawing::smartart::OutlineLine> &lines);
+    /// Lines that were new have their points now.
+    void setIds(const std::vector<drawing::smartart::OutlineLine> &lines);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    bool focusNextPrevChild(bool) override { return false; } // Tab is for levels
+    void paintEvent(QPaintEvent *event) override;
+    /// Lines take their levels along, as tabs.
+    QMimeData *createMimeDataFromSelection() const override;
+    void insertFromMimeData(const QMimeData *source) override;
+
+private:
+    bool isEmptyLineNext() const;
+    /// With all that lies below them; not deeper than one level below the line before.
+    void shift(int by);
+    /// Lines may be deleted meanwhile: what is left of them stays the first one, or the one below when they went as a whole.
+    template <class Edit>
+    void keepLine(Edit &&edit);
+};
