@@ -337,6 +337,8 @@ void KOMathMgr::selectionMoved(const TxBeanGCPRange &selection)
     TxBeanGCPRange edited;
     const bool wasEditing = editedMath(&edited);
     const int position = selection.end();
+    if (position != m_textEnd)
+        m_textEnd = -1;
     for (const TxBeanGCPRange &equation : equations()) {
         const bool inside = position > equation.start && position < equation.end();
         const bool touches = position >= equation.start && position <= equation.end();
@@ -383,6 +385,10 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
             chp = bagBefore(std::max(target->start, position - 1));
         }
         chp.set(Chp::Math, placeOf(*target));
+        if (position == std::exchange(m_textEnd, -1)) {
+            chp.remove(Chp::MathNormal);
+            chp.set(Chp::Italic, 1);
+        }
         if (!hasMarks)
             chp.remove(Chp::MathStructure);
         chp.remove(Chp::MathBreak);
