@@ -287,18 +287,9 @@ void KOMathMgr::makeRangeIntegral(TxBeanGCPRange *range) const
             *range = integralRange(tree(equation), *range);
             return;
         }
-        // What reaches out of an equation takes whole functions of it.
-        const int from = std::max(start, equation.start), to = std::min(end, equation.end());
-        const List list = tree(equation);
-        TxBeanGCPRange part = integralRange(list, { from, to - from });
-        for (const Node &node : list.nodes) {
-            if (node.type < FunctionRun && node.start < part.end() && node.end > part.start) {
-                const int first = std::min(part.start, node.start), last = std::max(part.end(), node.end);
-                part = { first, last - first };
-            }
-        }
-        start = std::min(start, part.start);
-        end = std::max(end, part.end());
+        // What reaches out of an equation takes all of it.
+        start = std::min(start, equation.start);
+        end = std::max(end, equation.end());
     }
     *range = { start, end - start };
 }

@@ -399,7 +399,7 @@ TEST(Equations, editsKeepThemWholeAndUndoBringsThemBack)
     // A mark is never lost alone.
     const struct {
         int start, length, wantedStart, wantedLength;
-    } ranges[] = { { 3, 1, 3, 1 }, { 2, 1, 2, 6 }, { 4, 2, 2, 6 }, { 0, 3, 0, 8 }, { 5, 5, 2, 8 } };
+    } ranges[] = { { 3, 1, 3, 1 }, { 2, 1, 2, 6 }, { 4, 2, 2, 6 }, { 0, 3, 0, 9 }, { 5, 5, 2, 8 } };
     for (const auto &r : ranges) {
         const TxBeanGCPRange whole = box.frame->textstream()->integralRange({ r.start, r.length });
         EXPECT_EQ(r.wantedStart, whole.start) << r.start;
