@@ -95,7 +95,7 @@ TEST_F(EquationObjects, partsAreReadAndChanged)
     tv_stdptr<ZavOMathFunction> added;
     ASSERT_EQ(S_OK, denominator->get_Functions(inside.put()));
     ASSERT_EQ(S_OK, inside->Add(4, 0, zavOMathRad, nullptr, nullptr, added.put()));
-    EXPECT_EQ("x∕(y√())+z", line());
+    EXPECT_EQ("x∕(y√(&))+z", line());
     EXPECT_EQ(S_OK, added->get_Rad(radical.put()));
     EXPECT_EQ(S_OK, radical->RemoveRad());
     EXPECT_EQ("x∕y+z", line());
@@ -165,7 +165,7 @@ TEST_F(EquationObjects, scriptsAndBracketsTurnIntoOthers)
     ASSERT_EQ(S_OK, brackets->get_E(arguments.put()));
     tv_stdptr<ZavOMath> added;
     EXPECT_EQ(S_OK, arguments->Add(number(5), added.put()));
-    EXPECT_EQ("[a|]", line());
+    EXPECT_EQ("[a│]", line());
     EXPECT_EQ(S_OK, arguments->RemoveArg(number(0)));
     EXPECT_EQ("[]", line());
 }

@@ -116,7 +116,10 @@ bool KVynTxFilterHelper::completeMath(QChar typed)
         isUsed = omath::MathEditor(textFrame()).complete(caret, typed);
         if (caret != old)
             selection()->setTextRange(caret, caret);
-        return textStream()->revision() != revision ? S_OK : S_FALSE;
+        if (textStream()->revision() == revision)
+            return S_FALSE;
+        OnSelectionMoved(); // the caret is where it belongs
+        return S_OK;
     });
     return isUsed;
 }
