@@ -48,4 +48,6 @@ TEST_F(EquationCommandsTest, areTypedInTheOutlineAsOnSlides)
     EXPECT_FALSE(text.contains("Type") || text.contains('/')) << "a fraction in place of the prompt: " << qPrintable(text);
     type(view, "+c");
     EXPECT_TRUE(outline->text().endsWith("+cb\r")) << "behind the fraction: " << qPrintable(outline->text());
+    type(view, "+(1+cos x)/2 ");
+    EXPECT_FALSE(outline->text().contains('/') || outline->text().contains('(')) << qPrintable(outline->text());
 }

@@ -107,20 +107,23 @@ bool KVynTxFilterHelper::completeMath(QChar typed)
     if (!omath::MathEditor::completes(typed))
         return false;
     bool isUsed = false;
+    int caret = selection()->range().start;
     // A step of its own: undo brings the typed line back.
     endTyping();
     change(NoRun, [&] {
-        const int old = selection()->range().start;
-        int caret = old;
         const uint32_t revision = textStream()->revision();
         isUsed = omath::MathEditor(textFrame()).complete(caret, typed);
-        if (caret != old)
-            selection()->setTextRange(caret, caret);
+        selection()->setTextRange(caret, caret);
         if (textStream()->revision() == revision)
             return S_FALSE;
         OnSelectionMoved(); // the caret is where it belongs
         return S_OK;
     });
+    // A step without a change takes the caret back, though it may have left an operand.
+    if (selection()->range().start != caret) {
+        selection()->setTextRange(caret, caret);
+        textFrame()->mathMgr()->EnterEdit(caret);
+    }
     return isUsed;
 }
 
