@@ -52,7 +52,8 @@ HRESULT FunctionEdit::rebuild(const QVector<Fragment> &arguments, const QStringL
 HRESULT FunctionEdit::insertAt(int index) const
 {
     QVector<Fragment> all = arguments();
-    all.insert(qBound(0, index, all.size()), Fragment());
+    argument = qBound(0, index, all.size());
+    all.insert(argument, Fragment());
     return rebuild(all);
 }
 
@@ -60,13 +61,16 @@ HRESULT FunctionEdit::removeArgument() const
 {
     QVector<Fragment> all = arguments();
     all.remove(argument);
+    argument = qMin(argument, all.size() - 1);
     return rebuild(all);
 }
 
 HRESULT FunctionEdit::insertRow(int below) const
 {
     QVector<Fragment> all = arguments();
-    all.insert(qMin((argument / node.columns() + below) * node.columns(), all.size()), node.columns(), Fragment());
+    const int first = qMin((argument / node.columns() + below) * node.columns(), all.size());
+    all.insert(first, node.columns(), Fragment());
+    argument = first + argument % node.columns();
     return rebuild(all);
 }
 
@@ -75,6 +79,7 @@ HRESULT FunctionEdit::removeRow() const
     QVector<Fragment> all = arguments();
     const int first = argument / node.columns() * node.columns();
     all.remove(first, qMin(node.columns(), all.size() - first));
+    argument = qMin(argument, all.size() - 1);
     return rebuild(all);
 }
 
@@ -92,6 +97,7 @@ HRESULT FunctionEdit::insertColumn(int right) const
     }
     QStringList sides = node.columnSides();
     sides.insert(at, QStringLiteral("center"));
+    argument = argument / columns * (columns + 1) + at;
     return rebuild(wider, sides);
 }
 
@@ -104,7 +110,9 @@ HRESULT FunctionEdit::removeColumn() const
             left.append(all[i]);
     }
     QStringList sides = node.columnSides();
-    sides.removeAt(argument % node.columns());
+    const int columns = node.columns(), row = argument / columns, column = argument % columns;
+    sides.removeAt(column);
+    argument = row * (columns - 1) + qMin(column, columns - 2);
     return rebuild(left, sides);
 }
 
@@ -119,21 +127,15 @@ HRESULT FunctionEdit::separate() const
     const auto format = withStructure(editor.read({ node.start, 1 }).first().format, QString());
     const Cell plainBreak { QChar(TxLineBreak), MathEditor::withoutMath(format), false };
     Fragment out;
-    // What stands beside the array is no part of the first and last equation.
-    if (node.start > equation.start)
-        out.append(plainBreak);
     const QVector<Fragment> rows = arguments();
     for (int i = 0; i < rows.size(); ++i) {
         if (i)
             out.append(plainBreak);
         out += rows[i].isEmpty() ? Fragment { { QLatin1Char(' '), format, false } } : rows[i];
     }
-    if (node.end < equation.end())
-        out.append(plainBreak);
-    const int first = node.start + (node.start > equation.start);
     const HRESULT hr = editor.replace({ node.start, node.end - node.start }, out);
     if (SUCCEEDED(hr))
-        manager->EnterEdit(first);
+        manager->EnterEdit(node.start);
     return hr;
 }
 

@@ -8,7 +8,7 @@ namespace omath {
 struct FunctionEdit {
     MathEditor &editor;
     const Node &node;
-    int argument; ///< that the change is about
+    mutable int argument; ///< that the change is about; afterwards the one to go on in
 
     /// A null value removes the property.
     HRESULT set(const char *name, const QString &value) const;
@@ -24,7 +24,7 @@ struct FunctionEdit {
     HRESULT removeRow() const;
     HRESULT insertColumn(int right) const;
     HRESULT removeColumn() const;
-    /// Each row becomes an equation on a line of its own; within another function, one goes on behind the other.
+    /// Each row becomes an equation on a line of its own, the first and last with what stands beside them; within another function, one goes on behind the other.
     HRESULT separate() const;
     /// Of the argument: from -2 to 2.
     HRESULT resize(int by) const;

@@ -13,8 +13,7 @@ using zav::KPropertyBagRef;
 static const QString kPromptTag = QStringLiteral("{A014E3AA-ED43-4096-A193-A1A0533394C9}");
 
 MathEditor::MathEditor(drawing::AbstractTextFrame *frame)
-    : m_frame(frame)
-    , m_stream(frame->ensureTextStream())
+    : m_stream(frame->ensureTextStream())
     , m_manager(frame->mathMgr())
 {
 }
@@ -210,46 +209,132 @@ HRESULT MathEditor::insert(TxBeanGCPRange &selection, const QString &line)
     return hr;
 }
 
-bool MathEditor::buildUpBefore(int &caret, bool mayLeaveGaps)
+/// The function around the caret whose end nobody sees, as "sin x|"; how closely it holds its operand.
+static Binding openEnd(const Place &place, int caret)
+{
+    const Node *function = place.function;
+    if (!function || caret != place.list->end || place.list->isOpen || place.argument + 1 != int(function->arguments.size()))
+        return Binding::End;
+    if (function->type == FunctionNary)
+        return Binding::Large;
+    if (function->type != FunctionFunc)
+        return Binding::End;
+    const List &name = function->arguments[0];
+    const bool hasLimit = !name.nodes.empty() && (name.nodes[0].type == FunctionLimLow || name.nodes[0].type == FunctionLimUpp);
+    return hasLimit ? Binding::Large : Binding::Apply;
+}
+
+bool MathEditor::closesOutside(int caret, QChar typed) const
+{
+    TxBeanGCPRange equation;
+    m_manager->editedMath(&equation);
+    const List tree = m_manager->tree(equation);
+    for (;;) {
+        const Place place = placeAt(tree, caret);
+        const uint32_t open = unfinished(read({ place.list->start, caret - place.list->start })).bracket;
+        if (open)
+            return isBar(open) ? !isBar(typed.unicode()) || open == typed.unicode() : !isBar(typed.unicode());
+        if (openEnd(place, caret) == Binding::End)
+            return false;
+        ++caret;
+    }
+}
+
+bool MathEditor::completes(QChar typed)
+{
+    return typed == QLatin1Char(' ') || isBar(typed.unicode()) || bindingOf(typed.unicode()) <= Binding::Over;
+}
+
+bool MathEditor::complete(int &caret, QChar typed)
 {
     TxBeanGCPRange equation;
     if (!m_manager->editedMath(&equation) || isPrompt(equation))
         return false;
-    const List tree = m_manager->tree(equation);
-    const Place place = placeAt(tree, caret);
-    int start = place.list->start;
-    // Inside a bracket that is still open, only its contents are complete.
-    Fragment before = read({ start, caret - start });
-    QVector<int> open;
-    for (int i = 0; i < before.size(); ++i) {
-        const QChar c = before[i].character;
-        if (QStringLiteral("([{").contains(c))
-            open.append(i);
-        else if (QStringLiteral(")]}").contains(c) && !open.isEmpty())
-            open.removeLast();
+    const bool isBlank = typed == QLatin1Char(' '), isClosing = isBar(typed.unicode()) || bindingOf(typed.unicode()) == Binding::Close
+        || bindingOf(typed.unicode()) == Binding::Column;
+    const Binding binding = typed == QChar(TxParagraphMark) ? Binding::End : isClosing ? Binding::Close : bindingOf(typed.unicode());
+    if (!completes(typed) || (isClosing && !closesOutside(caret, typed)))
+        return false;
+    bool isUsed = false;
+    for (;;) {
+        m_manager->editedMath(&equation);
+        const List tree = m_manager->tree(equation);
+        const Place place = placeAt(tree, caret);
+        const int start = place.list->start;
+        Fragment before = read({ start, caret - start });
+        const auto put = [&](const Fragment &built, int from) {
+            replace({ start + from, caret - start - from }, built);
+            caret = start + from + built.size();
+        };
+        if (isBlank && !before.isEmpty())
+            before.append({ typed, before.last().format, false });
+        Unfinished line = unfinished(before);
+        if (line.isInText)
+            break;
+        if (isBlank && line.name) {
+            // The blank ends the name, and builds only what needs nothing more.
+            isUsed = true;
+            before = withSigns(before);
+            if (line.name == 0x2592 && before.size() == 1 && openEnd(place, caret) != Binding::End)
+                before.clear(); // the operand is here already
+            put(before, 0);
+            const bool isWhole = bindingOf(line.name) == Binding::Close || bindingOf(line.name) == Binding::Accent || line.name == 0x221E;
+            if (!isWhole)
+                break;
+            continue;
+        }
+        const Binding around = line.bracket ? Binding::End : openEnd(place, caret);
+        if (isBlank && before.isEmpty() && around != Binding::End) {
+            isUsed = true; // the operand is still to come
+            break;
+        }
+        if (isBlank && line.waiting >= 0) {
+            const int from = line.waiting;
+            const Fragment built = buildUp(before.mid(from));
+            put(built, from);
+            caret = start + from + firstNewGap(built);
+            isUsed = true;
+            break;
+        }
+        // A sign behind another one belongs to what follows: "e^-x", "3,5".
+        const bool isComplete = line.last >= Binding::Operand || line.last == Binding::Accent || line.last == Binding::Close
+            || line.last == Binding::Operator;
+        bool leaves = around != Binding::End && !before.isEmpty() && !isBlank && binding < around
+            && (isComplete || binding == Binding::End);
+        const bool builds = isBlank || leaves || binding <= Binding::Operator;
+        if (builds && !isClosing && !isBlank && !isComplete && binding != Binding::End)
+            break;
+        if (builds && (!isClosing || leaves) && line.start < before.size()) {
+            Fragment built = buildUp(before.mid(line.start));
+            const bool isNew = std::any_of(built.begin(), built.end(), [](const Cell &cell) { return cell.isNew; });
+            if (isNew) {
+                const int gap = firstNewGap(built);
+                if (gap >= 0 && !isBlank)
+                    break;
+                const bool isLeft = isBlank && built.last().character == typed && !built.last().isNew;
+                if (isLeft)
+                    built.removeLast();
+                const bool endsText = built.last().isNew && built.last().format.has(Chp::MathNormal);
+                put(built, line.start);
+                isUsed |= !isLeft;
+                if (gap >= 0) {
+                    caret = start + line.start + gap;
+                    break;
+                }
+                if (endsText)
+                    m_manager->endText(caret);
+            }
+        }
+        // A blank ends one operand at least, and a sum goes on behind what it built.
+        if (isBlank)
+            leaves = around == Binding::Apply || (around == Binding::Large && !isUsed);
+        if (!leaves)
+            break;
+        ++caret; // over the end of the operand
+        isUsed = true;
     }
-    if (!open.isEmpty()) {
-        start += open.last() + 1;
-        before = before.mid(open.last() + 1);
-    }
-    if (before.isEmpty())
-        return false;
-    // The blank that was typed ends the name of a function.
-    if (mayLeaveGaps)
-        before.append({ QLatin1Char(' '), before.last().format, false });
-    Fragment built = buildUp(before);
-    if (mayLeaveGaps && !built.isEmpty() && built.last().character == QLatin1Char(' '))
-        built.removeLast();
-    if (std::none_of(built.begin(), built.end(), [](const Cell &cell) { return cell.isNew; }))
-        return false;
-    const int gap = firstNewGap(built);
-    if (gap >= 0 && !mayLeaveGaps)
-        return false;
-    if (FAILED(replace({ start, caret - start }, built)))
-        return false;
-    caret = start + (gap >= 0 ? gap : built.size());
     m_manager->EnterEdit(caret);
-    return true;
+    return isBlank && isUsed;
 }
 
 static void collectGaps(const List &list, QVector<int> &out)

@@ -26,8 +26,11 @@ public:
     /// makes equations of what is selected.
     HRESULT insert(TxBeanGCPRange &selection, const QString &line);
 
-    /// Turns what was typed before the caret into structure. False: there was nothing to turn.
-    bool buildUpBefore(int &caret, bool mayLeaveGaps);
+    /// Called before a character is typed, a paragraph mark at the end of a line: what binds closer than it becomes
+    /// structure, and the caret leaves the operands that it ends. True: it was a blank, and this used it up.
+    bool complete(int &caret, QChar typed);
+    /// Whether the character may complete anything.
+    static bool completes(QChar typed);
     /// "Type equation here."
     bool isPrompt(const TxBeanGCPRange &equation) const;
     HRESULT insertPrompt(int position, const zav::KPropertyBagRef &format);
@@ -52,7 +55,9 @@ public:
     HRESULT replaceFunction(const Node &function, const QString &element, const QVector<int> &arguments);
 
 private:
-    drawing::AbstractTextFrame *m_frame;
+    /// The character closes a bracket, or parts its columns, around the functions that the caret stands in.
+    bool closesOutside(int caret, QChar typed) const;
+
     AbstractTextStream *m_stream;
     IKOMathMgr *m_manager;
 };

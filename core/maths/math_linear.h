@@ -1,5 +1,6 @@
 #pragma once
 // Equations written in one line: "x=(-b±√(b^2-4ac))/2a". Operators between operands become fractions, scripts, roots.
+#include "core/maths/math_grammar.h"
 #include "core/maths/math_tree.h"
 #include "core/store/property_bag.h"
 #include "core/text/math_face.h"
@@ -28,6 +29,20 @@ Fragment makeFunction(const Structure &structure, const QVector<Fragment> &argum
 /// What is complete becomes structure; the rest stays as it is, and nothing is lost.
 Fragment buildUp(const Fragment &line);
 Fragment buildUp(const QString &line, const zav::KPropertyBagRef &format);
+/// Names such as "\alpha" become the signs they stand for; nothing is built.
+Fragment withSigns(const Fragment &line);
+
+/// How far a line is that somebody types.
+struct Unfinished {
+    int start = 0; ///< behind the innermost bracket that is still open
+    uint32_t bracket = 0; ///< that bracket
+    bool isInText = false; ///< in quotes
+    uint32_t name = 0; ///< what "\name" at the end stands for
+    int waiting = -1; ///< where a function or sum begins that has no operand yet, at the end
+    Binding last = Binding::End; ///< of the last sign
+};
+Unfinished unfinished(const Fragment &line);
+
 /// The reverse, in the formats that the characters had.
 Fragment linearize(const Fragment &equation);
 QString linearText(const QString &text, const List &tree);

@@ -287,18 +287,9 @@ void KOMathMgr::makeRangeIntegral(TxBeanGCPRange *range) const
             *range = integralRange(tree(equation), *range);
             return;
         }
-        // What reaches out of an equation takes whole functions of it.
-        const int from = std::max(start, equation.start), to = std::min(end, equation.end());
-        const List list = tree(equation);
-        TxBeanGCPRange part = integralRange(list, { from, to - from });
-        for (const Node &node : list.nodes) {
-            if (node.type < FunctionRun && node.start < part.end() && node.end > part.start) {
-                const int first = std::min(part.start, node.start), last = std::max(part.end(), node.end);
-                part = { first, last - first };
-            }
-        }
-        start = std::min(start, part.start);
-        end = std::max(end, part.end());
+        // What reaches out of an equation takes all of it.
+        start = std::min(start, equation.start);
+        end = std::max(end, equation.end());
     }
     *range = { start, end - start };
 }
@@ -337,6 +328,8 @@ void KOMathMgr::selectionMoved(const TxBeanGCPRange &selection)
     TxBeanGCPRange edited;
     const bool wasEditing = editedMath(&edited);
     const int position = selection.end();
+    if (position != m_textEnd)
+        m_textEnd = -1;
     for (const TxBeanGCPRange &equation : equations()) {
         const bool inside = position > equation.start && position < equation.end();
         const bool touches = position >= equation.start && position <= equation.end();
@@ -383,6 +376,10 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
             chp = bagBefore(std::max(target->start, position - 1));
         }
         chp.set(Chp::Math, placeOf(*target));
+        if (position == std::exchange(m_textEnd, -1)) {
+            chp.remove(Chp::MathNormal);
+            chp.set(Chp::Italic, 1);
+        }
         if (!hasMarks)
             chp.remove(Chp::MathStructure);
         chp.remove(Chp::MathBreak);

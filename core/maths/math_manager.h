@@ -28,6 +28,8 @@ struct IKOMathMgr : IKOMathTextFace {
     /// What is typed at the position belongs to the equation there, or stays outside.
     virtual void EnterEdit(int position) = 0;
     virtual void LeaveEdit() = 0;
+    /// Words in the equation end here: what is typed next is mathematics again.
+    virtual void endText(int position) = 0;
     virtual AbstractTextStream *stream() const = 0;
 };
 Z_IID(IKOMathMgr, "5F5531E4-56DE-4F46-BD26-A24FC6E238A9")
@@ -57,6 +59,7 @@ public:
     bool editedMath(TxBeanGCPRange *range) const override;
     void EnterEdit(int position) override;
     void LeaveEdit() override;
+    void endText(int position) override { m_textEnd = position; }
     void LockMathEdit(bool on) override { m_locks += on ? 1 : -1; }
     AbstractTextStream *stream() const override;
 
@@ -70,6 +73,7 @@ private:
     mutable uint32_t m_revision = 0;
     mutable QVector<TxBeanGCPRange> m_equations;
     int m_locks = 0;
+    int m_textEnd = -1; ///< where what is typed is no text, though it follows one
     int m_caret = -1; ///< where somebody types into an equation, maybe at its end; -1: nobody does
 
     struct Cached {

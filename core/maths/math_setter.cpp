@@ -834,7 +834,7 @@ Box Setter::matrix(const Node &node, const Style &style, double size)
         up[size_t(i / columns)] = std::max({ up[size_t(i / columns)], cells.back().ascent, 0.62 * size });
         down[size_t(i / columns)] = std::max({ down[size_t(i / columns)], cells.back().descent, 0.18 * size });
     }
-    const double least = node.structure.number("cSp") / 20.0; // twips
+    const double least = node.structure.number("cSp");
     for (double &width : widths)
         width = std::max(width, least);
     const QStringList sides = node.columnSides();

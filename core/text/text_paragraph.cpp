@@ -472,10 +472,12 @@ void TxParagraph::measure(Line &line) const
     for (const TxSegment *at = firstSegment; at != m_source.segments.end() && at->start < end; ++at) {
         const TxSegment &segment = *at;
         if (segment.kind == TxSegment::Math) {
-            // Fonts for equations leave room for the highest brackets around every line: only what is there counts.
-            ascent = qMax(ascent, segment.ascent);
-            descent = qMax(descent, segment.descent);
-            largest = qMax(largest, m_source.formats.at(segment.format).size);
+            // Fonts for equations leave room for the highest brackets around every line: only what is there counts, and
+            // some air, or fractions of two lines would touch.
+            const double size = m_source.formats.at(segment.format).size, air = 0.1 * size;
+            ascent = qMax(ascent, segment.ascent + air);
+            descent = qMax(descent, segment.descent + air);
+            largest = qMax(largest, size);
             continue;
         }
         add(m_source.formats.at(segment.format), segment.family, segment.heavy);

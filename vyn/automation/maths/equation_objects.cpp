@@ -285,7 +285,7 @@ public:
         Found found;
         if (!result)
             return E_INVALIDARG;
-        *result = find(m_text, found) ? int(found.place.list->nodes.size()) : 0;
+        *result = find(m_text, found) ? int(listed(found).size()) : 0;
         return S_OK;
     }
     HRESULT Item(int32_t index, ZavOMathFunction **result) override
@@ -293,9 +293,10 @@ public:
         Found found;
         if (!result)
             return E_INVALIDARG;
-        if (!find(m_text, found) || index < 1 || index > int(found.place.list->nodes.size()))
+        if (!find(m_text, found))
             return E_FAIL;
-        return createApiOMathFunction(GetParent(), m_text, rangeOf(found.place.list->nodes[size_t(index - 1)]), result);
+        const QVector<TxBeanGCPRange> all = listed(found);
+        return index < 1 || index > all.size() ? E_FAIL : createApiOMathFunction(GetParent(), m_text, all[index - 1], result);
     }
     HRESULT Add(int32_t position, int32_t, ZavOMathFunctionType type, const VARIANT *numArgs, const VARIANT *numCols,
         ZavOMathFunction **result) override
@@ -331,6 +332,18 @@ public:
     }
 
 private:
+    /// Functions that lie inside the range, and what it holds of the text between them.
+    QVector<TxBeanGCPRange> listed(const Found &found) const
+    {
+        const TxBeanGCPRange own = chosen(found);
+        QVector<TxBeanGCPRange> out;
+        for (const Node &node : found.place.list->nodes) {
+            const int start = std::max(node.start, own.start), end = std::min(node.end, own.end());
+            if (node.type < FunctionRun ? start == node.start && end == node.end : start < end || (!own.length && start == end))
+                out.append({ start, end - start });
+        }
+        return out;
+    }
     HRESULT makeItem(int index, IKCoreObject **out) override
     {
         ZavOMathFunction *item = nullptr;
@@ -369,20 +382,19 @@ public:
         if (!result)
             return E_INVALIDARG;
         *result = nullptr;
-        return find(m_text, found) && found.place.function
-            ? createApiOMathFunction(this, m_text, rangeOf(*found.place.function), result)
-            : S_OK;
+        const Node *function = find(m_text, found) ? parentFunction(found) : nullptr;
+        return function ? createApiOMathFunction(this, m_text, rangeOf(*function), result) : S_OK;
     }
-    HRESULT get_ParentRow(int32_t, ZavOMathMatRow **result) override
+    HRESULT get_ParentRow(int32_t flag, ZavOMathMatRow **result) override
     {
-        return matrixLine(result, [&](const Found &found, const TextTarget &matrix) {
-            return createApiOMathMatRow(this, matrix, found.place.argument / found.place.function->columns() + 1, result);
+        return matrixLine(flag, result, [&](const TextTarget &matrix, int cell, int columns) {
+            return createApiOMathMatRow(this, matrix, cell < 0 ? 0 : cell / columns + 1, result);
         });
     }
-    HRESULT get_ParentCol(int32_t, ZavOMathMatCol **result) override
+    HRESULT get_ParentCol(int32_t flag, ZavOMathMatCol **result) override
     {
-        return matrixLine(result, [&](const Found &found, const TextTarget &matrix) {
-            return createApiOMathMatCol(this, matrix, found.place.argument % found.place.function->columns() + 1, result);
+        return matrixLine(flag, result, [&](const TextTarget &matrix, int cell, int columns) {
+            return createApiOMathMatCol(this, matrix, cell < 0 ? 0 : cell % columns + 1, result);
         });
     }
     HRESULT get_ParentArg(ZavOMath **result) override
@@ -393,9 +405,16 @@ public:
         *result = nullptr;
         return find(m_text, found) && found.place.function ? createApiOMath(this, m_text, rangeOf(*found.place.list), result) : S_OK;
     }
-    HRESULT get_ArgIndex(int32_t, int32_t *result) override
+    HRESULT get_ArgIndex(int32_t flag, int32_t *result) override
     {
-        return read(result, [](const Found &found) { return found.place.function ? found.place.argument : -1; });
+        return read(result, [&](const Found &found) {
+            const TxBeanGCPRange own = chosen(found);
+            if (!found.place.function)
+                return -1;
+            if (!own.length || !found.node || found.node->type >= FunctionRun)
+                return found.place.argument;
+            return flag ? 0 : rangeOf(*found.node) == own ? -1 : found.place.argument;
+        });
     }
     HRESULT get_NestingLevel(int32_t *) override { return E_NOTIMPL; }
     HRESULT get_ArgSize(int32_t *result) override
@@ -458,6 +477,10 @@ public:
     {
         const int point = qBound(0, value, 255);
         return change({ "KApiOMath", "put_AlignPoint" }, [&](MathEditor &editor, const Found &found) {
+            const Fragment first = editor.read({ found.equation.start, 1 });
+            const bool hasPoint = !first.isEmpty() && first[0].format.has(Chp::MathBreak) && first[0].format.value(Chp::MathBreak) >> 2;
+            if (!point && !hasPoint)
+                return S_OK; // a break that stands there is another thing
             return editor.setMark(found.equation.start, Chp::MathBreak, point ? point << 2 | int(StartsLine) : 0);
         });
     }
@@ -473,7 +496,7 @@ public:
         Found found;
         if (!start || !end)
             return E_INVALIDARG;
-        return find(m_text, found) ? answerRange(rangeOf(*found.place.list), start, end) : E_FAIL;
+        return find(m_text, found) ? answerRange(chosen(found), start, end) : E_FAIL;
     }
 
 private:
@@ -491,17 +514,40 @@ private:
     template <class Object, class Face> HRESULT part(Face **result)
     {
         Found found;
-        return !result ? E_INVALIDARG : find(m_text, found) ? create<Object>(this, m_text, m_text.first().where(), result) : E_FAIL;
+        const HRESULT hr = !result ? E_INVALIDARG : find(m_text, found) ? create<Object>(this, m_text, m_text.first().where(), result) : E_FAIL;
+        if (SUCCEEDED(hr) && m_isPart)
+            static_cast<Object *>(*result)->choosePart();
+        return hr;
     }
-    template <class Face, class Make> HRESULT matrixLine(Face **result, Make &&make)
+    /// The function that the range is, else the one around it.
+    const Node *parentFunction(const Found &found) const
+    {
+        const TxBeanGCPRange own = chosen(found);
+        const bool isFunction = own.length && found.node && found.node->type < FunctionRun && rangeOf(*found.node) == own;
+        return isFunction ? found.node : found.place.function;
+    }
+    /// Calls make(matrix, cell, columns); the cell is -1 for a range that holds a whole one.
+    template <class Face, class Make> HRESULT matrixLine(int32_t flag, Face **result, Make &&make)
     {
         Found found;
         if (!result)
             return E_INVALIDARG;
         *result = nullptr;
-        if (!find(m_text, found) || !found.place.function || found.place.function->type != FunctionMat)
+        const Node *matrix = find(m_text, found) ? parentFunction(found) : nullptr;
+        if (!matrix || matrix->type != FunctionMat)
             return S_OK;
-        return make(found, TextTarget({ m_text.first().part(rangeOf(*found.place.function)) }));
+        const TxBeanGCPRange own = chosen(found);
+        const TextTarget target({ m_text.first().part(rangeOf(*matrix)) });
+        if (!own.length && !flag)
+            return make(target, -1, matrix->columns());
+        for (size_t i = 0; i < matrix->arguments.size(); ++i) {
+            const int start = matrix->arguments[i].start, end = matrix->arguments[i].end + 1; // with its mark
+            if (own.start < start && end < own.end())
+                return make(target, -1, matrix->columns());
+            if (start <= own.end() && !(own.length && own.end() == start) && own.start < end)
+                return make(target, int(i), matrix->columns());
+        }
+        return S_OK;
     }
 };
 
@@ -524,7 +570,11 @@ public:
         // Of an equation that reaches out of the range, the part inside.
         const TxBeanGCPRange own = m_text.first().where(), &equation = all[index - 1];
         const int start = std::max(own.start, equation.start), end = std::min(own.end(), equation.end());
-        return createApiOMath(GetParent(), m_text, own.length ? TxBeanGCPRange { start, end - start } : equation, result);
+        const bool isPart = own.length && (start > equation.start || end < equation.end());
+        const HRESULT hr = createApiOMath(GetParent(), m_text, isPart ? TxBeanGCPRange { start, end - start } : equation, result);
+        if (SUCCEEDED(hr) && isPart)
+            static_cast<KVynApiMath *>(*result)->choosePart();
+        return hr;
     }
 
 private:

@@ -95,7 +95,7 @@ TEST_F(EquationObjects, partsAreReadAndChanged)
     tv_stdptr<ZavOMathFunction> added;
     ASSERT_EQ(S_OK, denominator->get_Functions(inside.put()));
     ASSERT_EQ(S_OK, inside->Add(4, 0, zavOMathRad, nullptr, nullptr, added.put()));
-    EXPECT_EQ("x∕(y√())+z", line());
+    EXPECT_EQ("x∕(y√(&))+z", line());
     EXPECT_EQ(S_OK, added->get_Rad(radical.put()));
     EXPECT_EQ(S_OK, radical->RemoveRad());
     EXPECT_EQ("x∕y+z", line());
@@ -165,7 +165,7 @@ TEST_F(EquationObjects, scriptsAndBracketsTurnIntoOthers)
     ASSERT_EQ(S_OK, brackets->get_E(arguments.put()));
     tv_stdptr<ZavOMath> added;
     EXPECT_EQ(S_OK, arguments->Add(number(5), added.put()));
-    EXPECT_EQ("[a|]", line());
+    EXPECT_EQ("[a│]", line());
     EXPECT_EQ(S_OK, arguments->RemoveArg(number(0)));
     EXPECT_EQ("[]", line());
 }
@@ -195,6 +195,32 @@ TEST_F(EquationObjects, whatStaysKeepsItsPlaceAndSides)
     }
 }
 
+TEST_F(EquationObjects, knowWhichPartWasAskedFor)
+{
+    equation("a+x/y+√2");
+    const TxBeanGCPRange fraction { 2, 5 };
+    tv_stdptr<IKTextRange> whole;
+    frame->GetTextRange(whole.put());
+    tv_stdptr<ZavOMaths> all;
+    tv_stdptr<ZavOMath> part;
+    ASSERT_EQ(S_OK, CreateOMaths(shape.get(), TextTarget({ TextPiece(whole.get()).part(fraction) }), all.put()));
+    ASSERT_EQ(S_OK, all->Item(1, part.put()));
+    int32_t start = 0, end = 0, count = 0;
+    EXPECT_EQ(S_OK, part->GetRange(&start, &end));
+    EXPECT_EQ(fraction.start, start);
+    EXPECT_EQ(fraction.end(), end);
+    tv_stdptr<ZavOMathFunctions> functions;
+    ASSERT_EQ(S_OK, part->get_Functions(functions.put()));
+    functions->get_Count(&count);
+    EXPECT_EQ(1, count);
+    tv_stdptr<ZavOMathFunction> parent;
+    ASSERT_EQ(S_OK, part->get_ParentFunction(parent.put()));
+    ZavOMathFunctionType type {};
+    ASSERT_TRUE(parent);
+    parent->get_Type(&type);
+    EXPECT_EQ(zavOMathFrac, type);
+}
+
 TEST_F(EquationObjects, linesBreakWhereTheyAreTold)
 {
     const auto whole = equation("x/y+z");
@@ -210,12 +236,12 @@ TEST_F(EquationObjects, linesBreakWhereTheyAreTold)
     breaks->get_Count(&count);
     EXPECT_EQ(1, count);
 
-    const auto array = equation("█(a@@c)");
+    const auto array = equation("u+█(a@@c)+v");
     tv_stdptr<ZavOMathEqArray> rows;
-    ASSERT_EQ(S_OK, function(array.get())->get_EqArray(rows.put()));
+    ASSERT_EQ(S_OK, function(array.get(), 2)->get_EqArray(rows.put()));
     EXPECT_EQ(S_OK, rows->BreakIntoSepEquations());
     EXPECT_EQ(3, frame->mathMgr()->equations().size());
-    EXPECT_EQ("a\v \vc\r", frame->textstream()->text());
+    EXPECT_EQ("u+a\v \vc+v\r", frame->textstream()->text());
 }
 
 TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)

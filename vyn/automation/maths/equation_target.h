@@ -44,8 +44,15 @@ public:
         m_text = text;
         this->_Create(parent ? parent->GetApplication() : nullptr, parent);
     }
+    /// The object is about what its range holds, and not about all of the equation or argument there.
+    void choosePart() { m_isPart = true; }
 
 protected:
+    TxBeanGCPRange chosen(const Found &found) const
+    {
+        const List &list = *found.place.list;
+        return m_isPart ? m_text.first().where() : TxBeanGCPRange { list.start, list.end - list.start };
+    }
     /// edit: HRESULT (MathEditor &, const Found &), as one step; refused when the equation is gone.
     template <class Edit> HRESULT change(const ApiMember &member, Edit &&edit)
     {
@@ -59,6 +66,7 @@ protected:
     }
 
     TextTarget m_text;
+    bool m_isPart = false;
 };
 
 /// The object for a function's own kind. Only it knows the kind's properties.

@@ -273,13 +273,28 @@ class KVynOMathCmdHandle final : public CommandHandler {
             return S_FALSE;
         const int start = node->start, length = edited.frame->textstream()->GetLength();
         KTransToolGuard step(selection::transactionTool(), changeStep);
-        const HRESULT hr = command->run({ editor, *node, argument });
+        const int type = node->type;
+        const Change change { editor, *node, argument };
+        const HRESULT hr = command->run(change);
         step.done = SUCCEEDED(hr);
         const bool isSameText = edited.frame->textstream()->GetLength() == length;
-        const int caret = isSameText ? editor.visiblePlace(edited.range.start) : start;
+        const int caret = isSameText ? editor.visiblePlace(edited.range.start) : placeIn(edited, start, type, change.argument);
         edited.manager->EnterEdit(caret);
         edited.select(caret, isSameText && caret == edited.range.start ? edited.range.end() : caret);
         return hr;
+    }
+    /// In that argument of the function at the position; before what has taken its place.
+    static int placeIn(const Edited &edited, int start, int type, int argument)
+    {
+        TxBeanGCPRange equation;
+        if (!edited.manager->mathRangeAt(start, &equation))
+            return start;
+        const List tree = edited.manager->tree(equation);
+        for (const Node &node : placeAt(tree, start).list->nodes) {
+            if (node.start == start && node.type == type && argument >= 0 && argument < int(node.arguments.size()))
+                return node.arguments[size_t(argument)].start;
+        }
+        return start;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {

@@ -42,8 +42,12 @@ TEST_F(EquationCommandsTest, areTypedInTheOutlineAsOnSlides)
     auto *shown = dynamic_cast<KVDocumentWindow *>(program->application->activeWindow());
     EXPECT_EQ(S_OK, shown->runCommand(CmdEquationInsertNew));
     type(view, "1/2 ");
-    const QString text =
-        static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl())->textFrame()->outline()->text();
+    auto *outline = static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl())->textFrame()->outline();
+    const QString text = outline->text();
     EXPECT_TRUE(text.startsWith('a') && text.endsWith("b\r")) << qPrintable(text);
     EXPECT_FALSE(text.contains("Type") || text.contains('/')) << "a fraction in place of the prompt: " << qPrintable(text);
+    type(view, "+c");
+    EXPECT_TRUE(outline->text().endsWith("+cb\r")) << "behind the fraction: " << qPrintable(outline->text());
+    type(view, "+(1+cos x)/2 ");
+    EXPECT_FALSE(outline->text().contains('/') || outline->text().contains('(')) << qPrintable(outline->text());
 }

@@ -99,7 +99,13 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     if (text->isEditLocked())
         return E_ACCESSDENIED;
-    const zav::KPropertyBagRef format = formatAt(text, old);
+    zav::KPropertyBagRef format = formatAt(text, old);
+    // The prompt of a new equation goes away as a whole, and the equation stays.
+    const bool isPrompt = old.length && format.has(Chp::Math) && format.has(Chp::FieldType) && format.value(Chp::FieldType) == TxFieldMath;
+    for (const uint32_t id : { uint32_t(Chp::FieldType), uint32_t(Chp::FieldId), uint32_t(Chp::FieldFormat) }) {
+        if (isPrompt)
+            format.remove(id);
+    }
     const TxReplacement replacement(text, old);
     if (old.length) {
         const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
@@ -116,7 +122,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             takeLook(text, { old.start, count }, lookOf(format));
     } else {
         // What takes the place of a part of an equation finds its format beside it.
-        const bool takesFormat = old.length && !format.has(Chp::Math);
+        const bool takesFormat = isPrompt || (old.length && !format.has(Chp::Math));
         count = html.isEmpty() ? insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr)
                                : insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::OfTarget : HtmlLook::Own);
         if (html.isEmpty() && count > 0)

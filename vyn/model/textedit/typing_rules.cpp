@@ -97,23 +97,41 @@ HRESULT KVynTxFilterHelper::_TypeChar(const WCHAR *text, int n)
         selection()->setTextRange(equation.start, equation.end());
         return KTxFilterHelper::_TypeChar(text, n);
     }
-    static const QString ends = QStringLiteral(" +-=<>,;±×÷≤≥≠→");
-    if (n == 1 && !selection()->range().length && ends.contains(QChar(*text))) {
-        const bool isBlank = *text == ' ';
-        bool isBuilt = false;
-        // A step of its own: undo brings the typed line back.
-        endTyping();
-        change(NoRun, [&] {
-            int caret = selection()->range().start;
-            isBuilt = editor.buildUpBefore(caret, isBlank);
-            if (isBuilt)
-                selection()->setTextRange(caret, caret);
-            return isBuilt ? S_OK : S_FALSE;
-        });
-        if (isBuilt && isBlank)
-            return S_OK;
-    }
+    if (n == 1 && !selection()->range().length && completeMath(QChar(*text)))
+        return S_OK;
     return KTxFilterHelper::_TypeChar(text, n);
+}
+
+bool KVynTxFilterHelper::completeMath(QChar typed)
+{
+    if (!omath::MathEditor::completes(typed))
+        return false;
+    bool isUsed = false;
+    int caret = selection()->range().start;
+    // A step of its own: undo brings the typed line back.
+    endTyping();
+    change(NoRun, [&] {
+        const uint32_t revision = textStream()->revision();
+        isUsed = omath::MathEditor(textFrame()).complete(caret, typed);
+        selection()->setTextRange(caret, caret);
+        if (textStream()->revision() == revision)
+            return S_FALSE;
+        OnSelectionMoved(); // the caret is where it belongs
+        return S_OK;
+    });
+    // A step without a change takes the caret back, though it may have left an operand.
+    if (selection()->range().start != caret) {
+        selection()->setTextRange(caret, caret);
+        textFrame()->mathMgr()->EnterEdit(caret);
+    }
+    return isUsed;
+}
+
+HRESULT KVynTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
+{
+    if (IsEditingMath() && !selection()->range().length)
+        completeMath(QChar(TxParagraphMark));
+    return KTxFilterHelper::_TypeEnter(shift);
 }
 
 HRESULT KVynTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift)

@@ -11,6 +11,7 @@ protected:
     bool filterKeyCode(ULONG key, ZAV_ShiftState shift) override;
     void _SelectCarryReturn(int anchor, int &pos, int length) override;
     HRESULT _TypeChar(const WCHAR *text, int n) override;
+    HRESULT _TypeEnter(ZAV_ShiftState shift) override;
     HRESULT _MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift) override;
     HRESULT _BackKey(int flag) override;
     HRESULT _DeleteKey(ZAV_ShiftState shift) override;
@@ -19,6 +20,8 @@ private:
     bool isTitle() const;
     bool IsEditingMath() const;
     bool goToGap(bool back);
+    /// Builds what the character completes that is typed next; true when it was a blank and is used up.
+    bool completeMath(QChar typed);
     /// Deletes in an equation; what empties it leaves the prompt.
     HRESULT eraseInMath(const std::function<HRESULT()> &erase);
     /// Tab and Shift+Tab move indents, by the user's choice.
