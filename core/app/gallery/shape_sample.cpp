@@ -17,7 +17,7 @@ constexpr double TwipsPerPixel = 15;
 struct SampleModel : DefaultRenderModel {
     const KShapeSample &sample;
     QSizeF size;
-    SchemeColorInterpreter scheme = activeColorScheme();
+    SchemeColorInterpreter scheme = activeColorScheme().withPhColor(Color(Color::Accent1)); ///< for styles of a theme
 
     SampleModel(const KShapeSample &sample, const QSizeF &size)
         : sample(sample)

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/list_commands.h"
+#include "core/app/ribbon/file_menu.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/view/view.h"
 #include "core/app/window/main_window.h"
@@ -290,8 +291,9 @@ bool KxQuickHelpBarContainer::needHidding(IKShapeRange *range)
     LONG count = 0;
     if (!range || FAILED(range->GetShapeCount(&count)) || !count)
         return true;
-    // Not while the pointer draws or drags, and not over a dialog.
-    return QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget();
+    // Not while the pointer draws or drags, and not over a dialog or the File menu, which covers the view.
+    const auto *menu = parentWidget()->findChild<KxFileMenuWidget *>(QString(), Qt::FindDirectChildrenOnly);
+    return QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget() || (menu && menu->isVisible());
 }
 
 QRect KxQuickHelpBarContainer::getViewPortRect() const
