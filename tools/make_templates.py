@@ -551,7 +551,8 @@ def main():
     objects = {"theme.xml": theme(), "slideMaster.xml": slide_master(),
                "notesMaster.xml": notes_master(), "handoutMaster.xml": handout_master()}
     for file, kind, name, parts in LAYOUTS:
-        objects[f"Slide Layout/{file}.xml"] = layout(kind, name, parts)
+        # Without lines: old files, too, take these layouts.
+        objects[f"Slide Layout/{file}.xml"] = layout(kind, name, [part for part in parts if isinstance(part, dict)])
     for name, content_ in objects.items():
         (OBJECTS / name).write_text(content_, encoding="utf-8")
     first = blank_document()

@@ -1,4 +1,3 @@
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -14,8 +13,9 @@ namespace {
 /// Backwards or forwards in the history of the active document.
 class KCommand_Undo : public CommandHandler {
 public:
-    KCommand_Undo(bool back, const NamedText &possible, const NamedText &impossible)
-        : m_back(back)
+    KCommand_Undo(const NamedCommands &commands, bool back, const NamedText &possible, const NamedText &impossible)
+        : CommandHandler(commands)
+        , m_back(back)
         , m_possible(possible)
         , m_impossible(impossible)
     {
@@ -60,26 +60,11 @@ public:
 
 private:
     const bool m_back;
-    const NamedText &m_possible, &m_impossible;
+    const NamedText m_possible, m_impossible;
     KROStringsImpl m_names;
 };
 
 }
 
-CommandRows editCommands()
-{
-    static const NamedText undo { "vyn_vynuil", "Undo", "VyUNDO_CAPTION" };
-    static const NamedText noUndo { "vyn_vynuil", "Can't Undo", "VyCANNOTUNDO_CAPTION" };
-    static const NamedText redo { "vyn_vynuil", "Redo", "VyREDO_CAPTION" };
-    static const NamedText noRedo { "vyn_vynuil", "Can't Redo", "VyCANNOTREDO_CAPTION" };
-    static KCommand_Undo back(true, undo, noUndo), forward(false, redo, noRedo);
-    // The main window answers for them while no document does.
-    CommandRows rows;
-    for (const int table : { CommandRow::MainWindow, CommandRow::Document }) {
-        rows.push_back({ table, CmdUndo, { StateEnabled, StateCaption }, &back });
-        rows.push_back({ table, CmdRedo, { StateEnabled, StateCaption }, &forward });
-        rows.push_back({ table, CmdUndoList, { StateEnabled, StateList, StateCaption }, &back });
-        rows.push_back({ table, CmdRedoList, { StateEnabled, StateList }, &forward });
-    }
-    return rows;
-}
+static KCommand_Undo back({ "Undo", "UndoList" }, true, { "vyn_vynuil", "Undo", "VyUNDO_CAPTION" }, { "vyn_vynuil", "Can't Undo", "VyCANNOTUNDO_CAPTION" });
+static KCommand_Undo forward({ "Redo", "RedoList" }, false, { "vyn_vynuil", "Redo", "VyREDO_CAPTION" }, { "vyn_vynuil", "Can't Redo", "VyCANNOTREDO_CAPTION" });

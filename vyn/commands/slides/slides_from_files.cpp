@@ -6,7 +6,6 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/io/import/outline_slides.h"
@@ -23,6 +22,7 @@ const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this fil
     "VySlideFromOutlineFailed" };
 
 class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
+    using SlideMakingCommand::SlideMakingCommand;
     HRESULT run(const CommandCall &) override
     {
         static constexpr struct {
@@ -49,8 +49,4 @@ class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
 
 }
 
-CommandRows slidesFromFilesCommands()
-{
-    static KCommand_NewSlideFromOutline command;
-    return { { CommandRow::Document, CmdNewSlideFromOutline, { StateVisible, StateEnabled }, &command } };
-}
+static KCommand_NewSlideFromOutline command({ "NewSlideFromOutline" });

@@ -7,7 +7,6 @@
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/text/text_editing.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -24,22 +23,16 @@ class KCommand_ChangeCase final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText step { "vyn_vynuil", "Change Case", "VyCHANGECASE" };
         const TextTarget text = selectedTexts(KxApplication::coreApplication()->activeView(), true);
         QString letters;
         for (const TextPiece &piece : text.pieces())
             letters += piece.text();
         if (letters.toUpper() == letters.toLower())
             return S_FALSE;
-        const int wanted = call.number(StateValue, int(nextCase(letters)));
-        return call.change(step, [&] { return changeCase(text, LetterCase(wanted)); });
+        return changeCase(text, LetterCase(call.number(StateValue, int(nextCase(letters)))));
     }
 };
 
 }
 
-CommandRows changeCaseCommands()
-{
-    static KCommand_ChangeCase change(NeedsChange | NeedsText);
-    return { { CommandRow::Document, CmdChangeCase, { StateEnabled }, &change } };
-}
+static KCommand_ChangeCase change({ { "ChangeCase", "Change Case" } }, Changes | NeedsText);

@@ -8,6 +8,7 @@
 #include "core/layer/uil_control.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/settings_store.h"
+#include "vyn/api/interfaces/macros.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
@@ -17,11 +18,10 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
-#include "vyn/application/windows/window_tools.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/tables/table_object.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -66,12 +66,7 @@ const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObj
     CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth }; // the pen of the next border
 
 struct Commands {
-    Commands()
-    {
-        WindowTools::get().commandDispatcher = createCommandDispatcher;
-        KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
-    }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+    Commands() { KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false); }
 };
 
 struct EveryCommand : Commands, WindowTest {
@@ -236,6 +231,8 @@ struct EveryCommand : Commands, WindowTest {
     {
         if (deck)
             deck->ExitSlideShow();
+        if (IKMacroEngine *engine = KMacroStore::instance().knownEngine(); engine && engine->isRecording())
+            engine->stopRecording(QStringLiteral("Left"));
         program->application->getGlobalFilterMgr()->deActive(SharePainters);
         program->application->getGlobalFilterMgr()->deActive(ShareDrawingTools);
         KVPresentations *open = program->application->presentations();
@@ -366,10 +363,13 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
     std::mt19937 random { unsigned(seed) };
     const auto number = [&random](int below) { return int(random() % unsigned(below)); };
     const QString strange = qEnvironmentVariable("VYN_CHANCE_DECK");
-    if (strange.isEmpty())
+    if (strange.isEmpty()) {
         makeDeck();
-    else
-        deck = program->open(strange);
+    } else { // some of the commands save
+        const QString copy = program->file("strange.pptx");
+        ASSERT_TRUE(QFile::copy(strange, copy) && QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner));
+        deck = program->open(copy);
+    }
     ASSERT_TRUE(deck);
     int slides = 0;
     deck->coreDocument()->slides()->getCount(&slides);
