@@ -20,12 +20,12 @@ CONTENT = "application/vnd.openxmlformats-officedocument."
 
 # Look. Colours hold 4.5:1 against the background they are meant for.
 COLORS = [("dk1", "1F2933"), ("lt1", "FFFFFF"), ("dk2", "243B53"), ("lt2", "F2F5F7"),
-          ("accent1", "2B7A8C"), ("accent2", "D9822B"), ("accent3", "5C7CBA"), ("accent4", "6B9A56"),
-          ("accent5", "C2566B"), ("accent6", "8464A8"), ("hlink", "1D6FB8"), ("folHlink", "75579B")]
+          ("accent1", "2B7A8C"), ("accent2", "AE6208"), ("accent3", "5474B1"), ("accent4", "53803D"),
+          ("accent5", "BD5167"), ("accent6", "8464A8"), ("hlink", "1D6FB8"), ("folHlink", "75579B")]
 FONT = '<a:latin typeface="Carlito" panose="020F0502020204030204" pitchFamily="34" charset="0"/>'
 SCRIPT_FONTS = [("Jpan", "Noto Sans CJK JP"), ("Hang", "Noto Sans CJK KR"), ("Hans", "Noto Sans CJK SC"),
                 ("Hant", "Noto Sans CJK TC")]
-MUTED = '<a:solidFill><a:schemeClr val="tx1"><a:lumMod val="65000"/><a:lumOff val="35000"/></a:schemeClr></a:solidFill>'
+MUTED = '<a:solidFill><a:schemeClr val="tx1"><a:lumMod val="75000"/><a:lumOff val="25000"/></a:schemeClr></a:solidFill>'
 
 PROMPTS = {"title": ["Click to edit Master title style"], "subTitle": ["Click to edit Master subtitle style"],
            "caption": ["Click to edit Master text styles"],
@@ -39,40 +39,70 @@ LEFT, RIGHT = (838200, 1825625, 5181600, 4351338), (6172200, 1825625, 5181600, 4
 TOP, BOTTOM = (838200, 1825625, 10515600, 2098675), (838200, 4078288, 10515600, 2098675)
 
 
-# The designs to choose from: colours in the order of the theme, fonts for headings and texts (such as have twins of the
-# same widths everywhere, so that nobody misses them), what the background is
-# (bg1 or dk1, then texts are light), and shapes behind everything: form, rectangle in thousandths of the slide, colour,
-# opacity in per cent. Shapes leave the places of the placeholders alone.
+# The designs to choose from: colours in the order of the theme (white words hold 4.5:1 on each accent), fonts for headings
+# and texts (such as have twins of the same widths everywhere, so that nobody misses them), what the background is
+# (bg1 or dk1, then texts are light), shapes behind everything, and the title slide.
+# Shapes: form, rectangle in thousandths of the slide, colour, opacity in per cent. They leave the places of the
+# placeholders and footers alone.
+# Title slides: rectangles of title and subtitle, alignment, colours of title, subtitle and footers (None: the usual ones),
+# and shapes in place of the others.
 DESIGNS = {
-    "Plain": ("000000 FFFFFF 44546A E7E6E6 4472C4 ED7D31 A5A5A5 FFC000 5B9BD5 70AD47 0563C1 954F72",
-              "Calibri Light", "Calibri", False, []),
-    "Harbour": ("12263A FFFFFF 1B4965 E8F1F5 1B6CA8 3AAFA9 F2A65A 7D98A1 C8553D 5E548E 1B6CA8 5E548E",
+    "Plain": ("000000 FFFFFF 44546A E7E6E6 4472C4 BB5908 6B6B6B 946F0A 2F6FA6 43791A 0563C1 954F72",
+              "Calibri Light", "Calibri", False, [],
+              ((69, 180, 862, 400), (69, 640, 862, 200), "l", None, None, None, [("rect", 76, 602, 100, 8, "accent1", 100)])),
+    "Harbour": ("12263A FFFFFF 1B4965 E8F1F5 1B6CA8 08837E AB6402 5F7982 C35039 5E548E 1B6CA8 5E548E",
                 "Calibri", "Calibri", False,
-                [("rect", 0, 0, 34, 1000, "accent1", 100), ("rect", 34, 0, 8, 1000, "accent2", 100)]),
-    "Meadow": ("1F2A1F FFFFFF 2F4B2F EFF4E8 4F8A3D A3B18A E9B44C 6B8F71 9B5D3F 3D6B6B 2E7D32 6D4C41",
+                [("rect", 0, 0, 34, 1000, "accent1", 100), ("rect", 34, 0, 8, 1000, "accent2", 100)],
+                ((100, 180, 800, 400), (100, 620, 800, 200), "l", "bg1", "bg1", "bg1",
+                 [("rect", 0, 0, 1000, 1000, "tx2", 100), ("rect", 0, 0, 34, 1000, "accent1", 100),
+                  ("rect", 34, 0, 8, 1000, "accent2", 100)])),
+    "Meadow": ("161E16 FFFFFF 2F4B2F EFF4E8 478235 6C7954 976D04 5A7D60 9B5D3F 3D6B6B 2E7D32 6D4C41",
                "Cambria", "Calibri", False,
-               [("ellipse", -250, 915, 900, 500, "accent2", 45), ("ellipse", 350, 930, 1000, 500, "accent1", 45)]),
-    "Brick": ("2B2220 FFFFFF 5A2E26 F6EEE9 B5452F E08E45 8D6A5B D9B08C 556B7A 7A8450 B5452F 7A5C61",
+               [("rect", 0, 985, 1000, 15, "accent1", 60), ("rect", 0, 985, 400, 15, "accent2", 60)],
+               ((125, 100, 750, 300), (125, 420, 750, 160), "ctr", None, None, "tx1",
+                [("ellipse", -250, 640, 900, 900, "accent2", 35), ("ellipse", 300, 690, 1100, 900, "accent1", 30),
+                 ("ellipse", -300, 840, 1600, 1000, "bg1", 100), ("ellipse", -300, 840, 1600, 1000, "accent1", 25)])),
+    "Brick": ("2B2220 FFFFFF 5A2E26 F6EEE9 B5452F AF6105 8D6A5B 936D4B 556B7A 5F6A36 B5452F 7A5C61",
               "Cambria", "Calibri", False,
               [("rect", 0, 0, 500, 35, "accent1", 100), ("rect", 500, 0, 300, 35, "accent2", 100),
-               ("rect", 800, 0, 200, 35, "accent4", 100)]),
-    "Orchid": ("241B2F FFFFFF 4A3267 F3EFF8 7B4FA6 C65D9E 5C7AEA F0A868 4FB3BF 9A8C98 5C4AA8 8E5C8E",
+               ("rect", 800, 0, 200, 35, "accent4", 100)],
+              ((69, 120, 862, 400), (69, 640, 862, 200), "l", "bg1", None, None,
+               [("rect", 0, 0, 1000, 560, "accent1", 100), ("rect", 0, 560, 600, 30, "accent2", 100),
+                ("rect", 600, 560, 400, 30, "accent4", 100)])),
+    "Orchid": ("241B2F FFFFFF 4A3267 F3EFF8 7B4FA6 B74F90 506CDB A76520 01818D 6E606C 5C4AA8 8E5C8E",
                "Arial", "Arial", False,
-               [("ellipse", 850, -220, 260, 462, "accent2", 25), ("ellipse", 920, -60, 160, 284, "accent1", 35)]),
-    "Sand": ("3B3428 FFFDF8 6B5B3E F5EEDC B08D57 7C9A92 C97B5A D8B365 8C8474 5F7470 8A6D3B 7C6A6A",
+               [("ellipse", 850, -220, 260, 462, "accent2", 25), ("ellipse", 920, -60, 160, 284, "accent1", 35)],
+               ((69, 180, 560, 400), (69, 620, 560, 200), "l", None, None, None,
+                [("ellipse", 660, -160, 560, 996, "accent2", 25), ("ellipse", 800, 180, 330, 587, "accent1", 35)])),
+    "Sand": ("2A2419 FFFDF8 6B5B3E F5EEDC 8F6E38 537069 AB6040 8A6712 6F6758 5F7470 8A6D3B 7C6A6A",
              "Cambria", "Cambria", False,
-             [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 22, 40, 956, 920, "bg1", 100)]),
-    "Graphite": ("23272E FFFFFF 343A43 D9DEE5 4FA3E0 F2B544 63C29B E36E5D A58BD9 8FA3B8 7FC4F5 C7B2EC",
-                 "Arial", "Arial", True, [("rect", 0, 90, 20, 120, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)]),
-    "Midnight": ("0B1B3A FFFFFF 142C5C D6E2F5 2FA8D8 F7B32B 6DD3A0 F26A6A A78BFA 8CB4E0 7FD0F0 C9B8FF",
+             [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 8, 15, 984, 970, "bg1", 100)],
+             ((125, 200, 750, 330), (125, 590, 750, 180), "ctr", None, None, None,
+              [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 40, 71, 920, 844, "bg1", 100),
+               ("rect", 430, 555, 140, 5, "accent1", 100)])),
+    "Graphite": ("1D2127 FFFFFF 2F353D D9DEE5 207AB5 9A6D06 1A8460 C25041 8167B2 64778A 7FC4F5 C7B2EC",
+                 "Arial", "Arial", True, [("rect", 0, 90, 20, 120, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)],
+                 ((100, 240, 800, 300), (100, 560, 800, 160), "l", None, None, None,
+                  [("rect", 69, 250, 12, 470, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)])),
+    "Midnight": ("0B1B3A FFFFFF 142C5C D6E2F5 057EA7 9A6C03 0A8658 CB464A 8062CD 5278A1 7FD0F0 C9B8FF",
                  "Calibri", "Calibri", True,
-                 [("ellipse", 780, -350, 500, 889, "bg2", 70), ("ellipse", 960, 60, 16, 28, "accent2", 100)]),
-    "Pine": ("10302A FFFFFF 1C4A40 DDEBE4 5CB88F E8C15A 8ED1C4 E28B5E B6C96B 7FA99B 9BE0C4 D7CFA1",
+                 [("ellipse", 780, -350, 500, 889, "bg2", 70), ("ellipse", 960, 60, 16, 28, "accent2", 100)],
+                 ((69, 200, 560, 360), (69, 590, 560, 200), "l", None, None, None,
+                  [("ellipse", 660, 150, 340, 604, "bg2", 100), ("ellipse", 740, 90, 340, 604, "bg1", 100),
+                   ("ellipse", 850, 300, 16, 28, "accent2", 100), ("ellipse", 920, 180, 8, 14, "tx2", 60),
+                   ("ellipse", 800, 520, 8, 14, "tx2", 60)])),
+    "Pine": ("0C2620 FFFFFF 1C4A40 DDEBE4 20845E 907002 3E8075 B15E31 6C7C16 557D70 9BE0C4 D7CFA1",
              "Cambria", "Calibri", True,
-             [("triangle", 820, 780, 140, 220, "bg2", 100), ("triangle", 890, 840, 110, 160, "accent1", 45)]),
-    "Paper": ("222222 FFFFFF 555555 F2F2F2 333333 7F7F7F C0392B A6A6A6 595959 BFBFBF 1F4E79 7F7F7F",
+             [("triangle", 936, 800, 40, 200, "bg2", 100), ("triangle", 956, 860, 44, 140, "accent1", 60)],
+             ((69, 110, 862, 280), (69, 420, 480, 200), "l", None, None, None,
+              [("triangle", 540, 520, 290, 390, "bg2", 60), ("triangle", 700, 440, 300, 470, "accent1", 60),
+               ("triangle", 640, 680, 200, 230, "bg2", 100), ("rect", 0, 908, 1000, 92, "bg2", 100)])),
+    "Paper": ("222222 FFFFFF 555555 F2F2F2 333333 757575 B23327 5F6B73 8A5A44 1F4E79 1F4E79 6B5B73",
               "Times New Roman", "Arial", False,
-              [("rect", 69, 247, 862, 2, "accent1", 100), ("rect", 69, 252, 862, 1, "accent1", 100)]),
+              [("rect", 69, 247, 862, 2, "accent1", 100), ("rect", 69, 252, 862, 1, "accent1", 100)],
+              ((125, 260, 750, 300), (125, 640, 750, 160), "ctr", None, None, None,
+               [("rect", 69, 230, 862, 2, "accent1", 100), ("rect", 69, 235, 862, 1, "accent1", 100),
+                ("rect", 69, 600, 862, 1, "accent1", 100), ("rect", 69, 604, 862, 2, "accent1", 100)])),
 }
 
 
@@ -262,10 +292,10 @@ def tree(parts, geometry=False):
 FOOTERS = [ph("dt", 10, size=half), ph("ftr", 11, size="quarter"), ph("sldNum", 12, size="quarter")]
 
 
-def layout(kind, name, parts):
+def layout(kind, name, parts, footers=FOOTERS):
     kind_attribute = "" if kind == "cust" else f' type="{kind}"'
     return (f'{HEAD}<p:sldLayout {NAMESPACES}{kind_attribute} preserve="1"><p:cSld name="{name}">'
-            f"{tree(parts + FOOTERS)}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sldLayout>")
+            f"{tree(parts + footers)}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sldLayout>")
 
 
 COLOR_MAP = ('<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" '
@@ -354,8 +384,8 @@ def theme():
             f'<a:gs pos="{at}"><a:schemeClr val="phClr">{change}</a:schemeClr></a:gs>'
             for at, change in ((0, first), (100000, second))) + '</a:gsLst><a:lin ang="5400000" scaled="0"/></a:gradFill>')
 
-    fills = place + gradient('<a:lumMod val="110000"/><a:tint val="80000"/>', '<a:lumMod val="105000"/>') + \
-        gradient('<a:lumMod val="102000"/>', '<a:shade val="90000"/>')
+    # They only get darker: white words must stay readable on accents.
+    fills = place + gradient("", '<a:shade val="88000"/>') + gradient('<a:shade val="97000"/>', '<a:shade val="75000"/>')
     lines = "".join(f'<a:ln w="{width}" cap="flat" cmpd="sng" algn="ctr">{place}<a:prstDash val="solid"/>'
                     '<a:miter lim="800000"/></a:ln>' for width in (9525, 12700, 19050))
     none = "<a:effectStyle><a:effectLst/></a:effectStyle>"
@@ -459,9 +489,30 @@ def behind(number, form, x, y, width, height, color, opacity):
             '<a:ln><a:noFill/></a:ln></p:spPr></p:sp>')
 
 
-def design(name, colors, heading, body, is_dark, shapes):
+def title_slide(title_place, subtitle_place, align, title_ink, subtitle_ink, footer_ink, shapes):
+    """The layout of a design's first slide."""
+    def place(thousandths):
+        return tuple(round(part * SLIDE[n % 2] / 1000) for n, part in enumerate(thousandths))
+
+    def colored(ink, usual=""):
+        return text_color(ink) if ink else usual
+
+    heading = ph("ctrTitle", None, place(title_place), text="title", body=' anchor="b"',
+                 styles=f'<a:lvl1pPr algn="{align}"><a:defRPr sz="5400">{colored(title_ink)}</a:defRPr></a:lvl1pPr>')
+    below = ph("subTitle", 1, place(subtitle_place), text="subTitle",
+               styles=levels([24, 20, 18, 16], plain=True).replace('indent="0"', f'indent="0" algn="{align}"')
+               .replace('sz="2400"/>', f'sz="2400">{colored(subtitle_ink, MUTED)}</a:defRPr>'))
+    footers = [dict(part, styles=f'<a:lvl1pPr><a:defRPr>{colored(footer_ink)}</a:defRPr></a:lvl1pPr>' if footer_ink else "")
+               for part in FOOTERS]
+    return (layout("title", "Title Slide", [heading, below], footers)
+            .replace(' preserve="1"', ' showMasterSp="0" preserve="1"', 1)
+            .replace("</p:grpSpPr>", "</p:grpSpPr>" + "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes)), 1))
+
+
+def design(name, colors, heading, body, is_dark, shapes, title_look):
     """The blank document in other clothes."""
     parts = blank_document(has_lines=True)
+    parts["ppt/slideLayouts/slideLayout1.xml"] = title_slide(*title_look)
     look = parts["ppt/theme/theme1.xml"].replace('name="Vyn"', f'name="{name}"')
     for (role, usual), color in zip(COLORS, colors.split()):
         look = look.replace(f'<a:{role}><a:srgbClr val="{usual}"/>', f'<a:{role}><a:srgbClr val="{color}"/>')
@@ -500,10 +551,13 @@ def main():
     objects = {"theme.xml": theme(), "slideMaster.xml": slide_master(),
                "notesMaster.xml": notes_master(), "handoutMaster.xml": handout_master()}
     for file, kind, name, parts in LAYOUTS:
-        objects[f"Slide Layout/{file}.xml"] = layout(kind, name, parts)
+        # Without lines: old files, too, take these layouts.
+        objects[f"Slide Layout/{file}.xml"] = layout(kind, name, [part for part in parts if isinstance(part, dict)])
     for name, content_ in objects.items():
         (OBJECTS / name).write_text(content_, encoding="utf-8")
-    files = {"newfile.pptx": blank_document()}
+    first = blank_document()
+    files = {"newfile.pptx": first, "vyn/Designs/Vyn.potx": dict(  # so that people find the way back
+        first, **{"[Content_Types].xml": first["[Content_Types].xml"].replace("presentation.main", "template.main")})}
     files.update({f"vyn/Designs/{name}.potx": design(name, *look) for name, look in DESIGNS.items()})
     (TEMPLATES / "vyn" / "Designs").mkdir(parents=True, exist_ok=True)
     for file, parts in files.items():

@@ -120,7 +120,7 @@ static int64_t freeAxisId(const Node &plot)
 }
 
 // Faint lines let the page through: so they are faint on dark ones, too.
-static const QByteArray kSoftText = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr>",
+static const QByteArray kSoftText = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"75000\"/><a:lumOff val=\"25000\"/></a:schemeClr>",
                         kSoftLine = "<a:schemeClr val=\"tx1\"><a:alpha val=\"15000\"/></a:schemeClr>";
 
 static Node *addAxis(Node &plot, const char *name, int64_t id, int64_t crossed, const char *side, bool isHidden, bool hasGrid)

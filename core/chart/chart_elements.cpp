@@ -441,12 +441,12 @@ void applyStyle(Node &root, int number)
         enum Fill { Solid, Shaded, Outlined } fill;
         int gap, overlap;
     };
-    static constexpr char soft[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr>",
+    static constexpr char soft[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"75000\"/><a:lumOff val=\"25000\"/></a:schemeClr>",
                           faint[] = "<a:schemeClr val=\"tx1\"><a:alpha val=\"15000\"/></a:schemeClr>",
                           white[] = "<a:schemeClr val=\"bg1\"/>", pale[] = "<a:schemeClr val=\"bg1\"><a:lumMod val=\"95000\"/></a:schemeClr>",
                           dark[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"75000\"/><a:lumOff val=\"25000\"/></a:schemeClr>",
                           dim[] = "<a:schemeClr val=\"bg1\"><a:alpha val=\"25000\"/></a:schemeClr>",
-                          tint[] = "<a:schemeClr val=\"accent1\"><a:lumMod val=\"20000\"/><a:lumOff val=\"80000\"/></a:schemeClr>",
+                          tint[] = "<a:schemeClr val=\"accent1\"><a:alpha val=\"15000\"/></a:schemeClr>",
                           deep[] = "<a:schemeClr val=\"tx2\"/>";
     static constexpr Style styles[StyleCount] = {
         { nullptr, soft, faint, Style::Solid, 120, -10 },
@@ -489,14 +489,16 @@ void applyStyle(Node &root, int number)
             if (series->find("c:spPr"))
                 owners.push_back(series);
             for (Node *owner : owners) {
-                // The colour is the first one that the old look names.
+                // The colour is the first one that the old look names, but not how much of it that look let through.
                 const Node *at = owner->find("c:spPr");
                 const Node *color = nullptr;
                 for (const char *path : { "a:solidFill", "a:gradFill/a:gsLst/a:gs", "a:ln/a:solidFill" })
                     color = color || !at || !at->find(path) || at->find(path)->children().empty() ? color : at->find(path)->children().front().get();
                 if (!color)
                     continue;
-                const QByteArray markup = color->toFragment();
+                const std::unique_ptr<Node> opaque = color->clone();
+                opaque->remove("a:alpha");
+                const QByteArray markup = opaque->toFragment();
                 const auto with = [&markup](const QByteArray &change) {
                     const int end = markup.lastIndexOf("</"), empty = markup.lastIndexOf("/>");
                     const QByteArray name = markup.mid(1, markup.indexOf(' ') - 1);

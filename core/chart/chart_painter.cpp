@@ -1,8 +1,8 @@
 #include "core/chart/chart_painter.h"
 
+#include "core/drawing/contrast.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/fill_painter.h"
-#include "core/drawing/light.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
 #include "core/text/fonts.h"
@@ -94,16 +94,6 @@ void finish(TxCharFormat &format, const SceneText::Run &run, IThemeAgent *theme,
 int alignmentOf(char side)
 {
     return side == 'l' ? TxAlignLeft : side == 'r' ? TxAlignRight : TxAlignCenter;
-}
-
-/// From 1 for equal colours to 21 for black on white.
-double contrast(const QColor &a, const QColor &b)
-{
-    const auto light = [](const QColor &color) {
-        return 0.2126 * toLinear(color.redF()) + 0.7152 * toLinear(color.greenF()) + 0.0722 * toLinear(color.blueF()) + 0.05;
-    };
-    const double first = light(a), second = light(b);
-    return std::max(first, second) / std::min(first, second);
 }
 
 /// Words on a bar or slice take the page's colour, or that of its texts, where their own would hardly be seen.

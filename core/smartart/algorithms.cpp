@@ -48,11 +48,22 @@ QSizeF naturalSize(const Box &box)
 /// Whether one side follows from the other, so that both shrink together.
 bool keepsForm(const Box &box)
 {
-    return box.parameter("ar", "0").toDouble() > 0 || std::any_of(box.constraints.begin(), box.constraints.end(), [](const Element *constraint) {
-        const QString type = constraint->attribute("type"), reference = constraint->attribute("refType"), reach = constraint->attribute("for");
+    const auto tells = [](const Element *constraint, auto &&isOwn) {
+        const QString type = constraint->attribute("type"), reference = constraint->attribute("refType");
         const auto isSide = [](const QString &each) { return each == QLatin1String("w") || each == QLatin1String("h"); };
-        return isSide(type) && isSide(reference) && type != reference && (reach.isEmpty() || reach == QLatin1String("self"));
-    });
+        return isSide(type) && isSide(reference) && type != reference && isOwn(*constraint);
+    };
+    const auto ofItself = [](const Element &constraint) {
+        const QString reach = constraint.attribute("for");
+        return reach.isEmpty() || reach == QLatin1String("self");
+    };
+    const auto ofTheLine = [&box](const Element &constraint) {
+        return constraint.attribute("for") == QLatin1String("ch") && constraint.attribute("refFor") == QLatin1String("ch")
+            && constraint.attribute("forName") == box.name && constraint.attribute("refForName") == box.name;
+    };
+    return box.parameter("ar", "0").toDouble() > 0
+        || std::any_of(box.constraints.begin(), box.constraints.end(), [&](const Element *own) { return tells(own, ofItself); })
+        || (box.parent && std::any_of(box.parent->constraints.begin(), box.parent->constraints.end(), [&](const Element *own) { return tells(own, ofTheLine); }));
 }
 
 /// Millimetres within which two lengths are the same.

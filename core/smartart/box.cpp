@@ -172,10 +172,12 @@ double Box::value(const QString &type) const
     if (own != values.end())
         return *own;
     double known = 0;
+    // Two sides tell a size, too.
+    double near = 0, far = 0;
     if (type == QLatin1String("w"))
-        return parent ? parent->value(type) : 0;
+        return has(values, "l", &near) && has(values, "r", &far) ? std::max(0.0, far - near) : parent ? parent->value(type) : 0;
     if (type == QLatin1String("h"))
-        return parent ? parent->value(type) : 0;
+        return has(values, "t", &near) && has(values, "b", &far) ? std::max(0.0, far - near) : parent ? parent->value(type) : 0;
     if (type == QLatin1String("l"))
         return edge(*this, "l", "r", "ctrX", "w");
     if (type == QLatin1String("t"))

@@ -53,9 +53,9 @@ constexpr ColorSet kColorSets[] = {
     { "range3", "From the Third to the Fourth Color", "colorful", "accent3 accent4", false, "span" },
     { "range4", "From the Fourth to the Fifth Color", "colorful", "accent4 accent5", false, "span" },
     { "range5", "From the Fifth to the Sixth Color", "colorful", "accent5 accent6", false, "span" },
-    { "dark", "Dark", "mainScheme", "dk2", false },
-    { "outline", "Outlines", "mainScheme", "dk1", true },
-    { "darkOutline", "Dark Outlines", "mainScheme", "dk2", true },
+    { "dark", "Dark", "mainScheme", "tx2", false },
+    { "outline", "Outlines", "mainScheme", "tx1", true },
+    { "darkOutline", "Dark Outlines", "mainScheme", "tx2", true },
     { "accent2", "Second Color", "accent2", "accent2", false },
     { "outline2", "Outlines in the Second Color", "accent2", "accent2", true },
     { "shades2", "Shades of the Second Color", "accent2", "accent2 accent2:tint:40", false, "span" },
@@ -106,29 +106,30 @@ Element label(const QString &name, Role role, const ColorSet &set)
         return all;
     };
     const auto one = [](const char *kind, Element color) { return Element(kind, { { "meth", "repeat" } }, { std::move(color) }); };
-    const QString light = QStringLiteral("lt1"), dark = QStringLiteral("dk1");
+    const QString light = QStringLiteral("lt1"), ground = QStringLiteral("bg1"), words = QStringLiteral("tx1");
     const bool isHollow = set.isOutlined && role == Solid;
-    Element fill, line, text = one("dgm:txFillClrLst", colorElement(isHollow || role != Solid ? dark : light));
+    Element fill, line, text = one("dgm:txFillClrLst", colorElement(role == Solid && !isHollow ? light : words));
+    // What is paler than the set's colour mixes it with the slide's own ground, be that light or dark.
     switch (isHollow ? Light : role) {
     case Solid:
         fill = list("dgm:fillClrLst");
         line = one("dgm:linClrLst", colorElement(light));
         break;
     case Arrow:
-        fill = list("dgm:fillClrLst", "a:tint", 60000);
-        line = list("dgm:linClrLst", "a:tint", 60000);
+        fill = list("dgm:fillClrLst", "a:alpha", 60000);
+        line = list("dgm:linClrLst", "a:alpha", 60000);
         break;
     case Line:
         fill = list("dgm:fillClrLst");
         line = list("dgm:linClrLst");
         break;
     case Light:
-        fill = one("dgm:fillClrLst", colorElement(light));
+        fill = one("dgm:fillClrLst", colorElement(ground));
         line = list("dgm:linClrLst");
         break;
     case Ground:
-        fill = list("dgm:fillClrLst", "a:tint", 30000);
-        line = list("dgm:linClrLst", "a:tint", 30000);
+        fill = list("dgm:fillClrLst", "a:alpha", 30000);
+        line = list("dgm:linClrLst", "a:alpha", 30000);
         break;
     case Glass:
         fill = list("dgm:fillClrLst", "a:alpha", 50000);
@@ -136,7 +137,7 @@ Element label(const QString &name, Role role, const ColorSet &set)
         break;
     case Words:
         fill = one("dgm:fillClrLst", colorElement(light, "a:alpha", 0));
-        line = one("dgm:linClrLst", colorElement(dark, "a:alpha", 0));
+        line = one("dgm:linClrLst", colorElement(words, "a:alpha", 0));
         break;
     }
     return Element("dgm:styleLbl", { { "name", name } },
@@ -170,7 +171,7 @@ constexpr QuickStyle kQuickStyles[] = {
     { "flat", "Flat", "simple", 2, 1, 0, false },
     { "plain", "Without Lines", "simple", 0, 1, 0, false },
     { "soft", "Shaded", "simple", 0, 2, 1, false },
-    { "strong", "Strong", "simple", 0, 3, 2, false },
+    { "strong", "Strong", "simple", 0, 3, 3, false },
     { "raised", "Raised", "3D", 0, 1, 0, true },
 };
 

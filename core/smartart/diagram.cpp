@@ -112,7 +112,7 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size)
     const Element layout = Element::parse(parts.layout), colors = Element::parse(parts.colors), style = Element::parse(parts.style);
     if (size.isEmpty() || layout.isNull() || !model.read(parts.data))
         return {};
-    const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"));
+    const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"), Overflow::Shrinks);
     return drawingOf(placed, { colors, style, {} }).document();
 }
 

@@ -1,6 +1,7 @@
 #include "core/smartart/drawing_markup.h"
 
 #include "core/base/units.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/markup/dml.h"
 #include "core/smartart/diagram_styles.h"
@@ -255,6 +256,8 @@ private:
                 line.children.push_back(Element("a:noFill"));
             else if (!ink.isNull())
                 line.children.push_back(Element("a:solidFill", {}, { ink }));
+            if (!isPlain && isLostWithoutLine())
+                line.set("w", whole(1.5 * EmuPerPoint));
             if (isLine() && m_shape.hasArrow)
                 line.children.push_back(Element("a:tailEnd", { { "type", "arrow" } }));
             if (!line.children.empty())
@@ -319,7 +322,50 @@ private:
     {
         const Element *style = m_style ? m_style->child("dgm:style") : nullptr;
         const Element *line = style ? style->child("a:lnRef") : nullptr;
-        return !line || line->integer("idx") > 0;
+        return !line || line->integer("idx") > 0 || isLostWithoutLine();
+    }
+
+    /// Whether a style without lines meets a shape that has the colour of the slide.
+    bool isLostWithoutLine() const
+    {
+        constexpr double Seen = 1.2;
+        const Element *style = m_style ? m_style->child("dgm:style") : nullptr, *line = style ? style->child("a:lnRef") : nullptr;
+        const QColor inside = seen(color("dgm:fillClrLst")), ground = colorNamed("bg1"), ink = seen(color("dgm:linClrLst"));
+        return line && !line->integer("idx") && inside.isValid() && ink.isValid() && contrast(inside, ground) < Seen && contrast(ink, ground) >= Seen;
+    }
+
+    QColor colorNamed(const char *name) const
+    {
+        return m_looks.colorOf ? m_looks.colorOf(Element("a:schemeClr", { { "val", name } })) : QColor();
+    }
+
+    /// A colour as it looks on the slide. Invalid without a theme.
+    QColor seen(const Element &markup) const
+    {
+        const QColor color = m_looks.colorOf && !markup.isNull() ? m_looks.colorOf(markup) : QColor(), ground = colorNamed("bg1");
+        if (!color.isValid() || !ground.isValid())
+            return {};
+        const auto mixed = [&](double above, double below) { return above * color.alphaF() + below * (1 - color.alphaF()); };
+        return QColor::fromRgbF(mixed(color.redF(), ground.redF()), mixed(color.greenF(), ground.greenF()), mixed(color.blueF(), ground.blueF()));
+    }
+
+    /// Words in our own colours are dark on light shapes and light on dark ones. Other sets keep what their authors chose.
+    Element readable(const Element &ink) const
+    {
+        const Element *own = this->own({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" });
+        const Element fill = !own ? color("dgm:fillClrLst") : own->name == "a:solidFill" && !own->children.empty() ? own->children.front() : Element();
+        // The theme's richer fills get darker towards the lower edge.
+        const QColor inside = seen(fill).darker(hasThemeFill() ? 108 : 100), usual = seen(ink);
+        if (!m_looks.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")) || !inside.isValid() || !usual.isValid())
+            return ink;
+        const bool isOpaque = m_looks.colorOf(fill).alpha() == 255;
+        const auto named = [](const char *name) { return Element("a:schemeClr", { { "val", name } }); };
+        const Element black("a:srgbClr", { { "val", "000000" } }); // for colours between light and dark
+        for (const Element &each : { ink, named(isOpaque ? "dk1" : "tx1"), named(isOpaque ? "lt1" : "bg1"), black }) {
+            if (contrast(inside, seen(each)) >= ReadableContrast)
+                return each;
+        }
+        return Element("a:srgbClr", { { "val", "FFFFFF" } });
     }
 
     void colorStyle(Element &style) const
@@ -331,7 +377,7 @@ private:
         Element *font = style.child("a:fontRef");
         if (!font || ink.isNull())
             return;
-        font->children = { std::move(ink) };
+        font->children = { m_old.isNull() ? readable(ink) : std::move(ink) };
     }
 
     Element text() const

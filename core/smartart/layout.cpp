@@ -69,10 +69,10 @@ public:
             add(*child, index, next++);
     }
 
-    Layout finish(const Box &root)
+    Layout finish(const Box &root, Overflow overflow)
     {
         joinTexts();
-        if (m_isChanged)
+        if (!m_changes.isEmpty() && overflow == Overflow::Shrinks)
             fitInto(root.place);
         paint(root);
         // Some lie further down or up than their place says.
@@ -93,12 +93,24 @@ private:
     /// Shapes that somebody enlarged or moved out of the diagram make all of it smaller.
     void fitInto(const QRectF &area)
     {
-        QRectF all;
-        for (const LaidShape &shape : m_layout.shapes) {
+        const auto seenPlace = [](const LaidShape &shape) {
             const QPointF middle = shape.place.center();
-            const QTransform turn = QTransform::fromTranslate(-middle.x(), -middle.y()) * QTransform().rotate(shape.rotation) * QTransform::fromTranslate(middle.x(), middle.y());
+            return (QTransform::fromTranslate(-middle.x(), -middle.y()) * QTransform().rotate(shape.rotation) * QTransform::fromTranslate(middle.x(), middle.y())).mapRect(shape.place);
+        };
+        QRectF all;
+        for (LaidShape &shape : m_layout.shapes) {
+            const QRectF place = seenPlace(shape);
+            // One that would lie far away comes back to the edge, or nobody could read the others.
+            const QRectF around = area.adjusted(-area.width() / 2, -area.height() / 2, area.width() / 2, area.height() / 2);
+            if (shape.isSeen && !around.contains(place)) {
+                const QPointF back(std::clamp(place.left(), area.left(), std::max(area.left(), area.right() - place.width())),
+                    std::clamp(place.top(), area.top(), std::max(area.top(), area.bottom() - place.height())));
+                shape.place.translate(back - place.topLeft());
+                if (!shape.textPlace.isNull())
+                    shape.textPlace.translate(back - place.topLeft());
+            }
             if (shape.isSeen)
-                all |= turn.mapRect(shape.place);
+                all |= seenPlace(shape);
         }
         constexpr double Much = 1.02;
         if (all.isEmpty() || (all.width() <= area.width() * Much && all.height() <= area.height() * Much && area.adjusted(-1, -1, 1, 1).contains(all)))
@@ -185,16 +197,20 @@ private:
             return;
         }
         const QString form = box.shape ? box.shape->attribute("type") : QString();
-        if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("conn") || box.shape->boolean("hideGeom"))
+        const bool isUpright = box.parameter("autoTxRot", "upr") != QLatin1String("none");
+        if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("conn") || box.shape->boolean("hideGeom")) {
+            if (isUpright)
+                shape.rotation = box.rotation; // words alone don't turn with a form that nobody sees
             return;
+        }
         shape.form = form;
         // Shapes are drawn upright and turned afterwards: what lies on its side has its sides swapped, but not its text.
         if (liesOnSide(box.shape->number("rot")) && !shape.place.isNull()) {
-            if (box.parameter("autoTxRot", "upr") != QLatin1String("none"))
+            if (isUpright)
                 shape.textPlace = shape.place;
             shape.place = transposed(shape.place);
         }
-        if (box.parameter("autoTxRot", "upr") != QLatin1String("none"))
+        if (isUpright)
             shape.textRotation = -box.shape->number("rot");
         const Element *adjustments = box.shape->child("dgm:adjLst");
         for (const Element &adjustment : adjustments ? adjustments->children : std::vector<Element>()) {
@@ -266,12 +282,13 @@ private:
         const QPointF shift((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * size.width(),
             (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * size.height());
         const double wider = part("custScaleX", 1), higher = part("custScaleY", 1);
-        m_isChanged |= !shift.isNull() || wider != 1 || higher != 1;
         const auto changed = [&](const QRectF &place) {
             const QPointF middle = seen.center() + shift, from = place.center() - seen.center();
             const QSizeF wanted(place.width() * wider, place.height() * higher);
             return QRectF(middle + QPointF(from.x() * wider, from.y() * higher) - QPointF(wanted.width(), wanted.height()) / 2, wanted);
         };
+        if (!shift.isNull() || wider != 1 || higher != 1)
+            m_changes.insert(shape.point.attribute("modelId"), { seen, changed(seen) });
         shape.place = isOnSide ? transposed(changed(seen)) : changed(seen);
         if (!shape.textPlace.isNull())
             shape.textPlace = changed(shape.textPlace);
@@ -287,10 +304,18 @@ private:
             LaidShape &text = shapes[i], &form = shapes[i - 1];
             if (!text.form.isEmpty() || text.texts.empty() || form.form.isEmpty() || !form.texts.empty()
                 || form.parent != text.parent || form.item != text.item || form.isTransition
-                || !form.place.intersects(text.place))
+                || !placeBefore(form).intersects(placeBefore(text)))
                 continue;
             if (shownBy(form) != shownBy(text))
                 continue;
+            // Words that people left alone go along with their form.
+            const auto change = m_changes.constFind(form.point.attribute("modelId"));
+            if (change != m_changes.constEnd() && !change->first.isEmpty() && !m_changes.contains(text.point.attribute("modelId"))) {
+                const auto &[before, after] = *change;
+                const double wider = after.width() / before.width(), higher = after.height() / before.height();
+                text.place = QRectF(after.left() + (text.place.left() - before.left()) * wider, after.top() + (text.place.top() - before.top()) * higher,
+                    text.place.width() * wider, text.place.height() * higher);
+            }
             form.textPlace = text.place;
             form.texts = std::move(text.texts);
             form.fontSize = text.fontSize;
@@ -304,6 +329,8 @@ private:
             text.isSeen = false;
         }
     }
+
+    QRectF placeBefore(const LaidShape &shape) const { return m_changes.value(shape.point.attribute("modelId"), { shape.place, {} }).first; }
 
     QStringList shownBy(const LaidShape &shape) const
     {
@@ -329,13 +356,13 @@ private:
     QHash<QString, int> m_counts, m_places, m_shownTimes;
     QSet<QString> m_used;
     QHash<const Box *, int> m_indexes;
-    bool m_isChanged = false; ///< by people
+    QHash<QString, std::pair<QRectF, QRectF>> m_changes; ///< of places by people: before and after
     QHash<int, int> m_offsets;
 };
 
 }
 
-Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font)
+Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow)
 {
     const PointAxes axes(model);
     const std::unique_ptr<Box> root = makeBoxes(model, axes, definition);
@@ -348,7 +375,7 @@ Layout arrange(const DataModel &model, const Element &definition, const QSizeF &
     LayoutWriter writer(axes, definition.attribute("uniqueId"));
     writer.count(*root);
     writer.add(*root, -1, 0);
-    return writer.finish(*root);
+    return writer.finish(*root, overflow);
 }
 
 }

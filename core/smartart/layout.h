@@ -48,7 +48,11 @@ struct Layout {
     std::vector<Element> connections; ///< dgm:cxn between points and shapes
 };
 
+/// What people enlarged or moved may reach out of the diagram as they left it. Where a file has no drawing, nobody can
+/// tell how they left it, and all of it gets smaller.
+enum class Overflow { Allowed, Shrinks };
+
 /// The model must outlive the layout. Fonts: the family of the theme's body text.
-Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font);
+Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow = Overflow::Allowed);
 
 }

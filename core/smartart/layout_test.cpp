@@ -79,6 +79,18 @@ TEST(DiagramLayout, survivesNonsense)
     EXPECT_TRUE(arrange(model, Element::parse("<broken"), { 100, 50 }, "Arial").shapes.empty());
 }
 
+TEST(DiagramLayout, twoSidesTellASize)
+{
+    DataModel model;
+    model.root.children.push_back(Item::create("word"));
+    const Layout layout = arrange(model,
+        definition("<alg type=\"composite\"/><constrLst><constr type=\"l\" for=\"ch\"/><constr type=\"r\" for=\"ch\" refType=\"w\" fact=\"0.5\"/>"
+                   "<constr type=\"t\" for=\"ch\" refType=\"h\" fact=\"0.25\"/><constr type=\"b\" for=\"ch\" refType=\"h\"/></constrLst>"
+                   "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"><alg type=\"tx\"/><shape type=\"rect\"/><presOf axis=\"self\"/></layoutNode></forEach>"),
+        { 100, 40 }, "Arial");
+    EXPECT_EQ(QRectF(0, 10, 50, 30), layout.shapes.back().place);
+}
+
 /// Points that form a ring, or stand in two places, are read once.
 TEST(DiagramData, readsPointsOnce)
 {

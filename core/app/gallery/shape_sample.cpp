@@ -15,7 +15,7 @@ namespace {
 struct SampleModel : DefaultRenderModel {
     const KShapeSample &sample;
     QSizeF size;
-    SchemeColorInterpreter scheme = activeColorScheme();
+    SchemeColorInterpreter scheme = activeColorScheme().withPhColor(Color(Color::Accent1)); ///< for styles of a theme
 
     SampleModel(const KShapeSample &sample, const QSizeF &size)
         : sample(sample)

@@ -100,7 +100,7 @@ private:
     {
         const QDateTime changed = file.lastModified();
         const qint64 days = changed.daysTo(QDateTime::currentDateTime());
-        const QString time = QLocale().toString(changed.time(), QLocale::ShortFormat);
+        const QString time = QLocale().toString(changed.time(), QLocale().timeFormat(QLocale::ShortFormat).remove(QStringLiteral(":ss")));
         return !changed.isValid() ? QString()
             : days == 0           ? KxFileMenuWidget::tr("Today, %1").arg(time)
             : days == 1           ? KxFileMenuWidget::tr("Yesterday, %1").arg(time)

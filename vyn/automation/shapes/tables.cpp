@@ -4,6 +4,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/drawing/theme_agent.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -18,6 +19,21 @@ bool isTableSize(int rows, int columns)
 {
     constexpr int MostLines = 75;
     return rows >= 1 && columns >= 1 && rows <= MostLines && columns <= MostLines;
+}
+
+/// The one that somebody made the usual one, else what suits the slide.
+static QByteArray styleForNewTables(ISlideBase *page)
+{
+    int index = -1;
+    if (page)
+        page->getPresentation()->getDefaultTableStyle(&index);
+    const objtable::TableStylePtr chosen = objtable::TableStyleManager::at(index);
+    if (chosen && chosen->id != objtable::TableStyleManager::Default)
+        return chosen->id;
+    IThemeAgent *theme = page ? page->getThemeAgent() : nullptr;
+    const auto light = [theme](Color::SchemeColor color) { return Color(color).toRgb(theme->colorInterpreter()).lightnessF(); };
+    const bool isDark = theme && light(Color::Background1) < light(Color::Text1);
+    return isDark ? objtable::TableStyleManager::DefaultOnDark : objtable::TableStyleManager::Default;
 }
 
 AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place)
@@ -41,11 +57,7 @@ AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int colum
     }
     auto *table = adopt<objtable::TableGraphic>(frame, new objtable::TableGraphic);
     table->setOptions(objtable::NewTableOptions);
-    int index = -1;
-    if (const ISlideBase *page = getSlideBase(frame))
-        const_cast<ISlideBase *>(page)->getPresentation()->getDefaultTableStyle(&index);
-    const objtable::TableStylePtr style = objtable::TableStyleManager::at(index);
-    table->setStyle(style ? style->id : QByteArray(objtable::TableStyleManager::Default));
+    table->setStyle(styleForNewTables(const_cast<ISlideBase *>(getSlideBase(frame))));
     table->initialize(rows, columns, frame->extents().toSize());
     // Empty cells are as high as a line of their text, as they are when the file is opened again.
     for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))

@@ -9,6 +9,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/start_page.h"
 
 #include <QSet>
 #include <QShortcut>
@@ -86,6 +87,19 @@ void KxVynMainWindow::showChrome(bool tabs, bool pages)
         header->setTitleMode(!pages, false);
         header->setTabbarVisible(pages, false);
     }
+}
+
+/// It does without the ribbon's pages, none of which has anything to work on, and without tabs of documents.
+void KxVynMainWindow::showStartPage(bool isShown)
+{
+    getMdiArea()->setDocTabbarVisible(!isShown);
+    if (KRbTabWidget *header = headerBar()) {
+        const QString folded = QStringLiteral("RibbonFoldedBeforeStartPage");
+        if (isShown)
+            setLastState(folded, header->subTabBar()->status() == KRbSubTabBar::Folded);
+        header->setNeatMode(isShown || lastState(folded), false);
+    }
+    m_startPage->setVisible(isShown);
 }
 
 // The user's own choice of panes stands for when the document leaves the mode.

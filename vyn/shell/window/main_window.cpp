@@ -161,10 +161,10 @@ void KxVynMainWindow::onDocumentsChanged()
     }
     if (empty && m_hadDocument && !m_closing && !m_startPage)
         m_startPage = new KxStartPage(this, getMdiArea()->viewport());
-    if (m_startPage)
-        m_startPage->setVisible(empty && !m_closing);
     updateTitle();
     followDisplayMode();
+    if (m_startPage && m_startPage->isHidden() == (empty && !m_closing))
+        showStartPage(empty && !m_closing);
 }
 
 void KxVynMainWindow::offerDocuments()

@@ -90,6 +90,7 @@ private:
     void followDisplayMode();
     void updateStatusBar();
     void showChrome(bool tabs, bool pages);
+    void showStartPage(bool isShown);
     void applyTaskPane(int mode);
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;

@@ -2,6 +2,7 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/gallery_view.h"
 #include "core/app/style/skin.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
@@ -11,6 +12,8 @@
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QPushButton>
+
+constexpr int WidthOfChoices = 24 + 5 * 192;
 
 KxStartPage::KxStartPage(KxMainWindow *window, QWidget *parent)
     : QWidget(parent)
@@ -50,26 +53,35 @@ void KxStartPage::showEvent(QShowEvent *event)
         designs->beforePopup();
         m_designs = designs->createExtendedWidget(this);
         m_designs->setContentsMargins(px(24), 0, 0, 0);
-        m_designs->setMaximumWidth(px(24) + px(5 * 192)); // two rows of five
-        m_designs->setMinimumHeight(px(112 + 40)); // one where there is little room
-        m_designs->setMaximumHeight(px(2 * 112 + 40));
+        m_designs->setMaximumWidth(px(WidthOfChoices));
         m_choices->addWidget(m_designs);
         m_designs->show();
     }
     if (KCommand *recent = m_window->commands()->findCommand(QStringLiteral("RecentFiles"))) {
         m_recent = recent->requestWidget(this, KCommand::ExtendedWidget);
         m_choices->addWidget(m_recent, 1);
-        m_recent->setMaximumWidth(px(24) + px(5 * 192));
+        m_recent->setMaximumWidth(px(WidthOfChoices));
         m_recent->show();
     }
-    setGeometry(parentWidget()->rect());
+    arrange();
     QWidget::showEvent(event);
+}
+
+void KxStartPage::arrange()
+{
+    setGeometry(parentWidget()->rect());
+    const auto *view = m_designs ? m_designs->findChild<KGalleryView *>() : nullptr;
+    if (!view)
+        return;
+    constexpr int Buttons = 170 + 3 * 32, Files = 260, Least = 170;
+    const int wanted = view->heightForWidth(qMin(px(WidthOfChoices - 24), width() - px(Buttons))) + px(8);
+    m_designs->setFixedHeight(qBound(px(Least), height() - px(Files), qMax(px(Least), wanted)));
 }
 
 bool KxStartPage::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == parentWidget() && event->type() == QEvent::Resize)
-        setGeometry(parentWidget()->rect());
+        arrange();
     return QWidget::eventFilter(watched, event);
 }
 

@@ -19,6 +19,9 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    /// All designs at once where there is room for them and some recent files.
+    void arrange();
+
     KxMainWindow *m_window;
     QVBoxLayout *m_choices;
     QPointer<QWidget> m_designs, m_recent; ///< made anew at each showing

@@ -98,6 +98,8 @@ TableStylePtr readTableStyle(dml::ReadContext &);
 namespace TableStyleManager {
 /// What new tables get, and what tables look like that name no style.
 constexpr char Default[] = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
+/// The same on dark slides, where that one would glare: lines and faint bands.
+constexpr char DefaultOnDark[] = "{3B4B98B0-60AC-42C2-AFA5-B58CD77FA1E5}";
 constexpr char Plain[] = "{5940675A-B579-460E-94D1-54222C63F5DA}";
 
 /// One that every presentation knows; null for others.

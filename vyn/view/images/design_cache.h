@@ -17,6 +17,7 @@ class KDesignsCache {
 public:
     /// A slide, layout or master, as it is now. S_FALSE when there is a picture already.
     HRESULT AddDesign(ISlideBase *page, const QString &name, int key, const QSize &pixels);
+    void addPicture(const QString &name, int key, const QImage &picture) { m_pictures.insert({ name, key }, picture); }
     bool hasDesign(const QString &name, int key) const { return m_pictures.contains({ name, key }); }
     /// In the middle of the rectangle, as large as fits. Without colour it looks switched off.
     HRESULT DrawPicture(zpt::PainterExt *painter, const QString &name, int key, const QRectF &rect, bool inColor) const;

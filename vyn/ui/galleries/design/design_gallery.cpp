@@ -32,6 +32,7 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QPainter>
+#include <QSet>
 
 using zbase::tv_stdptr;
 
@@ -86,21 +87,24 @@ public:
         menu->addMark(KAbstractListCommand::Separator);
         menu->addSubCommand(new LargePreviewsCommand(static_cast<KxVynDesignModel *>(model), menu->host(), menu));
     }
-    QSize sizeHint(ViewType) const override { return { px(width() + 8), px(width() * 4 / 7 + 8) }; }
+    QSize sizeHint(ViewType) const override { return { px(width() + 8), px(width() * 4 / 7 + 8 + nameHeight()) }; }
 
 protected:
-    int width() const { return static_cast<KxVynDesignModel *>(model())->showsLargePreviews() ? Large : Usual; }
+    bool isLarge() const { return static_cast<KxVynDesignModel *>(model())->showsLargePreviews(); }
+    int width() const { return isLarge() ? Large : Usual; }
+    /// Small ones tell their names when the pointer rests on them.
+    int nameHeight() const { return isLarge() ? 20 : 0; }
     QRect placeIn(const QRect &rect) const
     {
         QRect place(QPoint(), pictureSize(px(width())).scaled(px(width()), px(width() * 4 / 7), Qt::KeepAspectRatio));
-        place.moveCenter(rect.center());
+        place.moveCenter(rect.adjusted(0, 0, 0, -px(nameHeight())).center());
         return place;
     }
     /// Of its title slide.
     void addPicture(KDesignsCache &pictures, IMaster *design, const QString &name, int key) const
     {
         ISlideBase *shown = design && design->followLayoutCount() ? static_cast<ISlideBase *>(design->followLayout(0)) : design;
-        pictures.AddDesign(shown, name, key, pictureSize(px(width())) * qApp->devicePixelRatio());
+        pictures.addPicture(name, key, shown ? designSample(shown, pictureSize(px(width())) * qApp->devicePixelRatio()) : QImage());
     }
     void drawPicture(QPainter *painter, const QRect &rect, const KDesignsCache &pictures, const QString &name, int key) const
     {
@@ -109,6 +113,8 @@ protected:
         zpt::PainterExt picture(painter);
         pictures.DrawPicture(&picture, name, key, place, true);
         KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+        if (isLarge())
+            KDrawHelpFunc::drawColorText(painter, QRect(place.left(), place.bottom() + px(2), place.width(), px(nameHeight())), Qt::AlignCenter, text(), KAppSkin::instance()->colors().text);
     }
 };
 
@@ -268,13 +274,19 @@ bool KxVynDesignModel::prepareItems()
     for (int i = 0; i < used.size(); ++i)
         addElement(new KxVynUsingDesignItem(this, used[i], i));
     KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
-    const auto add = [this](const QString &title, KVDesignTemplatePool::Category category, const std::vector<KVDesignTemplate *> &templates) {
+    QSet<KVDesignTemplate *> offered; // each of them once
+    const auto add = [&](const QString &title, KVDesignTemplatePool::Category category, const std::vector<KVDesignTemplate *> &templates) {
         if (!templates.empty())
             addHeader(title);
-        for (size_t i = 0; i < templates.size(); ++i)
-            addElement(new TemplateItem(this, templates[i], m_offer == Templates ? -1 : int(i) << 16 | category));
+        for (size_t i = 0; i < templates.size(); ++i) {
+            if (!offered.contains(templates[i]))
+                addElement(new TemplateItem(this, templates[i], m_offer == Templates ? -1 : int(i) << 16 | category));
+            offered.insert(templates[i]);
+        }
     };
-    add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
+    // Beside a presentation, the last used one is among those that it has.
+    if (m_offer == Templates)
+        add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
     add(KxVynDesignCommand::tr("Available for Use"), KVDesignTemplatePool::Available, pool.available());
     const QUrl online = QUrl(KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("templates")));
     if (m_offer == All && (online.scheme() == QLatin1String("https") || online.scheme() == QLatin1String("http")))

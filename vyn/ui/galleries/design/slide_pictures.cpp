@@ -1,12 +1,20 @@
 #include "vyn/ui/galleries/design/slide_pictures.h"
 
+#include "core/drawing/contrast.h"
+#include "core/drawing/theme.h"
+#include "core/drawing/theme_agent.h"
+#include "core/layer/draw_env.h"
+#include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/fonts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/view/images/design_cache.h"
 #include "vyn/view/images/slide_cache.h"
+#include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QPainter>
@@ -32,6 +40,45 @@ void drawPage(QPainter *painter, ISlideBase *page, const QRect &place)
         cache->DrawOneSlideVisualToCache(page, pixels);
     zpt::PainterExt device(painter);
     cache->DrawOneSlideVisual(&device, page, painter->transform().mapRect(place), false);
+}
+
+QImage designSample(ISlideBase *layout, const QSize &pixels)
+{
+    KDrawingEnvParam environment;
+    environment.share = [](const AbstractVisual *visual) {
+        const auto *shape = dynamic_cast<const VynIndividualShape *>(visual->getModel());
+        return shape && shape->isPlaceholder() ? PaintShare::Nothing : PaintShare::Whole; // prompts are too small to be read
+    };
+    const auto page = slidePainter(layout, pixels);
+    SlideImgGenerator(layout->getPresentation()->documentLayer(), ImageView)
+        .paint(page.get(), layout, { QPointF(), getSlideSizeF(layout->getPresentation()) }, environment);
+    page->end();
+    QImage picture = page->image();
+    drawing::IThemeAgent *theme = layout->getThemeAgent();
+    if (!theme || !theme->fontScheme())
+        return picture;
+
+    const drawing::SchemeColorInterpreter scheme = theme->colorInterpreter();
+    const double width = pixels.width(), height = pixels.height();
+    const QPointF letters(width * 0.09, height * 0.5);
+    const QColor under = picture.pixelColor((letters + QPointF(width * 0.1, -height * 0.1)).toPoint());
+    QColor ink = drawing::Color(drawing::Color::Text2).toRgb(scheme);
+    for (const auto other : { drawing::Color::Text1, drawing::Color::Background1 }) {
+        if (drawing::contrast(ink, under) < drawing::ReadableContrast)
+            ink = drawing::Color(other).toRgb(scheme);
+    }
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QString name = theme->fontScheme()->majorFont().latinFont().typeface, family = TxFonts::installedFamily(name);
+    QFont font(family.isEmpty() ? TxFonts::substitute(name) : family);
+    font.setPixelSize(qMax(1, qRound(height * 0.42)));
+    painter.setFont(font);
+    painter.setPen(ink);
+    painter.drawText(letters, QStringLiteral("Aa"));
+    const double side = width * 0.07;
+    for (int i = 0; i < 6; ++i)
+        painter.fillRect(QRectF(letters.x() + i * side * 1.15, height * 0.64, side, side), drawing::Color(drawing::Color::SchemeColor(drawing::Color::Accent1 + i)).toRgb(scheme));
+    return picture;
 }
 
 KDesignsCache &templatePictures()

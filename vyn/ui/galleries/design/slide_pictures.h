@@ -1,5 +1,6 @@
 #pragma once
 // Small pictures of slides, layouts, masters and template files for galleries.
+#include <QImage>
 #include <QRect>
 
 class KDesignsCache;
@@ -10,5 +11,7 @@ struct ISlideBase;
 QSize pictureSize(int width);
 /// A page of the active presentation as it is now.
 void drawPage(QPainter *painter, ISlideBase *page, const QRect &place);
+/// What tells a design from others at a glance: the ground and ornaments of a layout, two letters and the accent colours.
+QImage designSample(ISlideBase *layout, const QSize &pixels);
 /// Of files, for all galleries, by their path and 0: they hardly ever change.
 KDesignsCache &templatePictures();

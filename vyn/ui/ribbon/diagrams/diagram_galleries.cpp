@@ -2,6 +2,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/group_shape.h"
@@ -16,6 +17,8 @@
 #include "vyn/view/images/draw_util.h"
 
 #include <QPainter>
+
+#include <algorithm>
 
 using namespace drawing::smartart;
 
@@ -60,6 +63,8 @@ public:
     QSize sizeHint(ViewType) const override { return QSize(px(kKinds[m_kind].width), px(kKinds[m_kind].height)); }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
+        if (m_kind == StyleKind)
+            return drawBox(painter, rect);
         const Diagram *diagram = shown();
         if (diagram && m_picture.isNull()) {
             const Element *definitions[] = { &diagram->layout, &diagram->colors, &diagram->style };
@@ -76,6 +81,40 @@ public:
     const CatalogueEntry &entry;
 
 private:
+    /// Shading, edge and shadow of a style can only be seen in one large box.
+    void drawBox(QPainter *painter, const QRect &rect) const
+    {
+        const auto slide = selection::slide();
+        drawing::IThemeAgent *theme = slide ? slide->getThemeAgent() : nullptr;
+        const auto &labels = entry.definition.children;
+        const auto label = std::find_if(labels.begin(), labels.end(), [](const Element &each) { return each.attribute("name") == QLatin1String("node1"); });
+        const Element *style = label == labels.end() ? nullptr : label->child("dgm:style");
+        if (!theme || !style)
+            return;
+        const auto numberOf = [style](const char *reference) {
+            const Element *own = style->child(reference);
+            return own ? own->integer("idx") : 0;
+        };
+        KShapeSample box;
+        box.shape = drawing::ShapeRoundRect;
+        box.fill = theme->fillAt(numberOf("a:fillRef"));
+        box.line.setFill(drawing::Fill::No);
+        if (const int line = numberOf("a:lnRef")) {
+            box.line = theme->lineAt(line);
+            box.line.setFill(drawing::Fill(drawing::Color(drawing::Color::Light1)));
+        }
+        box.effects = theme->effectAt(numberOf("a:effectRef"));
+        const Element *body = label->child("dgm:sp3d"), *bevel = body ? body->child("a:bevelT") : nullptr;
+        if (bevel)
+            box.relief.setTopBevel({ bevel->number("w"), bevel->number("h"), drawing::BevelCircle });
+        painter->save();
+        painter->setOpacity(model()->isEnable() ? 1 : 0.4);
+        // On a darker ground, where light edges are seen.
+        painter->fillRect(rect.adjusted(px(2), px(2), -px(2), -px(2)), KAppSkin::instance()->colors().line);
+        box.paint(painter, rect.adjusted(px(12), px(10), -px(12), -px(10)), KQIVStyle::dpi());
+        painter->restore();
+    }
+
     const Kind m_kind;
     QPixmap m_picture;
 };

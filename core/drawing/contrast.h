@@ -1,0 +1,12 @@
+#pragma once
+#include <QColor>
+
+namespace drawing {
+
+/// Letters hold this against what is behind them, so that everybody can read them.
+constexpr double ReadableContrast = 4.5;
+
+/// From 1 for equal colours to 21 for black on white, whatever their alpha.
+double contrast(const QColor &a, const QColor &b);
+
+}
