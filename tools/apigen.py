@@ -23,6 +23,8 @@ A description, one member a line, "#" starts a comment:
 Types: i16 i32 u32 i64 f32 f64 day (since noon of -4712-01-01; scripts get dates) bool16 bool32 str (BSTR) cstr var (VARIANT) varptr array unknown; an enumeration; an
 interface. "T*" is a pointer that is passed as it stands. A result is an out-parameter, interfaces in it carry a
 reference. Marks behind a member: property, default, hidden, as NAME. An interface may "include" a header by hand.
+
+A class says MEMBERS_OF_Table instead of declaring the members of that interface, and defines each.
 """
 import pathlib
 import re
@@ -223,6 +225,15 @@ class Generator:
             lines += ["    " + line + (f" ///< {note}" if note and line is made[0] else "") for line in made]
         return lines + ["};"]
 
+    def members_of(self, thing):
+        """The macro by which classes declare the interface's own members; none for those with bodies of their own."""
+        space, short = split_name(thing.name)
+        lines = [line for word, text, where, _ in thing.members for line in self.member(word, text, space, set(), where)]
+        if not lines or not all(re.fullmatch(r"virtual .*\)( const)? = 0;", line) for line in lines):
+            return []
+        made = [line.replace("virtual ", "    ", 1).replace(" = 0;", " override;") for line in lines]
+        return [f"#define MEMBERS_OF_{short} \\", *(line + " \\" for line in made[:-1]), made[-1]]
+
     def enumeration(self, thing):
         short = split_name(thing.name)[1]
         values = [f"    {value}," + (f" ///< {note}" if note else "") for value, note in thing.values]
@@ -262,6 +273,8 @@ class Generator:
         lines.append("")
         for name, iid in ids:
             lines.append(f"Z_IID(::{name}, \"{iid}\")" if iid else f"Z_NAMED_IID(::{name})")
+        for name, _ in ids:
+            lines += self.members_of(self.things[name])
         return "\n".join(lines) + "\n"
 
 

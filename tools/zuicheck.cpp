@@ -55,7 +55,7 @@ struct Handled : ICommandDispatcher {
         registerShapeTreeCommands(this);
         KDgTxCmds().registerTo(this);
     }
-    HRESULT RegisteCommand(ULONG id, ULONG, ICommandHandle *, ZVALUE) override
+    HRESULT RegisteCommand(ULONG id, ICommandHandle *) override
     {
         ids.insert(id);
         return S_OK;

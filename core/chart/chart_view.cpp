@@ -158,8 +158,7 @@ KCTChartLayerControl::KCTChartLayerControl(AbstractLayer *layer, AbstractContext
 {
     static VynChartCommandHandle command;
     for (const CommandId id : { CmdTranslateToSimplifiedChinese, CmdTranslateToTraditionalChinese, CmdSlideNumber, CmdDateTime, CmdSymbol, CmdBulletsNumber })
-        commandRegistry()->RegisteCommand(id, StateEnabled, &command, 0);
-    commandRegistry()->RegisteCommand(CmdSlideNumber, StateCaption, &command, 0);
+        commandRegistry()->RegisteCommand(id, &command);
 }
 
 KCTChartLayer *KCTChartLayerControl::chart()

@@ -188,10 +188,11 @@ public:
     ZVALUE state(ICommandHandle *handler, ULONG id, uint32_t kind)
     {
         ICommandItem item;
-        item.addEntry(kind, 0);
         handler->SetUserData(ZVALUE(static_cast<AbstractLayerControl *>(pane)));
         handler->Get(id, nullptr, nullptr, &item);
-        return item.entry(kind)->value;
+        ZVALUE answer = 0;
+        item.take(kind, &answer);
+        return answer;
     }
 
     TestDocument *document;

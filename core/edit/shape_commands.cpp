@@ -494,7 +494,7 @@ HRESULT cropToRatio(const Target &target, int hundredths)
 
 ShapeModeKind modeOf(ULONG id)
 {
-    return id == CmdPictureCrop ? ShapeModeKind::Crop : ShapeModeKind::Points;
+    return id == CmdPictureCrop ? ShapeModeKind::Crop : id == CmdFreeRotate ? ShapeModeKind::Rotate : ShapeModeKind::Points;
 }
 
 HRESULT editText(const Target &target)
@@ -581,6 +581,9 @@ constexpr struct Row {
     { CmdShapeWidth, canResize, [](const Target &t, const Call &c) { return setSide(t, false, c.argument()); }, true },
     { CmdRotateLeft, canTurn, [](const Target &t, const Call &) { return turn(t, -90); } },
     { CmdRotateRight, canTurn, [](const Target &t, const Call &) { return turn(t, 90); } },
+    { CmdFreeRotate, [](const Target &t) { return t.shapes.size() == 1 && canTurn(t); }, switchMode },
+    { CmdExitRotate, [](const Target &t) { return t.control->shapeMode() == ShapeModeKind::Rotate; },
+        [](const Target &t, const Call &) { return t.control->setShapeMode(ShapeModeKind::None) ? S_OK : E_FAIL; } },
     { CmdFlipHorizontal, canTurn, [](const Target &t, const Call &) { return flip(t, true); } },
     { CmdFlipVertical, canTurn, [](const Target &t, const Call &) { return flip(t, false); } },
 
@@ -646,6 +649,7 @@ public:
             item->setValue(target.shapes.isEmpty() ? NoValue : transparencyOf(pictureOf(target.shapes.first())));
             break;
         case CmdPictureCrop:
+        case CmdFreeRotate:
         case CmdEditPoints:
             item->setChecked(target.control && target.control->shapeMode() == modeOf(id));
             break;
@@ -751,8 +755,6 @@ const std::vector<ShapeCommand> &shapeCommands()
             { CmdReferenceObjectAlignControl, getCmdReferenceObjectAlignControl() },
             { CmdChangePicture, getCmdChangePicture() },
             { CmdFillPicture, getCmdFillPicture() },
-            { CmdFreeRotate, getCmdShapeSelection() },
-            { CmdExitRotate, getCmdShapeSelection() },
         };
         for (const Row &row : kRows)
             all.push_back({ row.id, getCmdShapeSelection(), row.isForEditing });

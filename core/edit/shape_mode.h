@@ -1,5 +1,5 @@
 #pragma once
-// Work on one shape that goes on over several drags: cropping a picture, editing the points of an outline.
+// Work on one shape that goes on over several drags: cropping a picture, editing the points of an outline, turning.
 #include "core/base/ptr.h"
 #include "core/drawing/shape.h"
 #include "core/edit/shape_tree_control.h"
@@ -95,5 +95,6 @@ private:
 
 zbase::tv_stdptr<ShapeMode> createCropMode(ShapeTreeControl *control, AbstractShape *picture);
 zbase::tv_stdptr<ShapeMode> createPointsMode(ShapeTreeControl *control, AbstractShape *shape);
+zbase::tv_stdptr<ShapeMode> createRotateMode(ShapeTreeControl *control, AbstractShape *shape);
 
 }

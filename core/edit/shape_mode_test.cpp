@@ -75,6 +75,22 @@ TEST_F(ShapeModes, aRatioLeavesTheMiddleOfThePicture)
     EXPECT_EQ(1, document->tool->GetUndoCount());
 }
 
+TEST_F(ShapeModes, everyCornerTurnsAShape)
+{
+    AbstractShape *shape = add(ShapeRect, { 2000, 2000, 2000, 2000 });
+    click(3000, 3000);
+    EXPECT_FALSE(state(shapes, CmdExitRotate, StateEnabled));
+    run(shapes, CmdFreeRotate);
+    EXPECT_TRUE(state(shapes, CmdFreeRotate, StateChecked));
+    drag({ 2000, 2000 }, { 4000, 2000 });
+    EXPECT_NEAR(90, shape->rotation().degree(), 0.1);
+    drag({ 2000, 4000 }, { 2000, 2000 });
+    EXPECT_NEAR(180, shape->rotation().degree(), 0.1) << "the corners are where they are seen";
+    EXPECT_EQ(2, document->tool->GetUndoCount());
+    run(shapes, CmdExitRotate);
+    EXPECT_FALSE(state(shapes, CmdFreeRotate, StateChecked));
+}
+
 TEST_F(ShapeModes, aTurnedPictureIsCroppedAlongItsOwnSides)
 {
     AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });

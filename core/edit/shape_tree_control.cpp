@@ -178,10 +178,12 @@ bool ShapeTreeControl::setShapeMode(ShapeModeKind kind)
     if (kind == ShapeModeKind::None || shapes.size() != 1 || !uil || !canEdit())
         return kind == ShapeModeKind::None;
     AbstractShape *shape = shapes.first();
-    const bool crops = kind == ShapeModeKind::Crop;
-    if (crops ? !shape->isPicture() : shape->isGroupShape() || shape->hasGraphicData() || shape->isConnector())
+    const bool hasPoints = !shape->isGroupShape() && !shape->hasGraphicData() && !shape->isConnector();
+    if ((kind == ShapeModeKind::Crop && !shape->isPicture()) || (kind == ShapeModeKind::Points && !hasPoints))
         return false;
-    m_mode = crops ? createCropMode(this, shape) : createPointsMode(this, shape);
+    m_mode = kind == ShapeModeKind::Crop ? createCropMode(this, shape)
+        : kind == ShapeModeKind::Points  ? createPointsMode(this, shape)
+                                         : createRotateMode(this, shape);
     m_mode->begin();
     uil->PushHookFilterUil(m_mode.get());
     getVisual()->reportSubDirty(nullptr);

@@ -25,7 +25,7 @@ class ShapeTreeSelection;
 class ShapeVisual;
 
 /// Work on one shape over several drags.
-enum class ShapeModeKind { None, Crop, Points };
+enum class ShapeModeKind { None, Crop, Points, Rotate };
 
 /// Remembers how far a pasted or duplicated shape was moved, so that the next copy goes as far again.
 /// One for each document window.

@@ -3,6 +3,8 @@
 #include "core/base/strings.h"
 #include "core/layer/layer_control.h"
 
+#include <algorithm>
+
 GUID commandGroup(uint32_t id)
 {
     GUID group = guidFromText("00000000-0000-4583-A6CE-16D4FC87A9A8");
@@ -20,71 +22,39 @@ GUID commandGroup(uint32_t id)
 
 // ---- ICommandItem ----
 
-ICommandItem::~ICommandItem()
+static void release(uint32_t kind, ZVALUE value)
 {
-    releaseValues();
+    if (!value)
+        return;
+    if (kind >> 8 == 1)
+        SysFreeString(reinterpret_cast<BSTR>(value));
+    else if (kind >> 8 >= 4)
+        reinterpret_cast<IUnknown *>(value)->Release();
 }
 
-static void release(ICommandItem::Entry &entry)
+void ICommandItem::clear()
 {
-    if (entry.valid && entry.value) {
-        switch (entry.kind >> 8) {
-        case 1:
-            SysFreeString(reinterpret_cast<BSTR>(entry.value));
-            break;
-        case 4:
-        case 5:
-            reinterpret_cast<IUnknown *>(entry.value)->Release();
-            break;
-        default:
-            break;
-        }
-    }
-    entry.value = 0;
-    entry.valid = false;
+    for (const Told &told : m_told)
+        release(told.kind, told.value);
+    m_told.clear();
 }
 
-void ICommandItem::releaseValues()
+bool ICommandItem::take(uint32_t kind, ZVALUE *value)
 {
-    for (int i = 0; i < count; ++i)
-        release(entries[i]);
-}
-
-ICommandItem::Entry *ICommandItem::entry(uint32_t kind)
-{
-    for (int i = 0; i < count; ++i) {
-        if (entries[i].kind == kind)
-            return &entries[i];
-    }
-    return nullptr;
-}
-
-void ICommandItem::addEntry(uint32_t kind, ZVALUE standard)
-{
-    Entry *known = entry(kind);
-    if (!known) {
-        Q_ASSERT(count < MostEntries);
-        if (count == MostEntries)
-            return;
-        known = &entries[count++];
-    }
-    release(*known);
-    known->kind = kind;
-    known->standard = standard;
+    const auto found = std::find_if(m_told.begin(), m_told.end(), [kind](const Told &told) { return told.kind == kind; });
+    if (found == m_told.end())
+        return false;
+    *value = found->value;
+    m_told.erase(found);
+    return true;
 }
 
 void ICommandItem::set(uint32_t kind, ZVALUE value)
 {
-    Entry *known = entry(kind);
-    Entry unknown;
-    Entry &target = known ? *known : unknown;
-    target.kind = kind;
-    release(target);
-    target.value = value;
-    target.valid = true;
-    // Nobody asked for it, and an object or text would leak.
-    if (!known)
-        release(unknown);
+    ZVALUE before = 0;
+    if (take(kind, &before))
+        release(kind, before);
+    m_told.push_back({ kind, value });
 }
 
 void ICommandItem::setString(uint32_t kind, const WCHAR *text)
@@ -101,67 +71,35 @@ void ICommandItem::setStringList(IUnknown *list)
 
 // ---- Queries ----
 
-static bool isFetchedOnDemand(uint32_t kind)
-{
-    return kind >> 8 == 4;
-}
-
-static void fillStandard(ICommandItem::Entry &entry)
-{
-    // Texts and objects have an owner, which a registered number has not.
-    const uint32_t type = entry.kind >> 8;
-    entry.value = type == 2 || type == 3 ? entry.standard : 0;
-    entry.valid = true;
-}
-
-static HRESULT refresh(ICommandItem *item, uint32_t id, void *in, IKApplication *application)
-{
-    item->notHandled = false;
-    item->releaseValues();
-    const HRESULT result = item->handler->Get(id, in, application, item);
-    if (result == NotHandled) {
-        item->releaseValues();
-        item->notHandled = true;
-        return result;
-    }
-    for (int i = 0; i < item->count; ++i) {
-        if (!item->entries[i].valid && !isFetchedOnDemand(item->entries[i].kind))
-            fillStandard(item->entries[i]);
-    }
-    return result;
-}
-
 HRESULT commandState(ICommandItem *item, ULONG code, void *in, void *out, IKApplication *application)
 {
     const uint32_t kind = code >> 16, id = code & 0xFFFF;
-    if (kind == StateRefresh)
-        return refresh(item, id, in, application);
-
-    const HRESULT unanswered = item->notHandled ? NotHandled : S_OK;
-    if (kind == StateEnd) {
-        item->releaseValues();
-        return unanswered;
-    }
-    ICommandItem::Entry *entry = item->entry(kind);
-    if (!entry)
-        return unanswered;
-    if (!entry->valid) {
+    if (kind == StateRefresh) {
+        item->clear();
+        const HRESULT result = item->handler->Get(id, in, application, item);
+        item->notHandled = result == NotHandled;
         if (item->notHandled)
-            return NotHandled;
-        if (isFetchedOnDemand(kind)) {
-            item->handler->GetStrings(id, in, application, item);
-            if (!entry->valid)
-                fillStandard(*entry);
-        }
+            item->clear();
+        return result;
     }
-    // The value passes to the caller; without one it is freed here.
-    if (!out) {
-        release(*entry);
+    if (item->notHandled)
+        return NotHandled;
+    if (kind == StateEnd) {
+        item->clear();
         return S_OK;
     }
-    *static_cast<ZVALUE *>(out) = entry->value;
-    entry->value = 0;
-    entry->valid = false;
+    ZVALUE value = 0;
+    bool isTold = item->take(kind, &value);
+    const bool isFetchedOnDemand = kind >> 8 == 4;
+    if (!isTold && isFetchedOnDemand) {
+        item->handler->GetStrings(id, in, application, item);
+        isTold = item->take(kind, &value);
+    }
+    // The value passes to the caller; without one it is freed here.
+    if (isTold && out)
+        *static_cast<ZVALUE *>(out) = value;
+    else if (isTold)
+        release(kind, value);
     return S_OK;
 }
 

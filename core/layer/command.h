@@ -6,6 +6,7 @@
 #include <QString>
 
 #include <memory>
+#include <vector>
 
 class AbstractLayerControl;
 struct IKApplication;
@@ -77,43 +78,40 @@ class ICommandHandle;
 /// The state of one command while it is asked for: filled by the handler, read value by value.
 class ICommandItem {
 public:
-    static constexpr int MostEntries = 8;
-    struct Entry {
-        ZVALUE value = 0; ///< a number, a BSTR or a counted object, by the type of its kind
-        bool valid = false;
-        uint32_t kind = 0;
-        ZVALUE standard = 0;
-    };
-
     ICommandItem() = default;
-    virtual ~ICommandItem();
+    ~ICommandItem() { clear(); }
     ICommandItem(const ICommandItem &) = delete;
     ICommandItem &operator=(const ICommandItem &) = delete;
 
-    // A setter for a kind that the command was not registered with does nothing. Texts are copied.
-    virtual void setVisible(bool visible) { set(StateVisible, visible); }
-    virtual void setEnabled(bool enabled) { set(StateEnabled, enabled); }
-    virtual void setChecked(bool checked) { set(StateChecked, checked); }
-    virtual void setValue(int32_t value) { set(StateValue, value); }
-    virtual void setIndex(int32_t index) { set(StateIndex, index); }
+    void setVisible(bool visible) { set(StateVisible, visible); }
+    void setEnabled(bool enabled) { set(StateEnabled, enabled); }
+    void setChecked(bool checked) { set(StateChecked, checked); }
+    void setValue(int32_t value) { set(StateValue, value); }
+    void setIndex(int32_t index) { set(StateIndex, index); }
+    void setNumber(int32_t number) { set(StateNumber, number); }
     /// Takes a reference.
-    virtual void setStringList(IUnknown *list);
-    virtual void setCaption(const WCHAR *text) { setString(StateCaption, text); }
-    virtual void setText(const WCHAR *text) { setString(StateText, text); }
-    virtual void setNumber(int32_t number) { set(StateNumber, number); }
-    virtual void setHint(const WCHAR *text) { setString(StateHint, text); }
+    void setStringList(IUnknown *list);
+    // Texts are copied.
+    void setCaption(const WCHAR *text) { setString(StateCaption, text); }
+    void setText(const WCHAR *text) { setString(StateText, text); }
+    void setHint(const WCHAR *text) { setString(StateHint, text); }
 
-    /// Plain values of any kind; ownership of objects passes to the item.
+    /// Plain values of any kind; ownership of texts and objects passes to the item.
     void set(uint32_t kind, ZVALUE value);
     void setString(uint32_t kind, const WCHAR *text);
-    Entry *entry(uint32_t kind);
-    void addEntry(uint32_t kind, ZVALUE standard);
-    void releaseValues();
+    /// Hands a value over, with its ownership. False, and value untouched, when the handler told none.
+    bool take(uint32_t kind, ZVALUE *value);
+    void clear();
 
     ICommandHandle *handler = nullptr;
-    Entry entries[MostEntries];
-    int count = 0;
     bool notHandled = false;
+
+private:
+    struct Told {
+        uint32_t kind;
+        ZVALUE value;
+    };
+    std::vector<Told> m_told; ///< few, so that a search is quicker than a map
 };
 
 /// Runs a command and tells its state. Static objects, one for each class, shared by all dispatchers.
@@ -127,6 +125,8 @@ public:
     }
     /// Sets what it knows on the item. Must cost microseconds: it runs on every refresh of the ribbon.
     virtual HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) { return NotHandled; }
+    /// False where this computer or its settings lack what the command needs. Its button hides then, whatever is open.
+    virtual bool isOffered(ULONG id) const { return true; }
     /// The lists and objects, asked for only when somebody opens them.
     virtual HRESULT GetStrings(ULONG id, void *in, IKApplication *application, ICommandItem *item) { return S_OK; }
     /// Before each call: the root control of the pane in which the command runs, null outside panes.
@@ -145,8 +145,8 @@ class KCommandSystem : public ICommandHandle { };
 class KCommandFont : public ICommandHandle { };
 
 struct ICommandDispatcher {
-    /// One handler for each id; a later one replaces it and adds its kind.
-    virtual HRESULT RegisteCommand(ULONG id, ULONG kind, ICommandHandle *handler, ZVALUE standard) = 0;
+    /// One handler for each id; a later one replaces it.
+    virtual HRESULT RegisteCommand(ULONG id, ICommandHandle *handler) = 0;
 
 protected:
     ~ICommandDispatcher() = default;
@@ -178,13 +178,12 @@ private:
 /// Finds handler and item of an id. What a call means is up to ExecCommand and GetCommandState.
 template <class I> class KCommandDispatcherImpl : public I, public ICommandDispatcher {
 public:
-    HRESULT RegisteCommand(ULONG id, ULONG kind, ICommandHandle *handler, ZVALUE standard) override
+    HRESULT RegisteCommand(ULONG id, ICommandHandle *handler) override
     {
         std::shared_ptr<ICommandItem> &item = m_items[id];
         if (!item)
             item = std::make_shared<ICommandItem>();
         item->handler = handler;
-        item->addEntry(kind, standard);
         return S_OK;
     }
     HRESULT Get(const GUID *, ULONG code, void *in, void *out) override

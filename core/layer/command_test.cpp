@@ -21,7 +21,6 @@ public:
             return NotHandled;
         item->setCaption(u"Zoom");
         item->setChecked(true);
-        item->setHint(u"not registered");
         return S_OK;
     }
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -46,8 +45,7 @@ TEST(CommandQuery, handsEachValueOverOnce)
     RootControl *pane = document->openPane(document->allotSelDescriptor());
     auto *slide = static_cast<SlideControl *>(document->slide->getLayerControl(pane->getContext()));
     Zoom zoom;
-    for (const uint32_t kind : { StateCaption, StateEnabled, StateChecked, StateValue, StateList })
-        slide->commandRegistry()->RegisteCommand(Id, kind, &zoom, kind == StateEnabled ? 1 : -1);
+    slide->commandRegistry()->RegisteCommand(Id, &zoom);
 
     const auto ask = [&](uint32_t kind, ZVALUE before = 0) {
         slide->get(nullptr, stateCode(kind, Id), nullptr, &before);
@@ -59,8 +57,6 @@ TEST(CommandQuery, handsEachValueOverOnce)
     SysFreeString(caption);
     EXPECT_EQ(1, ask(StateChecked));
     EXPECT_EQ(0, ask(StateChecked)); // it was handed over
-    EXPECT_EQ(1, ask(StateEnabled)); // as registered
-    EXPECT_EQ(-1, ask(StateValue));
     EXPECT_EQ(55, ask(StateHint, 55)); // the command has no such state
 
     EXPECT_EQ(0, zoom.lists);
@@ -84,7 +80,7 @@ TEST(CommandRouting, reachesTheActiveControlAndKnowsItsPane)
     RootControl *pane = document->openPane(document->allotSelDescriptor());
     auto *slide = static_cast<SlideControl *>(document->slide->getLayerControl(pane->getContext()));
     Zoom zoom;
-    slide->commandRegistry()->RegisteCommand(Id, StateEnabled, &zoom, 1);
+    slide->commandRegistry()->RegisteCommand(Id, &zoom);
 
     ZVALUE untouched = 5;
     EXPECT_EQ(NotHandled, pane->exec(nullptr, Id, 0, nullptr)); // the slide isn't active

@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr int kLargestSize = 80000, kSmallestSize = 20; // twips
-
 uint32_t s_lastFontColor = drawing::ThemeCommandColor | 2, s_lastHighlight = 0xFF00FFFF;
 
 int32_t fromColor(const drawing::Fill &fill, drawing::IThemeAgent *theme)
@@ -136,45 +134,41 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
     static const struct {
         Getter command;
         std::vector<ULONG> ids;
-        std::vector<uint32_t> kinds;
     } table[] = {
-        { &KDgTxCmds::GetCmdChangeFontSize, { CmdIncreaseFontSize, CmdDecreaseFontSize }, { StateEnabled, StateVisible } },
-        { &KDgTxCmds::GetCmdBasicFont, { CmdFontName }, { StateVisible, StateEnabled, StateText, StateValue } },
-        { &KDgTxCmds::GetCmdBasicFont, { CmdFontSize }, { StateVisible, StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdBasicFont, { CmdClearFormats }, { StateEnabled } },
-        { &KDgTxCmds::GetCmdClearWordArt, { CmdClearWordArt }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdChangeFontSize, { CmdIncreaseFontSize, CmdDecreaseFontSize } },
+        { &KDgTxCmds::GetCmdBasicFont, { CmdFontName } },
+        { &KDgTxCmds::GetCmdBasicFont, { CmdFontSize } },
+        { &KDgTxCmds::GetCmdBasicFont, { CmdClearFormats } },
+        { &KDgTxCmds::GetCmdClearWordArt, { CmdClearWordArt } },
         { &KDgTxCmds::GetCmdBasicFont,
-            { CmdFontColor, CmdRecentFontColor, CmdHighlightColor, CmdRecentHighlightColor, CmdFontOutlineColor },
-            { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdChangeSpace, { CmdIncreaseSpace, CmdDecreaseSpace }, { StateEnabled } },
-        { &KDgTxCmds::GetCmdChangeIndent, { CmdIncreaseIndent, CmdDecreaseIndent }, { StateEnabled } },
+            { CmdFontColor, CmdRecentFontColor, CmdHighlightColor, CmdRecentHighlightColor, CmdFontOutlineColor } },
+        { &KDgTxCmds::GetCmdChangeSpace, { CmdIncreaseSpace, CmdDecreaseSpace } },
+        { &KDgTxCmds::GetCmdChangeIndent, { CmdIncreaseIndent, CmdDecreaseIndent } },
         { &KDgTxCmds::GetCmdAlignment,
             { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify, CmdFormatAlignDistributed,
-                CmdFormatAlignmentThaiDistributed },
-            { StateEnabled, StateChecked } },
-        { &KDgTxCmds::GetCmdFontAlignment, { CmdFontAlignment }, { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdBaseLineAlignment, { CmdBaseLine }, { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdLineSpacingNumber, { CmdLineSpacingNumber }, { StateVisible, StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdNumbering, { CmdNumbering, CmdBullets }, { StateEnabled, StateChecked, StateValue } },
-        { &KDgTxCmds::GetCmdTextDirection, { CmdTextDirection }, { StateEnabled, StateChecked } },
-        { &KDgTxCmds::GetCmdTextDirectionHorizontal, { CmdL2RTextDirection, CmdR2LTextDirection },
-            { StateVisible, StateEnabled, StateChecked } },
-        { &KDgTxCmds::GetCmdCharacterSpacing, { CmdCharacterSpacing }, { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdCharacterSpacingCustom, { CmdCharacterSpacingCustom }, { StateEnabled, StateText } },
-        { &KDgTxCmds::GetCmdSelectAll, { CmdSelectAll }, { StateEnabled } },
-        { &KDgTxCmds::GetCmdExitEdit, { CmdExitEditText }, { StateVisible, StateEnabled } },
-        { &KDgTxCmds::GetCmdFormatPainter, { CmdFormatPainter }, { StateEnabled, StateChecked } },
+                CmdFormatAlignmentThaiDistributed } },
+        { &KDgTxCmds::GetCmdFontAlignment, { CmdFontAlignment } },
+        { &KDgTxCmds::GetCmdBaseLineAlignment, { CmdBaseLine } },
+        { &KDgTxCmds::GetCmdLineSpacingNumber, { CmdLineSpacingNumber } },
+        { &KDgTxCmds::GetCmdNumbering, { CmdNumbering, CmdBullets } },
+        { &KDgTxCmds::GetCmdTextDirection, { CmdTextDirection } },
+        { &KDgTxCmds::GetCmdTextDirectionHorizontal, { CmdL2RTextDirection, CmdR2LTextDirection } },
+        { &KDgTxCmds::GetCmdCharacterSpacing, { CmdCharacterSpacing } },
+        { &KDgTxCmds::GetCmdCharacterSpacingCustom, { CmdCharacterSpacingCustom } },
+        { &KDgTxCmds::GetCmdSelectAll, { CmdSelectAll } },
+        { &KDgTxCmds::GetCmdExitEdit, { CmdExitEditText } },
+        { &KDgTxCmds::GetCmdFormatPainter, { CmdFormatPainter } },
     };
-    const auto add = [&](ULONG id, const std::vector<uint32_t> &kinds, Getter command) {
-        for (const uint32_t kind : takes(id) ? kinds : std::vector<uint32_t>())
-            dispatcher->RegisteCommand(id, kind, (this->*command)(), 0);
+    const auto add = [&](ULONG id, Getter command) {
+        if (takes(id))
+            dispatcher->RegisteCommand(id, (this->*command)());
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids)
-            add(id, row.kinds, row.command);
+            add(id, row.command);
     }
     for (const Toggle &toggle : kToggles)
-        add(toggle.id, { StateEnabled, StateChecked }, &KDgTxCmds::GetCmdBasicFont);
+        add(toggle.id, &KDgTxCmds::GetCmdBasicFont);
 }
 
 TextTarget KDgTxCmds::texts(bool forChange)

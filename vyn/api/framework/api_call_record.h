@@ -1,7 +1,7 @@
 #pragma once
 #include "core/base/ptr.h"
-#include "core/base/strings.h"
 #include "core/layer/document.h"
+#include "core/store/trans_guard.h"
 #include "core/store/transaction.h"
 #include "vyn/api/framework/api_events.h"
 
@@ -20,28 +20,21 @@ class KApiCallRecord {
 public:
     KApiCallRecord(IKDocument *document, const ApiMember &member, const HRESULT &result)
         : m_document(document)
-        , m_name(member.step)
+        , m_step(document ? document->GetTextTransactionTool() : nullptr,
+              member.step.isEmpty() ? QStringLiteral("VBA-%1.%2").arg(QLatin1String(member.object), QLatin1String(member.method)) : member.step)
         , m_result(result)
     {
-        if (m_name.isEmpty())
-            m_name = QStringLiteral("VBA-%1.%2").arg(QLatin1String(member.object), QLatin1String(member.method));
-        KVynApiEventTransTool::instance().BeginTrans();
-        if (m_document)
-            m_document->GetTextTransactionTool()->StartTrans(1);
     }
-    ~KApiCallRecord()
-    {
-        IKTextTransactionTool *tool = m_document ? m_document->GetTextTransactionTool() : nullptr;
-        if (tool && FAILED(m_result))
-            tool->Rollback();
-        else if (tool)
-            tool->CommitTrans(wstr(m_name), CommitStep, 0);
-        KVynApiEventTransTool::instance().EndTrans();
-    }
+    ~KApiCallRecord() { m_step.done = SUCCEEDED(m_result); }
     KApiCallRecord(const KApiCallRecord &) = delete;
 
 private:
+    /// Listeners hear of the change when its step has ended.
+    const struct Events {
+        Events() { KVynApiEventTransTool::instance().BeginTrans(); }
+        ~Events() { KVynApiEventTransTool::instance().EndTrans(); }
+    } m_events;
     const zbase::tv_stdptr<IKDocument> m_document;
-    QString m_name;
+    KTransToolGuard m_step;
     const HRESULT &m_result;
 };

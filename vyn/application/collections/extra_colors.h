@@ -18,9 +18,7 @@ public:
     IKCoreObject *GetItem(uint32_t) override { return nullptr; }
     uint32_t GetCount() override { return m_colors ? uint32_t(m_colors->count()) : 0; }
 
-    HRESULT get_Count(int32_t *result) override;
-    HRESULT Item(int32_t index, int32_t *result) override;
-    HRESULT Add(int32_t color) override;
+    MEMBERS_OF_ExtraColors
 
 private:
     zbase::tv_stdptr<IKMruColors> m_colors;

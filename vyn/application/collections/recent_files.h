@@ -18,14 +18,7 @@ public:
     const QString &path() const { return m_path; }
     bool isReadOnly() const { return m_readOnly; }
 
-    HRESULT get_Name(BSTR *result) override;
-    HRESULT get_Index(int32_t *result) override;
-    HRESULT get_ReadOnly(BOOL *result) override;
-    HRESULT put_ReadOnly(BOOL value) override;
-    HRESULT get_Path(BSTR *result) override;
-    /// A file that is gone leaves the list.
-    HRESULT Open(vynoldapi::_Presentation **result) override;
-    HRESULT Delete() override;
+    MEMBERS_OF_RecentFile
 
 private:
     KRecentFiles *const m_list; ///< outlives the files in it; asked only while they are
@@ -51,12 +44,7 @@ public:
     void save() const;
     KRecentFile *fileAt(int index) const { return static_cast<KRecentFile *>(m_items[size_t(index)]); }
 
-    HRESULT get_Count(int32_t *result) override;
-    HRESULT get_Maximum(int32_t *result) override;
-    HRESULT put_Maximum(int32_t value) override;
-    HRESULT FindPath(BSTR path, vynoldapi::RecentFile **result) override;
-    HRESULT Item(int32_t index, vynoldapi::RecentFile **result) override;
-    HRESULT Add(VARIANT document, BOOL readOnly, vynoldapi::RecentFile **result) override;
+    MEMBERS_OF_RecentFiles
 
 private:
     int indexOfPath(const QString &path) const; ///< -1 when it isn't there

@@ -40,13 +40,7 @@ public:
     /// For whoever needs the documents now: waits for all of them.
     void waitForOpenings();
 
-    HRESULT get_Count(int32_t *result) override;
-    /// A number from 1, a path, or a file name without its extension. Nothing found leaves the result as it was.
-    HRESULT Item(VARIANT index, vynoldapi::_Presentation **result) override;
-    HRESULT Add(oldapi::ZavTriState withWindow, vynoldapi::_Presentation **result) override;
-    HRESULT Open(BSTR fileName, VARIANT openPassword, VARIANT writePassword, oldapi::ZavTriState readOnly,
-        oldapi::ZavTriState untitled, oldapi::ZavTriState withWindow, vynoldapi::_Presentation **result) override;
-    HRESULT Compare(BSTR first, BSTR second, BSTR report, VARIANT_BOOL *result) override;
+    MEMBERS_OF_Presentations
 
 private:
     HRESULT openTold(const QString &path, VynOpenArgs &args, KVPresentation **out);

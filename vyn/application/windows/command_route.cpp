@@ -102,12 +102,6 @@ HRESULT askHandler(ICommandHandle *handler, uint32_t code, void *in, void *out)
 {
     static std::map<uint32_t, ICommandItem> told; // between the questions of one refresh
     ICommandItem &item = told[code & 0xFFFF];
-    if (!item.handler) {
-        for (const uint32_t kind : { StateEnabled, StateVisible, StateChecked, StateCaption, StateText, StateList })
-            item.addEntry(kind, 0);
-        for (const uint32_t kind : { StateValue, StateIndex })
-            item.addEntry(kind, NoValue);
-    }
     item.handler = handler;
     return commandState(&item, code, in, out, KVApplication::getInstance());
 }
@@ -378,7 +372,7 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
     // Greyed, not gone: people see what they could do with a presentation.
     const CommandInfo *info = commandInfo(call.id);
     if (!place.window && kind == StateVisible && info && info->handler && !handlerOf(call))
-        return answer(out, 1);
+        return answer(out, info->handler->isOffered(call.id));
 
     HRESULT result = place.pane ? place.pane->Get(&group, code, in, out) : NotHandled;
     if (IKView *show = result == NotHandled ? showFor(call) : nullptr)

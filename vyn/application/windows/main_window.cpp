@@ -126,11 +126,6 @@ KVDocumentWindow *KVMainWindow::activeDocumentWindow()
         : nullptr;
 }
 
-ICommandDispatcherEx *KVMainWindow::commandDispatcher() const
-{
-    return m_event ? m_event->dispatcher() : nullptr;
-}
-
 IKCoreObjects *KVMainWindow::taskPanes()
 {
     return m_taskPanes.get();

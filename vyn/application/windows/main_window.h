@@ -12,7 +12,6 @@ class KVDocumentWindow;
 class KVMainWindowEvent;
 class KVWindowsInMainWindow;
 class TaskPaneData;
-struct ICommandDispatcherEx;
 struct IKTaskPanes;
 
 /// A main window of the program, for everybody who knows no widget: its documents, its place on the screen, its task
@@ -34,8 +33,6 @@ public:
     KVWindowsInMainWindow *documentWindows() const { return m_windows.get(); }
     /// Null while a slide show or nothing is in front.
     KVDocumentWindow *activeDocumentWindow();
-    /// The commands of the main window itself; null when it closes.
-    ICommandDispatcherEx *commandDispatcher() const;
     TaskPaneData &taskPaneData() { return *m_taskPaneData; }
     bool isFullScreen() const { return m_fullScreen; }
     void setFullScreen(bool on);

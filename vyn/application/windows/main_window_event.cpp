@@ -12,20 +12,12 @@
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/io/filters/file_types.h"
 
 static HRESULT normalised(HRESULT result)
 {
     constexpr auto HandledInvisibly = HRESULT(0x80020002);
     return (result >= 0 && result <= 2) || result == HandledInvisibly ? result : NotRouted;
-}
-
-void KVMainWindowEvent::init(KVMainWindow *window)
-{
-    m_window = window;
-    if (const auto commands = WindowTools::get().commandDispatcher)
-        commands(window->GetApplication(), MainWindowCommands, -1, m_dispatcher.put());
 }
 
 IKMainWindow *KVMainWindowEvent::GetMainWindow()

@@ -15,10 +15,8 @@ class KVMainWindowEvent : public IActionTarget, public IGeneralEvent {
 public:
     virtual ~KVMainWindowEvent() = default;
 
-    void init(KVMainWindow *window);
+    void init(KVMainWindow *window) { m_window = window; }
     void forgetWindow() { m_window = nullptr; }
-    /// The commands of the main window itself.
-    ICommandDispatcherEx *dispatcher() const { return m_dispatcher.get(); }
 
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments) override;
@@ -32,5 +30,4 @@ private:
     HRESULT openFiles(const QStringList &paths);
 
     KVMainWindow *m_window = nullptr;
-    zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
 };

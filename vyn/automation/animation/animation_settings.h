@@ -11,21 +11,7 @@ class KVAnimationSettings : public KCoreObject<vynoldapi::AnimationSettings> {
 public:
     void init(IKCoreObject *parent, const PageRef &page, std::vector<unsigned> shapes);
 
-    Z_GETTER(vynoldapi::ColorFormat *, DimColor)
-    Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
-    Z_PROPERTY(int32_t, EntryEffect)
-    Z_PROPERTY(int32_t, AfterEffect)
-    /// The place among all shapes that come in, from 1; of a single shape.
-    Z_PROPERTY(int32_t, AnimationOrder)
-    Z_PROPERTY(int32_t, AdvanceMode)
-    Z_PROPERTY(float, AdvanceTime)
-    Z_GETTER(vynoldapi::PlaySettings *, PlaySettings)
-    Z_PROPERTY(int32_t, TextLevelEffect)
-    Z_PROPERTY(int32_t, TextUnitEffect)
-    Z_PROPERTY(oldapi::ZavTriState, Animate)
-    Z_PROPERTY(oldapi::ZavTriState, AnimateBackground)
-    Z_PROPERTY(oldapi::ZavTriState, AnimateTextInReverse)
-    Z_PROPERTY(int32_t, ChartUnitEffect)
+    MEMBERS_OF_AnimationSettings
 
 private:
     /// get: (const KEzuOperation &, const KEzuEffect *), which is null for a shape that isn't animated.

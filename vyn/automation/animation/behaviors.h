@@ -12,11 +12,7 @@ class KVAnimationBehaviors : public KMadeItems<vynoldapi::AnimationBehaviors> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const EffectRef &effect);
-    Z_GETTER(int32_t, Count)
-    /// Counts from 1.
-    HRESULT Item(int32_t index, vynoldapi::AnimationBehavior **result) override;
-    /// type: 1 motion, 2 colour, 3 scale, 4 rotation, 5 property, 6 command, 7 filter, 8 set.
-    HRESULT Add(int32_t type, int32_t index, vynoldapi::AnimationBehavior **result) override;
+    MEMBERS_OF_AnimationBehaviors
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -80,59 +76,30 @@ public:
 
 class KVAnimationBehavior : public KBehaviorObject<vynoldapi::AnimationBehavior> {
     Z_BEHAVIOR(KVAnimationBehavior, vynoldapi::AnimationBehavior)
-    /// How it adds up with others: 1 instead of them, 2 with them.
-    Z_PROPERTY(int32_t, Additive)
-    /// Each repetition begins 1 where the first did, 2 where the last ended.
-    Z_PROPERTY(int32_t, Accumulate)
-    /// As in KVAnimationBehaviors::Add.
-    Z_PROPERTY(int32_t, Type)
-    Z_GETTER(vynoldapi::MotionEffect *, MotionEffect)
-    Z_GETTER(vynoldapi::ScaleEffect *, ScaleEffect)
-    Z_GETTER(vynoldapi::RotationEffect *, RotationEffect)
-    Z_GETTER(vynoldapi::PropertyEffect *, PropertyEffect)
-    Z_GETTER(vynoldapi::ColorEffect *, ColorEffect)
-    Z_GETTER(vynoldapi::FilterEffect *, FilterEffect)
-    Z_GETTER(vynoldapi::SetEffect *, SetEffect)
-    Z_GETTER(vynoldapi::Timing *, Timing)
-    HRESULT Delete() override;
+    MEMBERS_OF_AnimationBehavior
 };
 
 /// Parts of the slide.
 class KVMotionEffect : public KBehaviorObject<vynoldapi::MotionEffect> {
     Z_BEHAVIOR(KVMotionEffect, vynoldapi::MotionEffect)
-    Z_PROPERTY(float, ByX)
-    Z_PROPERTY(float, ByY)
-    Z_PROPERTY(float, FromX)
-    Z_PROPERTY(float, FromY)
-    Z_PROPERTY(float, ToX)
-    Z_PROPERTY(float, ToY)
-    Z_PROPERTY(BSTR, Path)
+    MEMBERS_OF_MotionEffect
 };
 
 /// Percent.
 class KVScaleEffect : public KBehaviorObject<vynoldapi::ScaleEffect> {
     Z_BEHAVIOR(KVScaleEffect, vynoldapi::ScaleEffect)
-    Z_PROPERTY(float, ByX)
-    Z_PROPERTY(float, ByY)
-    Z_PROPERTY(float, FromX)
-    Z_PROPERTY(float, FromY)
-    Z_PROPERTY(float, ToX)
-    Z_PROPERTY(float, ToY)
+    MEMBERS_OF_ScaleEffect
 };
 
 /// Degrees.
 class KVRotationEffect : public KBehaviorObject<vynoldapi::RotationEffect> {
     Z_BEHAVIOR(KVRotationEffect, vynoldapi::RotationEffect)
-    Z_PROPERTY(float, By)
-    Z_PROPERTY(float, From)
-    Z_PROPERTY(float, To)
+    MEMBERS_OF_RotationEffect
 };
 
 class KVColorEffect : public KBehaviorObject<vynoldapi::ColorEffect> {
     Z_BEHAVIOR(KVColorEffect, vynoldapi::ColorEffect)
-    Z_GETTER(vynoldapi::ColorFormat *, By)
-    Z_GETTER(vynoldapi::ColorFormat *, From)
-    Z_GETTER(vynoldapi::ColorFormat *, To)
+    MEMBERS_OF_ColorEffect
 
 private:
     HRESULT colorAt(const char *end, vynoldapi::ColorFormat **result);
@@ -140,25 +107,17 @@ private:
 
 class KVFilterEffect : public KBehaviorObject<vynoldapi::FilterEffect> {
     Z_BEHAVIOR(KVFilterEffect, vynoldapi::FilterEffect)
-    Z_PROPERTY(int32_t, Type)
-    Z_PROPERTY(int32_t, Subtype)
+    MEMBERS_OF_FilterEffect
 };
 
 class KVSetEffect : public KBehaviorObject<vynoldapi::SetEffect> {
     Z_BEHAVIOR(KVSetEffect, vynoldapi::SetEffect)
-    Z_PROPERTY(int32_t, Property)
-    HRESULT get_To(VARIANT *result) override;
-    HRESULT put_To(VARIANT value) override;
+    MEMBERS_OF_SetEffect
 };
 
 class KVPropertyEffect : public KBehaviorObject<vynoldapi::PropertyEffect> {
     Z_BEHAVIOR(KVPropertyEffect, vynoldapi::PropertyEffect)
-    Z_PROPERTY(int32_t, Property)
-    Z_GETTER(vynoldapi::AnimationPoints *, Points)
-    HRESULT get_From(VARIANT *result) override;
-    HRESULT put_From(VARIANT value) override;
-    HRESULT get_To(VARIANT *result) override;
-    HRESULT put_To(VARIANT value) override;
+    MEMBERS_OF_PropertyEffect
 };
 
 /// The values that a property has on its way. Counts from 1.
@@ -170,10 +129,7 @@ class KVAnimationPoints : public KMadeItems<vynoldapi::AnimationPoints> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const EffectRef &effect, int behaviour);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::AnimationPoint **result) override;
-    HRESULT Add(int32_t index, vynoldapi::AnimationPoint **result) override;
-    Z_PROPERTY(oldapi::ZavTriState, Smooth)
+    MEMBERS_OF_AnimationPoints
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -186,12 +142,7 @@ private:
 class KVAnimationPoint : public KBehaviorObject<vynoldapi::AnimationPoint> {
     Z_BEHAVIOR(KVAnimationPoint, vynoldapi::AnimationPoint)
     void setPoint(int point) { m_point = point; }
-    HRESULT Delete() override;
-    /// A part of the duration.
-    Z_PROPERTY(float, Time)
-    HRESULT get_Value(VARIANT *result) override;
-    HRESULT put_Value(VARIANT value) override;
-    Z_PROPERTY(BSTR, Formula)
+    MEMBERS_OF_AnimationPoint
 
 private:
     template <class T, class Get> HRESULT getPoint(T *result, Get &&get) const;

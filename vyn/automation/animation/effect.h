@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/animation/effect_ref.h"
 #include "vyn/api/interfaces/links.h"
 
@@ -9,23 +10,7 @@ class KVEffect : public KEffectObject<vynoldapi::Effect> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_PROPERTY(vynoldapi::Shape *, Shape)
-    HRESULT MoveTo(int32_t toPos) override;
-    HRESULT MoveBefore(vynoldapi::Effect *effect) override;
-    HRESULT MoveAfter(vynoldapi::Effect *effect) override;
-    HRESULT Delete() override;
-    Z_GETTER(int32_t, Index)
-    Z_GETTER(vynoldapi::Timing *, Timing)
-    Z_PROPERTY(int32_t, EffectType)
-    Z_GETTER(vynoldapi::EffectParameters *, EffectParameters)
-    Z_GETTER(int32_t, TextRangeStart)
-    Z_GETTER(int32_t, TextRangeLength)
-    /// Counts from 1; only effects of one paragraph have it.
-    Z_PROPERTY(int32_t, Paragraph)
-    Z_GETTER(BSTR, DisplayName)
-    Z_PROPERTY(oldapi::ZavTriState, Exit)
-    Z_GETTER(vynoldapi::AnimationBehaviors *, Behaviors)
-    Z_GETTER(vynoldapi::EffectInformation *, EffectInformation)
+    MEMBERS_OF_Effect
 
 protected:
     const char *name() const override { return "KVEffect"; }
@@ -41,21 +26,7 @@ class KVTiming : public KEffectObject<vynoldapi::Timing> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_PROPERTY(float, Duration)
-    Z_PROPERTY(int32_t, TriggerType)
-    Z_PROPERTY(float, TriggerDelayTime)
-    /// Takes the effect to the sequence that a click on the shape begins.
-    Z_PROPERTY(vynoldapi::Shape *, TriggerShape)
-    Z_PROPERTY(int32_t, RepeatCount)
-    Z_PROPERTY(float, RepeatDuration)
-    Z_PROPERTY(float, Speed)
-    Z_PROPERTY(float, Accelerate)
-    Z_PROPERTY(float, Decelerate)
-    Z_PROPERTY(oldapi::ZavTriState, AutoReverse)
-    Z_PROPERTY(oldapi::ZavTriState, SmoothStart)
-    Z_PROPERTY(oldapi::ZavTriState, SmoothEnd)
-    Z_PROPERTY(oldapi::ZavTriState, RewindAtEnd)
-    Z_PROPERTY(int32_t, Restart)
+    MEMBERS_OF_Timing
 
 protected:
     const char *name() const override { return "KVTiming"; }
@@ -67,14 +38,7 @@ class KVEffectParameters : public KEffectObject<vynoldapi::EffectParameters> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_PROPERTY(int32_t, Direction)
-    /// Degrees of a spin, percent of what is seen.
-    Z_PROPERTY(float, Amount)
-    /// Percent.
-    Z_PROPERTY(float, Size)
-    /// A way that moves with its shape.
-    Z_PROPERTY(oldapi::ZavTriState, Relative)
-    Z_PROPERTY(BSTR, FontName)
+    MEMBERS_OF_EffectParameters
 
 protected:
     const char *name() const override { return "KVEffectParameters"; }
@@ -86,15 +50,7 @@ class KVEffectInformation : public KEffectObject<vynoldapi::EffectInformation> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_GETTER(int32_t, AfterEffect)
-    Z_GETTER(oldapi::ZavTriState, AnimateBackground)
-    Z_GETTER(oldapi::ZavTriState, AnimateInReverse)
-    Z_GETTER(int32_t, BuildLevel)
-    HRESULT get_Dim(vynoldapi::ColorFormat *color) override;
-    Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
-    Z_PROPERTY(int32_t, TextUnitEffect)
-    /// Parts of the duration; seconds for effects that take no time.
-    Z_PROPERTY(float, TextUnitDelay)
+    MEMBERS_OF_EffectInformation
 
 protected:
     const char *name() const override { return "KVEffectInformation"; }

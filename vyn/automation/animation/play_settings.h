@@ -1,5 +1,4 @@
 #pragma once
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/slides/page_object.h"
 
@@ -12,13 +11,7 @@ class KVynPlaySettings : public KCoreObject<vynoldapi::PlaySettings> {
 public:
     void init(IKCoreObject *parent, const PageRef &page, const std::vector<unsigned> &shapes);
 
-    Z_PROPERTY(int32_t, Type)
-    Z_PROPERTY(oldapi::ZavTriState, MediaFlag)
-    Z_PROPERTY(oldapi::ZavTriState, LoopUntilStopped)
-    Z_PROPERTY(oldapi::ZavTriState, PlayOnEntry)
-    Z_PROPERTY(oldapi::ZavTriState, RewindMovie)
-    Z_PROPERTY(oldapi::ZavTriState, PauseAnimation)
-    Z_PROPERTY(int32_t, MediaNodeValue)
+    MEMBERS_OF_PlaySettings
 
 private:
     std::vector<drawing::AbstractShape *> media() const;

@@ -12,16 +12,7 @@ class KVSlideShowTrans : public KCoreObject<vynoldapi::SlideShowTransition> {
 public:
     void init(IKCoreObject *parent, const PageRefs &pages);
 
-    Z_PROPERTY(oldapi::ZavTriState, AdvanceOnClick)
-    /// After the AdvanceTime, which is 0 until somebody sets it.
-    Z_PROPERTY(oldapi::ZavTriState, AdvanceOnTime)
-    Z_PROPERTY(float, AdvanceTime)
-    Z_PROPERTY(int32_t, EntryEffect)
-    Z_PROPERTY(oldapi::ZavTriState, Hidden)
-    Z_PROPERTY(int32_t, Speed)
-    Z_PROPERTY(float, Duration)
-    Z_PROPERTY(oldapi::ZavTriState, LoopSoundUntilNext)
-    Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
+    MEMBERS_OF_SlideShowTransition
 
 private:
     template <class T, class Get> HRESULT read(T *result, Get &&get) const;

@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/automation/slides/page_object.h"
 

@@ -10,8 +10,7 @@ class KVTimeLine : public KCoreObject<vynoldapi::TimeLine> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const PageRef &page);
-    Z_GETTER(vynoldapi::Sequence *, MainSequence)
-    Z_GETTER(vynoldapi::Sequences *, InteractiveSequences)
+    MEMBERS_OF_TimeLine
 
 private:
     PageRef m_page;
@@ -26,10 +25,7 @@ class KVSequences : public KMadeItems<vynoldapi::Sequences> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const PageRef &page);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::Sequence **result) override;
-    /// A sequence comes to be with its first effect: it begins with a click on the shape of that.
-    HRESULT Add(int32_t index, vynoldapi::Sequence **result) override;
+    MEMBERS_OF_Sequences
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -55,19 +51,7 @@ public:
     void init(IKCoreObject *parent, const PageRef &page, unsigned trigger, int node = 0);
     bool waitsForShape() const { return m_trigger == OfNextShape; }
 
-    Z_GETTER(int32_t, Count)
-    /// Counts from 1.
-    HRESULT Item(int32_t index, vynoldapi::Effect **result) override;
-    HRESULT AddEffect(vynoldapi::Shape *shape, int32_t effectId, int32_t level, int32_t trigger, oldapi::ZavTriState exit, int32_t index,
-        vynoldapi::Effect **result) override;
-    HRESULT Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::Effect **result) override;
-    HRESULT ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level, vynoldapi::Effect **result) override;
-    HRESULT ConvertToAfterEffect(
-        vynoldapi::Effect *effect, int32_t after, int32_t dimColor, int32_t dimSchemeColor, vynoldapi::Effect **result) override;
-    HRESULT ConvertToAnimateBackground(vynoldapi::Effect *effect, oldapi::ZavTriState animateBackground, vynoldapi::Effect **result) override;
-    HRESULT ConvertToAnimateInReverse(vynoldapi::Effect *effect, oldapi::ZavTriState animateInReverse, vynoldapi::Effect **result) override;
-    /// delay: as EffectInformation has it; 0 for the usual one.
-    HRESULT ConvertToTextUnitEffect(vynoldapi::Effect *effect, int32_t unit, float delay, vynoldapi::Effect **result) override;
+    MEMBERS_OF_Sequence
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

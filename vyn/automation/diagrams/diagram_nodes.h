@@ -1,6 +1,7 @@
 #pragma once
 // Diagrams as older scripts know them: a root, and nodes that lie beside and below each other.
 #include "core/api/shape_formats.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/diagrams/smart_art.h"
 
 class KVynDiagram : public KDiagramObject<KCoreObject<oldapi::_ZavDiagram>> {
@@ -9,23 +10,7 @@ class KVynDiagram : public KDiagramObject<KCoreObject<oldapi::_ZavDiagram>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_GETTER(IKCoreObject *, Nodes)
-    /// 1 to 6: organisation, cycle, radial, pyramid, overlapping circles, target; -2 for any other layout.
-    Z_GETTER(int32_t, Type)
-    // Diagrams are always laid out and coloured by themselves.
-    Z_PROPERTY(oldapi::ZavTriState, AutoLayout)
-    Z_PROPERTY(oldapi::ZavTriState, AutoFormat)
-    Z_PROPERTY(oldapi::ZavTriState, Reverse)
-    HRESULT Convert(int32_t type) override;
-    Z_PROPERTY(int32_t, StyleIndex)
-    HRESULT RunFirstDiagramAction() override;
-    HRESULT RunSecondDiagramAction() override;
-    HRESULT HasFirstNodeSet(int32_t *result) override;
-    HRESULT HasSecondNodeSet(int32_t *result) override;
-    HRESULT SelectFirstNodeSet() override;
-    HRESULT SelectSecondNodeSet() override;
-    HRESULT SelectThirdNodeSet() override;
-    HRESULT FitNodeText() override;
+    MEMBERS_OF__ZavDiagram
 };
 
 class KVynDiagramNode : public KDiagramObject<KCoreObject<oldapi::_ZavDiagramNode>> {

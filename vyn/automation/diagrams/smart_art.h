@@ -4,7 +4,6 @@
 #include "core/smartart/diagram.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/made_items.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/diagrams.h"
 
 #include "core/drawing/group_shape.h"
@@ -60,16 +59,7 @@ class KVSmartArt : public KDiagramObject<KCoreObject<vynoldapi::SmartArt>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_GETTER(vynoldapi::SmartArtLook *, Layout)
-    Z_GETTER(vynoldapi::SmartArtLook *, Color)
-    Z_GETTER(vynoldapi::SmartArtLook *, QuickStyle)
-    HRESULT SetLayout(VARIANT layout) override;
-    HRESULT SetColor(VARIANT colors) override;
-    HRESULT SetQuickStyle(VARIANT style) override;
-    Z_PROPERTY(oldapi::ZavTriState, Reverse)
-    Z_GETTER(vynoldapi::SmartArtNodes *, Nodes)
-    Z_GETTER(vynoldapi::SmartArtNodes *, AllNodes)
-    HRESULT Reset() override;
+    MEMBERS_OF_SmartArt
 
 private:
     using Member = drawing::smartart::Element drawing::smartart::Diagram::*;
@@ -84,19 +74,7 @@ class KVSmartArtNode : public KDiagramObject<KCoreObject<vynoldapi::SmartArtNode
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, drawing::GroupShape *group, const QString &id);
-    Z_PROPERTY(BSTR, Text)
-    Z_GETTER(int32_t, Level)
-    Z_GETTER(vynoldapi::SmartArtNodes *, Nodes)
-    Z_GETTER(vynoldapi::SmartArtNode *, ParentNode)
-    Z_GETTER(vynoldapi::Shape *, Shape)
-    Z_GETTER(vynoldapi::ShapeRange *, Shapes)
-    Z_GETTER(oldapi::ZavTextFrame2 *, TextFrame2)
-    HRESULT AddNode(oldapi::VySmartArtNodePosition position, vynoldapi::SmartArtNode **result) override;
-    HRESULT Delete() override;
-    HRESULT Promote() override;
-    HRESULT Demote() override;
-    HRESULT ReorderUp() override;
-    HRESULT ReorderDown() override;
+    MEMBERS_OF_SmartArtNode
 
 private:
     using Edit = QString (drawing::smartart::DataModel::*)(const QString &);
@@ -114,9 +92,7 @@ class KVSmartArtNodes : public KDiagramObject<KMadeItems<vynoldapi::SmartArtNode
 public:
     /// A null id: those of the first level.
     void init(IKCoreObject *parent, drawing::GroupShape *group, const QString &above, bool all);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::SmartArtNode **result) override;
-    HRESULT Add(vynoldapi::SmartArtNode **result) override;
+    MEMBERS_OF_SmartArtNodes
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -135,10 +111,7 @@ class KVSmartArtLook : public KCoreObject<vynoldapi::SmartArtLook> {
 public:
     void init(IKCoreObject *parent, const drawing::smartart::CatalogueEntry &entry);
     const QString &id() const { return m_entry.id; }
-    Z_GETTER(BSTR, Name)
-    Z_GETTER(BSTR, Description)
-    Z_GETTER(BSTR, Category)
-    Z_GETTER(BSTR, Id)
+    MEMBERS_OF_SmartArtLook
 
 private:
     drawing::smartart::CatalogueEntry m_entry;
@@ -152,8 +125,7 @@ class KVSmartArtLooks : public KMadeItems<vynoldapi::SmartArtLooks> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const std::vector<drawing::smartart::CatalogueEntry> &list);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(VARIANT index, vynoldapi::SmartArtLook **result) override;
+    MEMBERS_OF_SmartArtLooks
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

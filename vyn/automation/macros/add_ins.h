@@ -1,6 +1,5 @@
 #pragma once
 #include "core/base/files.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/automation/macros/macro_store.h"
 
@@ -26,14 +25,7 @@ public:
         return own;
     }
 
-    Z_GETTER(BSTR, FullName)
-    Z_GETTER(BSTR, Name)
-    Z_GETTER(BSTR, Path)
-    Z_PROPERTY(int32_t, Registered)
-    Z_PROPERTY(int32_t, AutoLoad)
-    Z_PROPERTY(int32_t, Loaded)
-    /// S_FALSE until somebody decided.
-    Z_GETTER(int32_t, MacroTrust)
+    MEMBERS_OF_AddIn
 
 private:
     enum Trust { Undecided = -1, Refused = 0, Trusted = 1 };
@@ -59,12 +51,7 @@ class KVynAddIns : public KCoreObjectVector<vynoldapi::AddIns, vynoldapi::AddIn>
 public:
     void init(IKApplication *application, KMacroStore *macros);
 
-    HRESULT Item(VARIANT index, vynoldapi::AddIn **result) override;
-    /// The one of that name, whatever its folder and ending.
-    HRESULT Add(BSTR fileName, vynoldapi::AddIn **result) override;
-    HRESULT Remove(VARIANT index) override;
-    HRESULT get_Count(int32_t *result) override;
-    HRESULT LoadRegistered() override;
+    MEMBERS_OF_AddIns
     void unloadAll();
     /// Before the program ends.
     void saveRegistered();

@@ -16,7 +16,7 @@ public:
     void init(KVApplication *application);
     void _OnDestroy() override { m_application.reset(); }
 
-    HRESULT GetObject(int32_t kind, IUnknown *target, IUnknown **result) override;
+    MEMBERS_OF_AdvApiRoot
 
 private:
     HRESULT rightsOf(IUnknown *presentation, IUnknown **result);
@@ -33,11 +33,7 @@ class KVAdvApplication : public KCoreObject<oldapi::AdvApplication> {
 public:
     void init(KVApplication *application);
 
-    HRESULT OpenFromMedium(IUnknown *medium, BSTR password, VARIANT_BOOL readOnly, VARIANT_BOOL untitled,
-        VARIANT_BOOL withWindow, IUnknown **result) override;
-    HRESULT CreateStreamMedium(VARIANT source, IUnknown **result) override;
-    HRESULT CreateStorageMedium(VARIANT source, IUnknown **result) override;
-    HRESULT CreateFileMedium(BSTR path, IUnknown **result) override;
+    MEMBERS_OF_AdvApplication
 
 private:
     HRESULT create(uint32_t kind, const VARIANT &source, IUnknown **result);
@@ -56,7 +52,7 @@ public:
     void init(KVPresentation *presentation);
     void _OnDestroy() override { m_presentation = nullptr; }
 
-    HRESULT UpdateRights() override;
+    MEMBERS_OF_AdvRight
 
     HRESULT FireC0E(int *allowed) override { return ask(0xC0E, allowed); }
     HRESULT FireC0F(int *allowed) override { return ask(0xC0F, allowed); }

@@ -1,6 +1,5 @@
 #pragma once
 #include "vyn/api/framework/made_items.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/application/presentation/presentation_child.h"
 
 /// The fonts that the presentation's texts use, from A to Z.
@@ -11,11 +10,7 @@ class KVFonts : public KPresentationChild<KMadeItems<vynoldapi::Fonts>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_GETTER(int32_t, Count)
-    /// By name or by number from 1.
-    HRESULT Item(VARIANT index, vynoldapi::UsedFont **result) override;
-    /// Fails when nothing has the old one.
-    HRESULT Replace(BSTR oldName, BSTR newName) override;
+    MEMBERS_OF_Fonts
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

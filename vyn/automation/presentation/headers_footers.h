@@ -13,13 +13,7 @@ class KVHeadersFooters : public KCoreObject<vynoldapi::HeadersFooters> {
 public:
     void init(IKCoreObject *parent, const PageRefs &pages);
 
-    Z_GETTER(vynoldapi::HeaderFooter *, DateAndTime)
-    Z_GETTER(vynoldapi::HeaderFooter *, SlideNumber)
-    Z_GETTER(vynoldapi::HeaderFooter *, Header)
-    Z_GETTER(vynoldapi::HeaderFooter *, Footer)
-    /// Of the whole presentation.
-    Z_PROPERTY(oldapi::ZavTriState, DisplayOnTitleSlide)
-    HRESULT Clear() override;
+    MEMBERS_OF_HeadersFooters
 
 private:
     PageRefs m_pages;
@@ -42,14 +36,7 @@ class KVHeaderFooter : public KCoreObject<vynoldapi::HeaderFooter> {
 public:
     void init(IKCoreObject *parent, const PageRefs &pages, const HeaderFooterElement &element);
 
-    Z_PROPERTY(oldapi::ZavTriState, Visible)
-    /// Empty where the pages differ.
-    Z_PROPERTY(BSTR, Text)
-    // Of the date only.
-    Z_PROPERTY(oldapi::ZavTriState, UseFormat)
-    /// 1 to 13.
-    Z_PROPERTY(int32_t, Format)
-    Z_PROPERTY(int32_t, Language)
+    MEMBERS_OF_HeaderFooter
 
 private:
     bool isDate() const;

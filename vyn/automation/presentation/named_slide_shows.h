@@ -1,6 +1,5 @@
 #pragma once
 #include "vyn/api/framework/made_items.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/named_show_info.h"
 #include "vyn/api/interfaces/show.h"
 
@@ -19,11 +18,7 @@ public:
     void init(IKCoreObject *parent, KVPresentation *presentation);
     void _OnDestroy() override { m_presentation = nullptr; }
 
-    Z_GETTER(int32_t, Count)
-    /// By number from 1 or by name.
-    HRESULT Item(VARIANT index, vynoldapi::NamedSlideShow **result) override;
-    /// Names may repeat.
-    HRESULT Add(BSTR name, VARIANT slideIDs, vynoldapi::NamedSlideShow **result) override;
+    MEMBERS_OF_NamedSlideShows
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -43,13 +38,7 @@ public:
     void init(IKCoreObject *parent, KVPresentation *presentation, INamedSlideShow *show);
     void _OnDestroy() override { m_presentation = nullptr; }
 
-    Z_PROPERTY(BSTR, Name)
-    HRESULT Delete() override;
-    HRESULT get_SlideID(int32_t index, int32_t *result) override;
-    Z_GETTER(int32_t, Count)
-    HRESULT AddSlideID(int32_t index, int32_t slideID) override;
-    HRESULT EraseSlideID(int32_t index) override;
-    HRESULT EraseAllSlideID() override;
+    MEMBERS_OF_NamedSlideShow
     HRESULT GetNamedSlideShow(const GUID &id, void **out) override;
 
 private:

@@ -13,18 +13,7 @@ class KVPageSetup : public KPresentationChild<KCoreObject<vynoldapi::PageSetup>>
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_PROPERTY(int32_t, FirstSlideNumber)
-    // At least an inch, at most 56.
-    Z_PROPERTY(float, SlideHeight)
-    Z_PROPERTY(float, SlideWidth)
-    /// One of the sizes that have a number; 7 is any other.
-    Z_PROPERTY(int32_t, SlideSize)
-    HRESULT SetSlideSizeKeepOrientation(int32_t type) override;
-    HRESULT SetSlideDimensions(float width, float height, int32_t scaling) override;
-    Z_PROPERTY(int32_t, NotesOrientation)
-    Z_PROPERTY(int32_t, SlideOrientation)
-    Z_PROPERTY(float, NotesHeight)
-    Z_PROPERTY(float, NotesWidth)
+    MEMBERS_OF_PageSetup
     Z_PROPERTY(float, PaperWidth)
     Z_PROPERTY(float, PaperHeight)
     HRESULT SetSlideSize(float width, float height, int32_t scaleMode) override

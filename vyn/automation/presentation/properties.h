@@ -17,9 +17,7 @@ public:
     {
     }
 
-    HRESULT get_Count(int32_t *result) override;
-    HRESULT Item(VARIANT index, oldapi::DocumentProperty **result) override;
-    HRESULT Add(BSTR name, VARIANT linked, VARIANT kind, VARIANT value, oldapi::DocumentProperty **result) override;
+    MEMBERS_OF_DocumentProperties
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

@@ -1,6 +1,5 @@
 #pragma once
 #include "core/base/core_object.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 
@@ -18,21 +17,7 @@ public:
     void init(KVPresentation *presentation);
     void _OnDestroy() override { m_presentation = nullptr; }
 
-    Z_GETTER(vynoldapi::ColorFormat *, PointerColor)
-    Z_GETTER(vynoldapi::NamedSlideShows *, NamedSlideShows)
-    HRESULT Run(vynoldapi::SlideShowWindow **result) override;
-    Z_PROPERTY(int32_t, StartingSlide)
-    Z_PROPERTY(int32_t, EndingSlide)
-    Z_PROPERTY(int32_t, AdvanceMode)
-    Z_PROPERTY(oldapi::ZavTriState, LoopUntilStopped)
-    Z_PROPERTY(int32_t, ShowType)
-    Z_PROPERTY(oldapi::ZavTriState, ShowWithNarration)
-    Z_PROPERTY(oldapi::ZavTriState, ShowWithAnimation)
-    Z_PROPERTY(BSTR, SlideShowName)
-    Z_PROPERTY(int32_t, RangeType)
-    Z_PROPERTY(oldapi::ZavTriState, ShowScrollbar)
-    Z_PROPERTY(oldapi::ZavTriState, ShowPresenterView)
-    Z_PROPERTY(int32_t, DisplaySlideShowOn)
+    MEMBERS_OF_SlideShowSettings
 
 private:
     /// Null when the document has none, unless they are made.

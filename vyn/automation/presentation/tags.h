@@ -19,13 +19,7 @@ class KVTags : public KCoreObject<vynoldapi::Tags> {
 public:
     void init(IKCoreObject *parent, AbstractModel *owner, TagFinder tagsOf);
 
-    HRESULT Item(const WCHAR *name, BSTR *result) override;
-    /// An empty value adds nothing.
-    HRESULT Add(const WCHAR *name, BSTR value) override;
-    HRESULT Delete(const WCHAR *name) override;
-    HRESULT Name(int32_t index, BSTR *result) override;
-    HRESULT Value(int32_t index, BSTR *result) override;
-    HRESULT get_Count(int32_t *result) override;
+    MEMBERS_OF_Tags
 
 private:
     /// Asked anew each time, as undoing may have taken the tags away. Null when there are none.

@@ -12,9 +12,7 @@ public:
     /// The shape may be null; then everything fails.
     void init(IKCoreObject *parent, oldapi::ZavShape *shape);
 
-    HRESULT ConvertSvgToShape(oldapi::ZavShapeRange **result) override;
-    /// filter: 0 gif, 1 jpg, 2 png, 3 bmp; without one, by the ending.
-    HRESULT ExportImage(BSTR fileName, VARIANT filter, double scale) override;
+    MEMBERS_OF_ShapeEx
 
 private:
     zbase::tv_stdptr<oldapi::ZavShape> m_shape;

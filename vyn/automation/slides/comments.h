@@ -14,12 +14,7 @@ public:
     /// The parent is the slide's automation object.
     void init(IKCoreObject *parent, const PageRef &slide);
 
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::Comment **result) override;
-    /// Points. Without an author it is the user's.
-    HRESULT Add(
-        float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result) override;
-    HRESULT DeleteAll() override;
+    MEMBERS_OF_Comments
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -38,19 +33,7 @@ public:
     void init(IKCoreObject *parent, const PageRef &slide, IComment *comment);
     const IComment *record() const { return m_comment.get(); }
 
-    Z_GETTER(BSTR, Author)
-    Z_GETTER(BSTR, AuthorInitials)
-    Z_GETTER(BSTR, Text)
-    Z_GETTER(double, DateTime)
-    Z_GETTER(int32_t, AuthorIndex)
-    Z_GETTER(float, Left)
-    Z_GETTER(float, Top)
-    HRESULT Delete() override;
-    /// S_FALSE when it is the user's already.
-    HRESULT ClaimForCurrentUser() override;
-    HRESULT UpdateDateTime() override;
-    HRESULT CopyToClipboard() override;
-    HRESULT CopyTextToClipboard() override;
+    MEMBERS_OF_Comment
 
 private:
     /// Null once it was deleted.

@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/slides/page_object.h"

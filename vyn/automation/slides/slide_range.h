@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/slides/page_object.h"
 

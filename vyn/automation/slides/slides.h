@@ -16,24 +16,7 @@ class KVSlides : public KPresentationChild<KMadeItems<vynoldapi::Slides>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    HRESULT get_Count(int32_t *result) override;
-    /// By number or name.
-    HRESULT Item(VARIANT index, vynoldapi::_Slide **result) override;
-    /// Null when there is none.
-    HRESULT FindBySlideID(int32_t slideID, vynoldapi::_Slide **result) override;
-    /// A number, a name, an array of both, or nothing or 0 for all slides.
-    HRESULT Range(VARIANT index, vynoldapi::SlideRange **result) override;
-    // The new slide is shown.
-    HRESULT Add(int32_t index, oldapi::VySlideLayout layout, vynoldapi::_Slide **result) override;
-    HRESULT AddSlide(int32_t index, vynoldapi::CustomLayout *layout, vynoldapi::_Slide **result) override;
-    // The first one gets the index; slideEnd -1 stands for the last slide of the file. Answer how many came.
-    /// In the design of the slide before them.
-    HRESULT InsertFromFile(
-        BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result) override;
-    /// With their own design.
-    HRESULT InsertFromFileKeepFormat(
-        BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result) override;
-    HRESULT Paste(int32_t index, vynoldapi::SlideRange **result) override;
+    MEMBERS_OF_Slides
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

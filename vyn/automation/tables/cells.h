@@ -1,5 +1,6 @@
 #pragma once
 #include "core/api/enums.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/shape.h"
 #include "vyn/automation/tables/table_object.h"
 #include "vyn/tables/table_faces.h"
@@ -20,12 +21,7 @@ public:
     objtable::TableGraphic *owner() const { return table(); }
     const objtable::CellModel *model() const { return m_cell.get(); }
 
-    Z_GETTER(vynoldapi::Shape *, Shape)
-    Z_GETTER(vynoldapi::Borders *, Borders)
-    HRESULT Merge(vynoldapi::Cell *mergeTo) override;
-    HRESULT Split(int32_t numRows, int32_t numColumns) override;
-    HRESULT Select() override;
-    Z_GETTER(vynoldapi::TextFrame *, TextFrame)
+    MEMBERS_OF_Cell
 
     HRESULT GetBounds(QRect &bounds) override;
     HRESULT GetPos(unsigned &row, unsigned &column) override;
@@ -89,15 +85,8 @@ class KVynCellRange : public KTableObject<KMadeItems<vynoldapi::CellRange>>, pub
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, objtable::TableGraphic *table, const KObjTableCellRange &range);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::Cell **result) override;
-    Z_GETTER(vynoldapi::Borders *, Borders)
-    Z_GETTER(vynoldapi::TextFrame *, TextFrame)
-    Z_GETTER(vynoldapi::FillFormat *, Fill)
-    /// Tabs between the cells of a row, a line for each row.
-    HRESULT CopyText() override;
+    MEMBERS_OF_CellRange
     HRESULT CopyTextTo(QMimeData *data);
-    HRESULT Select() override;
 
     HRESULT GetRange(KObjTableCellRange &range) override;
     HRESULT GetTable(IKObjTable **out) override;
@@ -119,10 +108,7 @@ class KVynBorders : public KTableObject<KMadeItems<vynoldapi::Borders>> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, objtable::TableGraphic *table, const KObjTableCellRange &range);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(oldapi::VyBorderType type, vynoldapi::LineFormat **result) override;
-    Z_GETTER(VARIANT_BOOL, HasInnerHorizontal)
-    Z_GETTER(VARIANT_BOOL, HasInnerVertical)
+    MEMBERS_OF_Borders
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -140,8 +126,7 @@ class KTableGroupShapes : public KTableObject<KMadeItems<vynoldapi::GroupShapes>
     Z_MAP_END
 public:
     Z_GETTER(int32_t, Count)
-    HRESULT Item(VARIANT index, vynoldapi::Shape **result) override;
-    HRESULT Range(VARIANT index, vynoldapi::ShapeRange **result) override;
+    MEMBERS_OF_GroupShapes
     HRESULT _Item(int32_t index, oldapi::ZavShape **result) override;
     HRESULT _Range(VARIANT index, oldapi::ZavShapeRange **result) override;
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/tables/table_object.h"
 
 /// A row or column by its place: after changes of the table it stands for what lies there then.
@@ -56,9 +57,7 @@ class KVynRows : public KTableObject<KMadeItems<vynoldapi::Rows>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::Row **result) override;
-    HRESULT Add(int32_t beforeRow, vynoldapi::Row **result) override;
+    MEMBERS_OF_Rows
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -71,9 +70,7 @@ class KVynColumns : public KTableObject<KMadeItems<vynoldapi::Columns>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::Column **result) override;
-    HRESULT Add(int32_t beforeColumn, vynoldapi::Column **result) override;
+    MEMBERS_OF_Columns
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

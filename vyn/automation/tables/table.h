@@ -10,21 +10,7 @@ class KVynTable : public KTableObject<KCoreObject<vynoldapi::Table>>, public IKO
     Z_ITEM(IKObjTable)
     Z_MAP_END
 public:
-    Z_GETTER(vynoldapi::Columns *, Columns)
-    Z_GETTER(vynoldapi::Rows *, Rows)
-    HRESULT Cell(int32_t row, int32_t column, vynoldapi::Cell **result) override;
-    HRESULT GetCellRange(int32_t firstRow, int32_t endRow, int32_t firstColumn, int32_t endColumn,
-        vynoldapi::CellRange **result) override;
-    HRESULT DistributeColumns() override;
-    HRESULT DistributeRows() override;
-    Z_GETTER(vynoldapi::TableStyle *, Style)
-    HRESULT ApplyStyle(BSTR styleId, VARIANT_BOOL saveFormatting) override;
-    Z_PROPERTY(oldapi::ZavTriState, FirstRow)
-    Z_PROPERTY(oldapi::ZavTriState, LastRow)
-    Z_PROPERTY(oldapi::ZavTriState, FirstCol)
-    Z_PROPERTY(oldapi::ZavTriState, LastCol)
-    Z_PROPERTY(oldapi::ZavTriState, HorizBanding)
-    Z_PROPERTY(oldapi::ZavTriState, VertBanding)
+    MEMBERS_OF_Table
 
     HRESULT GetCell(unsigned row, unsigned column, IKObjTableCell **out) override;
     HRESULT CreateCellEnum(IKObjTableCellEnum **out, const KObjTableCellRange *range) override;
@@ -73,6 +59,5 @@ class KVynTableStyle : public KTableObject<KCoreObject<vynoldapi::TableStyle>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_GETTER(BSTR, Name)
-    Z_GETTER(BSTR, Id)
+    MEMBERS_OF_TableStyle
 };

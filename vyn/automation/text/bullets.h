@@ -2,6 +2,7 @@
 #include "vyn/automation/text/fonts.h"
 
 #include "core/api/paragraph_format2.h"
+#include "vyn/api/framework/property.h"
 
 /// Bullets and numbers before paragraphs. Getters answer what all have in common, -2 where they differ.
 template <class I> class KApiTextBulletFormat : public KCoreObject<I> {

@@ -1,7 +1,6 @@
 #pragma once
 #include "core/api/paragraph_format2.h"
 #include "vyn/api/framework/made_items.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/text/text_calls.h"
 
@@ -17,8 +16,7 @@ class KVRuler : public KCoreObject<vynoldapi::Ruler> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const TextTarget &text);
-    Z_GETTER(vynoldapi::TabStops *, TabStops)
-    Z_GETTER(vynoldapi::RulerLevels *, Levels)
+    MEMBERS_OF_Ruler
 
 private:
     TextTarget m_text;

@@ -53,7 +53,7 @@ HRESULT CommandHandler::Exec(const GUID *, ULONG id, OLECMDEXECOPT option, IData
 HRESULT CommandHandler::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
 {
     const bool works = areMet(m_rules);
-    item->setVisible(true);
+    item->setVisible(isOffered(id));
     item->setEnabled(works);
     if (works)
         tell(callFor(id, OLECMDEXECOPT_DODEFAULT, nullptr), *item);

@@ -112,6 +112,21 @@ TEST_F(RouteTest, gatesRefuseRunsAndGreyButtons)
     EXPECT_FALSE(isEnabled(CmdNewHorizontalGuides, behind.get()));
 }
 
+TEST_F(RouteTest, whatNobodyOffersHidesWhateverIsOpen)
+{
+    presentation->protection().setFlags(~KPresDocProtection::MayEdit);
+    for (KVDocumentWindow *window : { behind.get(), static_cast<KVDocumentWindow *>(nullptr) }) {
+        const auto isVisible = [window](uint32_t id) {
+            ZVALUE visible = 1;
+            askCommand({ id, nullptr, window }, StateRefresh, nullptr, nullptr);
+            askCommand({ id, nullptr, window }, StateVisible, nullptr, &visible);
+            return visible != 0;
+        };
+        EXPECT_FALSE(isVisible(CmdInsertCard)) << "no address of that service is set";
+        EXPECT_TRUE(isVisible(CmdInsertLocalVideo));
+    }
+}
+
 TEST_F(RouteTest, protectedPresentationsStayAsTheyAre)
 {
     const uint32_t before = presentation->undo().newestSerial();

@@ -14,11 +14,8 @@ public:
 
 private:
     HRESULT run(const CommandCall &) override { return S_FALSE; }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setVisible(m_isShown);
-        item.setEnabled(false);
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(false); }
+    bool isOffered(ULONG) const override { return m_isShown; }
     const bool m_isShown;
 };
 

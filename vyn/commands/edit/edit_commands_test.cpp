@@ -92,9 +92,8 @@ struct EditCommandsTest : WindowTest {
     {
         ZVALUE on = 0;
         ICommandItem item;
-        item.addEntry(StateEnabled, 0);
         commandInfo(id)->handler->Get(id, nullptr, nullptr, &item);
-        on = item.entry(StateEnabled)->value;
+        item.take(StateEnabled, &on);
         return on != 0;
     }
 };

@@ -13,9 +13,8 @@ TEST(FileCommands, LifeOfADocument)
     const auto isEnabled = [&](ULONG id) {
         ZVALUE enabled = -1;
         ICommandItem item;
-        item.addEntry(StateEnabled, 0);
         commandInfo(id)->handler->Get(id, nullptr, nullptr, &item);
-        enabled = item.entry(StateEnabled)->value;
+        item.take(StateEnabled, &enabled);
         return enabled == 1;
     };
     constexpr ULONG newFile = 1001, open = 42000, close = 42002, saveAll = 42004, exit = 42012, undo = 42013;

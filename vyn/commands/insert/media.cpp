@@ -181,9 +181,9 @@ class KCommand_MovieFile final : public CommandHandler {
             (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
     }
-    void tell(const CommandCall &call, ICommandItem &item) override
+    bool isOffered(ULONG id) const override { return id == CmdMovieFile ? !isOnlineVideoEnabled() : id != CmdInsertVideo || isOnlineVideoEnabled(); }
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setVisible(call.id == CmdMovieFile ? !isOnlineVideoEnabled() : call.id != CmdInsertVideo || isOnlineVideoEnabled());
         // Nothing plays on notes pages and handouts, and among many slides nobody sees where it went.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
         const bool canPlay = takesNewObjects() && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;

@@ -40,12 +40,12 @@ class KCommand_WebPage final : public CommandHandler {
         const HRESULT result = call.change(step, [&] { return insertWebPage(presentation, page.get(), chosen.address, chosen.picture, added.put()); });
         return SUCCEEDED(result) ? added->Select(KVariant(true)) : result;
     }
+    bool isOffered(ULONG id) const override { return KxWebViewContainer::isAvailable() && (id == CmdWebPage || !addressOf(id).isEmpty()); }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item.setVisible(KxWebViewContainer::isAvailable() && (call.id == CmdWebPage || !addressOf(call.id).isEmpty()));
         // Not among slides only, nor on paper.
         IKVynView *view = selection::view();
-        item.setEnabled(view && (view->GetKind() <= OutlineView || (call.id == CmdWebPage && view->GetKind() == MasterView)));
+        item.setEnabled(view && isOffered(call.id) && (view->GetKind() <= OutlineView || (call.id == CmdWebPage && view->GetKind() == MasterView)));
     }
 };
 

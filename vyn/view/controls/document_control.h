@@ -24,7 +24,6 @@ public:
 
     /// Completes the control for its kind of view; called once, right after it was made.
     void init();
-    void setCommandDispatcher(ICommandDispatcherEx *dispatcher) { m_dispatcher = dispatcher; }
 
     IPaneHost *pane() const { return m_pane; }
     IKView *getView() const;
@@ -62,7 +61,6 @@ public:
     IIme *getIme() override;
     QTransform getLayerTransform() override { return {}; }
     LayerUilControl *getUilControl() override;
-    ICommandDispatcherEx *getCmdDispatch() override { return m_dispatcher; }
     IZAVDropTargetManager *getDropTargetManager(bool create) override;
     IZavSnapGrid *getSnapGrid() override;
     ISmartGuidesService *getSmartGuidesService() override;
@@ -101,7 +99,6 @@ private:
 
     IPaneHost *m_pane;
     LayerUilControl *m_uilControl = nullptr;
-    ICommandDispatcherEx *m_dispatcher = nullptr;
     std::unique_ptr<KCommentHandler> m_comments;
     std::unique_ptr<KVynGuideMove> m_guides;
     std::unique_ptr<ISlideOverlay> m_animations;

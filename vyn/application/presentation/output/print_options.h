@@ -1,6 +1,5 @@
 #pragma once
 // How a presentation prints, as automation objects. The settings themselves stand in its print option record.
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/print.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/presentation/presentation_child.h"
@@ -18,23 +17,7 @@ class KVPrintOptions : public KPresentationChild<KCoreObject<vynoldapi::PrintOpt
 public:
     void _OnDestroy() override;
 
-    Z_PROPERTY(int32_t, PrintColorType)
-    Z_PROPERTY(oldapi::ZavTriState, Collate)
-    Z_PROPERTY(oldapi::ZavTriState, FitToPage)
-    Z_PROPERTY(oldapi::ZavTriState, FrameSlides)
-    Z_PROPERTY(int32_t, PrintCopies)
-    Z_PROPERTY(int32_t, OutputType)
-    Z_PROPERTY(oldapi::ZavTriState, PrintHiddenSlides)
-    Z_PROPERTY(int32_t, ExtraOption1)
-    Z_PROPERTY(int32_t, RangeType)
-    Z_GETTER(vynoldapi::PrintRanges *, Ranges)
-    Z_PROPERTY(int32_t, ExtraOption2)
-    Z_PROPERTY(BSTR, SlideShowName)
-    Z_PROPERTY(BSTR, ActivePrinter)
-    Z_PROPERTY(int32_t, HandoutOrder)
-    Z_PROPERTY(int32_t, ExtraOption3)
-    HRESULT SetOutputTypeCode(int32_t type) override;
-    HRESULT SetNameText(BSTR text) override;
+    MEMBERS_OF_PrintOptions
 
     int GetKeepFlag() override;
     HRESULT SetKeepFlag(BOOL flag) override;
@@ -82,10 +65,7 @@ public:
 
     IKCoreObject *GetItem(uint32_t) override { return nullptr; }
     uint32_t GetCount() override;
-    HRESULT get_Count(int32_t *result) override;
-    HRESULT Add(int32_t start, int32_t end, vynoldapi::PrintRange **result) override;
-    HRESULT ClearAll() override;
-    HRESULT Item(int32_t index, vynoldapi::PrintRange **result) override;
+    MEMBERS_OF_PrintRanges
 
 private:
     zbase::tv_stdptr<IPrintRanges> m_record;

@@ -15,7 +15,6 @@
 #include "vyn/application/windows/views/view.h"
 #include "vyn/application/windows/views/view_collections.h"
 #include "vyn/application/windows/views/view_pages.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/records/sections.h"
@@ -130,11 +129,6 @@ HRESULT KVDocumentWindow::init(IKPresentation *presentation)
     m_view->init(this);
     m_thumbnails.attach(zbase::KComObject<KVThumbnailWindow>::create());
     m_thumbnails->_Create(GetApplication(), this);
-    if (const auto commands = WindowTools::get().commandDispatcher) {
-        for (int page = 0; page < ViewPage::Count; ++page)
-            commands(GetApplication(), page, -1, m_pageDispatchers[page].put());
-        commands(GetApplication(), DocumentWindowCommands, -1, m_dispatcher.put());
-    }
     m_views.attach(zbase::KComObject<KVViewsInWindow>::create());
     m_views->_Create(GetApplication(), this);
     m_pages.attach(zbase::KComObject<KVViewPages>::create());
@@ -160,8 +154,6 @@ void KVDocumentWindow::_OnDestroy()
     m_panes.reset();
     m_view.reset();
     m_selection.reset();
-    m_pageDispatchers = {};
-    m_dispatcher.reset();
     m_timer.reset();
     if (VynDocumentLayer *document = m_selectionKey >= 0 ? documentLayer() : nullptr)
         document->removeSId(m_selectionKey);
@@ -275,12 +267,6 @@ IKCoreObjects *KVDocumentWindow::GetViews()
 IKThumbnailWindow *KVDocumentWindow::GetThumbnailWindow()
 {
     return m_thumbnails.get();
-}
-
-ICommandDispatcherEx *KVDocumentWindow::activePageDispatcher() const
-{
-    IKVynViewPage *page = m_pages ? m_pages->GetCurrentPage() : nullptr;
-    return page ? m_pageDispatchers[page->GetIndex()].get() : nullptr;
 }
 
 HRESULT KVDocumentWindow::runCommand(ULONG command, IDataPump *values)

@@ -60,9 +60,6 @@ public:
     KVSelection *selection() const { return m_selection.get(); }
     KVViewsInWindow *views() const { return m_views.get(); }
     KVViewPages *viewPages() const { return m_pages.get(); }
-    /// Commands of the page that the window shows, and those of all pages.
-    ICommandDispatcherEx *activePageDispatcher() const;
-    ICommandDispatcherEx *windowDispatcher() const { return m_dispatcher.get(); }
     /// As if the user had pressed its button in this window. E_FAIL when nobody knows it here.
     HRESULT runCommand(ULONG command, IDataPump *values = nullptr);
     /// Null unless its page was needed already.
@@ -178,8 +175,6 @@ private:
     zbase::tv_stdptr<KVViewsInWindow> m_views;
     zbase::tv_stdptr<KVViewPages> m_pages;
     zbase::tv_stdptr<KVPanes> m_panes;
-    std::array<zbase::tv_stdptr<ICommandDispatcherEx>, ViewPage::Count> m_pageDispatchers;
-    zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
     zbase::tv_stdptr<ITimer> m_timer;
     std::unique_ptr<drawing::KEquidistancePasteHelper> m_pasteSteps;
 

@@ -14,11 +14,7 @@ class KVDocumentWindowEx : public KCoreObject<oldapi::DocumentWindowEx> {
 public:
     void init(KVDocumentWindow *window);
 
-    HRESULT GetWindowFlag(VARIANT_BOOL *result) override;
-    HRESULT SetWindowFlag(VARIANT_BOOL on) override;
-    HRESULT SetWindowLong(int32_t value) override;
-    HRESULT SetWindowShort(int16_t value) override;
-    HRESULT SetCaption(BSTR caption) override;
+    MEMBERS_OF_DocumentWindowEx
 
 private:
     zbase::tv_stdptr<KVDocumentWindow> m_window;

@@ -9,7 +9,6 @@
 #include "vyn/application/windows/panes/ime_composition.h"
 #include "vyn/application/windows/panes/show_pane.h"
 #include "vyn/application/windows/views/view_pages.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/view/controls/outline_document_control.h"
 #include "vyn/view/painting/coord_service.h"
@@ -91,9 +90,6 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
     if ((m_agent && !m_coord) || !createControlAndVisual())
         return E_FAIL;
 
-    if (const auto commands = WindowTools::get().commandDispatcher)
-        commands(GetApplication(), PaneCommands, kind, m_dispatcher.put());
-    m_control->setCommandDispatcher(m_dispatcher.get());
     if (m_agent) {
         m_agent->SetDocumentControl(m_control);
         const QPointF dpi = resolution();
@@ -147,7 +143,6 @@ void KVPane::_OnDestroy()
     forgetDocumentControl();
     m_agent.reset();
     m_coord.reset();
-    m_dispatcher.reset();
     m_window = nullptr;
     m_page = nullptr;
 }

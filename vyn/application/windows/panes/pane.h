@@ -107,9 +107,7 @@ public:
     HRESULT GetShownSlide(IUnknown **out) override;
     drawing::ShapeTreeControl *GetShownShapeTreeControl() override;
     IKVynViewPage *GetViewPage() override;
-    HRESULT Activate() override;
-    HRESULT get_Active(oldapi::ZavTriState *result) override;
-    HRESULT get_ViewType(int32_t *result) override;
+    MEMBERS_OF_Pane
 
     // ---- Input and commands, from the widget ----
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
@@ -186,7 +184,6 @@ private:
     VynAbstractDocumentVisual *m_visual = nullptr; ///< the document's
     zbase::tv_stdptr<IPaneService> m_agent;
     zbase::tv_stdptr<ICoordService> m_coord;
-    zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
     std::unique_ptr<KImeComposition> m_composition;
     QSize m_size { 100, 100 }; ///< device pixels
     QPoint m_mouse; ///< device pixels

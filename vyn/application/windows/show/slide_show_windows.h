@@ -15,12 +15,7 @@ public:
     /// The first one when none is active, null without any. Previews don't count. No reference added.
     vynoldapi::SlideShowWindow *activeWindow() const;
 
-    HRESULT get_Count(int32_t *result) override;
-    /// From 1.
-    HRESULT Item(int32_t index, vynoldapi::SlideShowWindow **result) override;
-    // The one show that each open presentation gives now.
-    HRESULT get_RunningCount(int32_t *result) override;
-    HRESULT RunningItem(int32_t index, vynoldapi::SlideShowWindow **result) override;
+    MEMBERS_OF_SlideShowWindows
 };
 
 /// Ends the show of the presentation, if there is one, as its speaker does: asks whether to keep what was drawn.

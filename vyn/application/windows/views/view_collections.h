@@ -37,8 +37,7 @@ public:
     /// Makes the page the one that the window shows. E_UNEXPECTED when it has no main view.
     HRESULT activatePage(int page);
 
-    HRESULT get_Count(int32_t *result) override;
-    HRESULT Item(int32_t index, vynoldapi::Pane **result) override;
+    MEMBERS_OF_Panes
 
     HRESULT OnPresentationEvent(IPresentationEventHost *host, uint32_t event, ZVALUE argument) override;
     void OnSelectionChanged(ISelectionEventHost *host, unsigned flags) override;

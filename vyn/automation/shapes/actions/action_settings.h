@@ -2,7 +2,6 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/made_items.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/automation/text/text_calls.h"
 
@@ -64,8 +63,7 @@ class KVynActionSettings : public KMadeItems<vynoldapi::ActionSettings> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const ShapeAction &owner);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::ActionSetting **result) override;
+    MEMBERS_OF_ActionSettings
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -81,14 +79,7 @@ class KVynActionSetting : public KCoreObject<vynoldapi::ActionSetting> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, ShapeAction action);
-    Z_PROPERTY(int32_t, Action)
-    Z_PROPERTY(BSTR, ActionVerb)
-    Z_PROPERTY(oldapi::ZavTriState, AnimateAction)
-    Z_PROPERTY(BSTR, Run)
-    Z_PROPERTY(BSTR, SlideShowName)
-    Z_PROPERTY(oldapi::ZavTriState, ShowAndReturn)
-    Z_GETTER(vynoldapi::Hyperlink *, Hyperlink)
-    Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
+    MEMBERS_OF_ActionSetting
 
 private:
     template <class Change, class... Arguments>
@@ -103,20 +94,7 @@ class KVShapeHyperlink : public KCoreObject<vynoldapi::Hyperlink> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, ShapeAction action);
-    Z_GETTER(int32_t, Type)
-    Z_PROPERTY(BSTR, Address)
-    Z_PROPERTY(BSTR, SubAddress)
-    Z_PROPERTY(BSTR, EmailSubject)
-    Z_PROPERTY(BSTR, ScreenTip)
-    Z_PROPERTY(BSTR, TextToDisplay)
-    Z_PROPERTY(oldapi::ZavTriState, ShowAndReturn)
-    Z_PROPERTY(int32_t, HlinkColor)
-    Z_PROPERTY(int32_t, FolHlinkColor)
-    Z_PROPERTY(int32_t, HlinkUnderline)
-    HRESULT AddToFavorites() override;
-    HRESULT Follow() override;
-    HRESULT CreateNewDocument(BSTR fileName, oldapi::ZavTriState editNow, oldapi::ZavTriState overwrite) override;
-    HRESULT Delete() override;
+    MEMBERS_OF_Hyperlink
 
 private:
     HRESULT text(BSTR *result, const WCHAR *(IKHyperlink::*get)()) const;
@@ -137,10 +115,7 @@ class KVSoundEffect1 : public KCoreObject<vynoldapi::SoundEffect> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, ShapeAction action);
-    Z_PROPERTY(BSTR, Name)
-    Z_PROPERTY(int32_t, Type)
-    HRESULT ImportFromFile(BSTR fileName) override;
-    HRESULT Play() override;
+    MEMBERS_OF_SoundEffect
 
 private:
     /// use: HRESULT (IKSoundEffect *)

@@ -13,10 +13,7 @@ class KAPIFreeFormBuilder : public KCoreObject<oldapi::ZavFreeformBuilder> {
     Z_MAP_END
 public:
     void init(KVynShapes *shapes, const QPointF &start);
-    /// Corners give three points at once; curves run smoothly through all their points.
-    HRESULT AddNodes(oldapi::ZavSegmentType segmentType, oldapi::ZavEditingType editingType, float x1, float y1, float x2,
-        float y2, float x3, float y3) override;
-    HRESULT _ConvertToShape(oldapi::ZavShape **result) override;
+    MEMBERS_OF_ZavFreeformBuilder
 
 private:
     struct Node {

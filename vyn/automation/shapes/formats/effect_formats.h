@@ -55,9 +55,7 @@ class KVynGlowFormat : public KFormatObject<oldapi::ZavGlowFormat>, public IZavG
     Z_ITEM(IZavGlowFormatEx)
     Z_MAP_END
 public:
-    HRESULT get_Color(oldapi::ZavColorFormat **result) override;
-    Z_PROPERTY(float, Radius)
-    Z_PROPERTY(float, Transparency)
+    MEMBERS_OF_ZavGlowFormat
 
     HRESULT RemoveGlow() override;
     HRESULT GetGlowEffect(drawing::GlowEffect *effect) override;
@@ -74,8 +72,7 @@ class KVynSoftEdgeFormat : public KFormatObject<oldapi::ZavSoftEdgeFormat> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_PROPERTY(oldapi::ZavSoftEdgeType, Type)
-    Z_PROPERTY(float, Radius)
+    MEMBERS_OF_ZavSoftEdgeFormat
 
 protected:
     const char *apiName() const override { return "KSoftEdgeFormatBase"; }
@@ -87,11 +84,7 @@ class KVynReflectionFormat : public KFormatObject<oldapi::ZavReflectionFormat> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_PROPERTY(oldapi::ZavReflectionType, Type)
-    Z_PROPERTY(float, Transparency)
-    Z_PROPERTY(float, Size)
-    Z_PROPERTY(float, Offset)
-    Z_PROPERTY(float, Blur)
+    MEMBERS_OF_ZavReflectionFormat
 
 protected:
     const char *apiName() const override { return "KReflectionFormatBase"; }

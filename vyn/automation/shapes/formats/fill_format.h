@@ -1,5 +1,6 @@
 #pragma once
 #include "core/api/fill_format.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 struct IKPictureStore;

@@ -18,9 +18,7 @@ public:
     uint32_t GetCount() override;
     /// Numbers are no objects.
     IKCoreObject *GetItem(uint32_t) override { return nullptr; }
-    Z_GETTER(int32_t, Count)
-    HRESULT get_Item(int32_t index, float *result) override;
-    HRESULT put_Item(int32_t index, float value) override;
+    MEMBERS_OF_ZavAdjustments
 
     HRESULT GetControlPointCount(int32_t *count) override;
     HRESULT GetAdjustHandle(int32_t index, IZavAdjustHandle **out) override;

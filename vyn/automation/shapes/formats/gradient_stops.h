@@ -15,12 +15,7 @@ class KVynGradientStops : public KMadeItems<oldapi::ZavGradientStops>, public IZ
 public:
     void init(IKCoreObject *parent, FormatTargetPtr target, bool ofLine);
 
-    HRESULT Item(int32_t index, oldapi::ZavGradientStop **result) override;
-    HRESULT get_Count(int32_t *result) override;
-    HRESULT Delete(int32_t index) override;
-    /// Index -1: at the end.
-    HRESULT Insert(int32_t rgb, float position, float transparency, int32_t index) override;
-    HRESULT Insert2(int32_t rgb, float position, float transparency, int32_t index, float brightness) override;
+    MEMBERS_OF_ZavGradientStops
 
     HRESULT Delete(const ZavColorItem &color, float position) override;
     HRESULT FindItem(const ZavColorItem &color, float position, oldapi::ZavGradientStop **stop) override;
@@ -50,11 +45,7 @@ class KVynGradientStop : public KFormatObject<oldapi::ZavGradientStop>, public I
 public:
     void setStop(bool ofLine, int index) { m_ofLine = ofLine, m_index = index; }
 
-    HRESULT get_Color(oldapi::ZavColorFormat **result) override;
-    HRESULT get_Position(float *result) override;
-    HRESULT put_Position(float value) override;
-    HRESULT get_Transparency(float *result) override;
-    HRESULT put_Transparency(float value) override;
+    MEMBERS_OF_ZavGradientStop
 
     double GetBrightness() override;
     HRESULT SetBrightness(double brightness) override;

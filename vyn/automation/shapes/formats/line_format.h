@@ -1,5 +1,6 @@
 #pragma once
 #include "core/api/line_format.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 /// The outline of shapes or letters.

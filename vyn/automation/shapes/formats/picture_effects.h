@@ -14,11 +14,7 @@ class KVynPictureEffects : public KMadeItems<oldapi::ZavPictureEffects> {
 public:
     void init(IKCoreObject *parent, FormatTargetPtr target);
 
-    HRESULT Item(int32_t index, oldapi::ZavPictureEffect **result) override;
-    HRESULT get_Count(int32_t *result) override;
-    /// Position -1: after the others.
-    HRESULT Insert(oldapi::ZavPictureEffectType type, int32_t position, oldapi::ZavPictureEffect **result) override;
-    HRESULT Delete(int32_t position) override;
+    MEMBERS_OF_ZavPictureEffects
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -35,13 +31,7 @@ class KVynPictureEffect : public KFormatObject<oldapi::ZavPictureEffect> {
 public:
     void setPosition(int position) { m_position = position; }
 
-    HRESULT get_Type(oldapi::ZavPictureEffectType *result) override;
-    HRESULT Delete() override;
-    HRESULT get_Position(int32_t *result) override;
-    HRESULT put_Position(int32_t value) override;
-    HRESULT get_EffectParameters(oldapi::ZavPicEffectParameters **result) override;
-    HRESULT get_Visible(oldapi::ZavTriState *result) override;
-    HRESULT put_Visible(oldapi::ZavTriState value) override;
+    MEMBERS_OF_ZavPictureEffect
 
 protected:
     const char *apiName() const override { return "KPictureEffectBase"; }
@@ -59,9 +49,7 @@ class KVynPicEffectParameters : public KMadeItems<oldapi::ZavPicEffectParameters
 public:
     void init(IKCoreObject *parent, FormatTargetPtr target, int effect);
 
-    /// By number or name.
-    HRESULT Item(VARIANT index, oldapi::ZavPicEffectParameter **result) override;
-    HRESULT get_Count(int32_t *result) override;
+    MEMBERS_OF_ZavPicEffectParameters
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -79,9 +67,7 @@ class KVynPicEffectParameter : public KFormatObject<oldapi::ZavPicEffectParamete
 public:
     void setParameter(int effect, int parameter) { m_effect = effect, m_parameter = parameter; }
 
-    HRESULT get_Name(BSTR *result) override;
-    HRESULT get_Value(VARIANT *result) override;
-    HRESULT put_Value(VARIANT value) override;
+    MEMBERS_OF_ZavPicEffectParameter
 
 protected:
     const char *apiName() const override { return "KPicEffectParameterBase"; }

@@ -17,19 +17,7 @@ class KVynPictureFormat : public KFormatObject<oldapi::ZavPictureFormat>, public
     Z_ITEM(IZavPictureFmtEx)
     Z_MAP_END
 public:
-    HRESULT IncrementBrightness(float increment) override;
-    HRESULT IncrementContrast(float increment) override;
-    HRESULT get_Crop(oldapi::ZavCrop **result) override;
-    Z_PROPERTY(float, Brightness)
-    Z_PROPERTY(oldapi::ZavPictureColorType, ColorType)
-    Z_PROPERTY(float, Contrast)
-    Z_PROPERTY(float, CropBottom)
-    Z_PROPERTY(float, CropLeft)
-    Z_PROPERTY(float, CropRight)
-    Z_PROPERTY(float, CropTop)
-    Z_PROPERTY(int32_t, TransparencyColor)
-    Z_PROPERTY(oldapi::ZavTriState, TransparentBackground)
-    Z_PROPERTY(float, Transparency)
+    MEMBERS_OF_ZavPictureFormat
 
     HRESULT Compress(double dpi, bool deleteCropped) override;
     HRESULT ResetCrop() override;
@@ -58,16 +46,7 @@ class KVynCrop : public KFormatObject<oldapi::ZavCrop> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    Z_PROPERTY(float, ShapeHeight)
-    Z_PROPERTY(float, ShapeWidth)
-    Z_PROPERTY(float, ShapeLeft)
-    Z_PROPERTY(float, ShapeTop)
-    Z_PROPERTY(float, PictureHeight)
-    Z_PROPERTY(float, PictureWidth)
-    Z_PROPERTY(float, PictureOffsetX)
-    Z_PROPERTY(float, PictureOffsetY)
-    /// The whole picture shows again.
-    HRESULT Reset() override;
+    MEMBERS_OF_ZavCrop
 
 protected:
     const char *apiName() const override { return "KCropBase"; }

@@ -2,7 +2,6 @@
 #include "core/api/shapes.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/format_faces.h"
 
 #include <QPainterPath>
@@ -20,17 +19,7 @@ public:
     uint32_t GetCount() override;
     /// They are no objects.
     IKCoreObject *GetItem(uint32_t) override { return nullptr; }
-    Z_GETTER(int32_t, Count)
-    /// With a curve all of its points go.
-    HRESULT Delete(int32_t index) override;
-    /// Behind a point. A curve with corners has its own control points, others run smoothly to the first one given.
-    HRESULT Insert(int32_t index, oldapi::ZavSegmentType segmentType, oldapi::ZavEditingType editingType, float x1, float y1,
-        float x2, float y2, float x3, float y3) override;
-    /// Corners stay as they are; else the curves on both sides go through the point without a bend.
-    HRESULT SetEditingType(int32_t index, oldapi::ZavEditingType editingType) override;
-    HRESULT SetPosition(int32_t index, float x, float y) override;
-    /// Of what follows the point.
-    HRESULT SetSegmentType(int32_t index, oldapi::ZavSegmentType segmentType) override;
+    MEMBERS_OF_ZavShapeNodes
 
     HRESULT GetNodeCount(int32_t *count) override;
     HRESULT GetNodes(QPoint *points, uint8_t *types, uint8_t *flags, int32_t capacity) override;

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/api/three_d_format.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 /// Depth, bevels, camera and light of shapes, or of their texts.

@@ -1,6 +1,5 @@
 #pragma once
 #include "core/drawing/shape.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/shapes.h"
 
 /// Which part of a sound or film plays, and how.
@@ -11,13 +10,7 @@ class KVynMediaFormat : public KCoreObject<vynoldapi::MediaFormat> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, drawing::AbstractShape *shape);
-    Z_PROPERTY(float, Volume)
-    Z_GETTER(int32_t, Length)
-    Z_PROPERTY(int32_t, StartPoint)
-    Z_PROPERTY(int32_t, EndPoint)
-    Z_PROPERTY(int32_t, FadeInDuration)
-    Z_PROPERTY(int32_t, FadeOutDuration)
-    Z_GETTER(VARIANT_BOOL, IsEmbedded)
+    MEMBERS_OF_MediaFormat
 
 private:
     struct Times;

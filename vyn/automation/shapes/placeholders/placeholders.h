@@ -1,7 +1,6 @@
 #pragma once
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/made_items.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/model/shapes/placeholder.h"
 
@@ -18,8 +17,7 @@ class KVynPlaceholders : public KMadeItems<vynoldapi::Placeholders> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, std::vector<ObjectRef<drawing::AbstractShape>> shapes);
-    Z_GETTER(int32_t, Count)
-    HRESULT Item(int32_t index, vynoldapi::Shape **result) override;
+    MEMBERS_OF_Placeholders
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -36,10 +34,7 @@ class KVynPlaceholderFormat : public KCoreObject<vynoldapi::PlaceholderFormat> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, drawing::AbstractShape *shape);
-    Z_GETTER(int32_t, Type)
-    /// Tells vertical ones apart, too.
-    Z_GETTER(int32_t, TypeEx)
-    Z_GETTER(oldapi::ZavShapeType, ContainedType)
+    MEMBERS_OF_PlaceholderFormat
 
 private:
     ObjectRef<drawing::AbstractShape> m_shape;

@@ -14,8 +14,7 @@ class KApiGroupShapes : public KMadeItems<vynoldapi::GroupShapes> {
 public:
     void init(IKCoreObject *parent, drawing::GroupShape *group);
     Z_GETTER(int32_t, Count)
-    HRESULT Item(VARIANT index, vynoldapi::Shape **result) override;
-    HRESULT Range(VARIANT index, vynoldapi::ShapeRange **result) override;
+    MEMBERS_OF_GroupShapes
     HRESULT _Item(int32_t index, oldapi::ZavShape **result) override;
     HRESULT _Range(VARIANT index, oldapi::ZavShapeRange **result) override;
 

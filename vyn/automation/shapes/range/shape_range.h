@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/shape_face.h"
 
 /// Several shapes of one page.

@@ -1,6 +1,5 @@
 #pragma once
 #include "core/api/shape_formats.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/text/text_frames.h"
 
@@ -13,23 +12,7 @@ class KVynTextEffectFormat : public KCoreObject<oldapi::ZavTextEffectFormat> {
 public:
     void init(IKCoreObject *parent, TextFrames frames);
 
-    /// Letters below each other, and back.
-    HRESULT ToggleVerticalText() override;
-    Z_PROPERTY(oldapi::ZavTextEffectAlignment, Alignment)
-    Z_PROPERTY(oldapi::ZavTriState, FontBold)
-    Z_PROPERTY(oldapi::ZavTriState, FontItalic)
-    Z_PROPERTY(BSTR, FontName)
-    Z_PROPERTY(float, FontSize)
-    Z_PROPERTY(oldapi::ZavTriState, KernedPairs)
-    /// All letters are as high as the highest.
-    Z_PROPERTY(oldapi::ZavTriState, NormalizedHeight)
-    Z_PROPERTY(oldapi::ZavPresetTextEffectShape, PresetShape)
-    /// Can only be set: what was given is no longer told from formats of one's own.
-    Z_PROPERTY(oldapi::ZavPresetTextEffect, PresetTextEffect)
-    Z_PROPERTY(oldapi::ZavTriState, RotatedChars)
-    Z_PROPERTY(BSTR, Text)
-    /// 1 is normal, 0 to 5.
-    Z_PROPERTY(float, Tracking)
+    MEMBERS_OF_ZavTextEffectFormat
 
 private:
     template <class T, class Get>

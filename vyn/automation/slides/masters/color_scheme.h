@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/automation/slides/page_object.h"
 
@@ -54,8 +55,7 @@ class KVRGBColor : public KCoreObject<vynoldapi::RGBColor> {
 public:
     void init(KVColorSchemeInSnM *scheme, int index);
 
-    /// 0x00BBGGRR. Fails when the pages have different ones.
-    Z_PROPERTY(int32_t, RGB)
+    MEMBERS_OF_RGBColor
 
 private:
     SchemeColorPlace m_place;

@@ -14,12 +14,7 @@ public:
     /// The parent is the master's automation object.
     void init(IKCoreObject *parent, ISlideBase *master);
 
-    Z_GETTER(int32_t, Count)
-    /// By number or name.
-    HRESULT Item(VARIANT index, vynoldapi::CustomLayout **result) override;
-    /// With a title and what the master shows below.
-    HRESULT Add(int32_t index, vynoldapi::CustomLayout **result) override;
-    HRESULT Paste(int32_t index) override;
+    MEMBERS_OF_CustomLayouts
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

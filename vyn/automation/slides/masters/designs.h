@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/variant.h"
 #include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/application/presentation/presentation_child.h"
 #include "vyn/automation/slides/page_object.h"
@@ -16,17 +17,7 @@ class KVDesign : public KCoreObject<vynoldapi::Design> {
 public:
     void init(IKCoreObject *parent, IMaster *master);
 
-    Z_GETTER(vynoldapi::_Master *, SlideMaster)
-    Z_GETTER(int32_t, Index)
-    /// No two designs have the same.
-    Z_PROPERTY(BSTR, Name)
-    Z_PROPERTY(oldapi::ZavTriState, Preserved)
-    Z_PROPERTY(oldapi::ZavTriState, TransientFlag)
-    HRESULT MoveTo(int32_t toPos) override;
-    /// Its slides take the first of the other designs. The last one stays.
-    HRESULT Delete() override;
-    /// With the size of these slides.
-    HRESULT saveAsTemplate(BSTR fileName) override;
+    MEMBERS_OF_Design
 
 private:
     HRESULT queryMaster(void **out);

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/variant.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/page_object.h"

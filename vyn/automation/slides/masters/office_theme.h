@@ -1,6 +1,7 @@
 #pragma once
 #include "core/api/theme.h"
 #include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/automation/slides/page_object.h"
 
 /// The theme of a master in its three parts, each of which can be taken over from a theme file or a presentation.
@@ -11,9 +12,7 @@ class KVOfficeTheme : public KCoreObject<oldapi::ZavOfficeTheme> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const PageRef &master);
-    Z_GETTER(oldapi::ZavThemeColorScheme *, ThemeColorScheme)
-    Z_GETTER(oldapi::ZavThemeFontScheme *, ThemeFontScheme)
-    Z_GETTER(oldapi::ZavThemeEffectScheme *, ThemeEffectScheme)
+    MEMBERS_OF_ZavOfficeTheme
 
 private:
     PageRef m_master;
@@ -64,7 +63,7 @@ class KVThemeFontScheme : public KCoreObject<oldapi::ZavThemeFontScheme> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const PageRef &master);
-    HRESULT Load(const WCHAR *fileName) override;
+    MEMBERS_OF_ZavThemeFontScheme
 
 private:
     PageRef m_master;
@@ -77,7 +76,7 @@ class KVThemeEffectScheme : public KCoreObject<oldapi::ZavThemeEffectScheme> {
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, const PageRef &master);
-    HRESULT Load(const WCHAR *fileName) override;
+    MEMBERS_OF_ZavThemeEffectScheme
 
 private:
     PageRef m_master;
