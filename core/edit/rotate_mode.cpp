@@ -78,7 +78,7 @@ protected:
         const double reach = std::hypot(m_frame.width(), m_frame.height()) / 2 + onScreen(2 * Radius);
         return { m_frame.center() - QPointF(reach, reach), QSizeF(reach, reach) * 2 };
     }
-    const WCHAR *stepName() const override { return zrt::kCachedTr("zav_dguil", "Rotate Object", "DgUil_RotateObject"); }
+    const WCHAR *stepName() const override { return NamedText("Rotate Object").characters(); }
     const WCHAR *menuFor(int grab) const override { return grab == None ? nullptr : u"Rotate Mode"; }
 
 private:
