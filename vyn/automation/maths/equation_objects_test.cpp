@@ -4,6 +4,9 @@
 #include "core/store/trans_guard.h"
 #include "core/text/copy_text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/clipboard/paste_text.h"
+
+#include <QMimeData>
 
 #include <gtest/gtest.h>
 
@@ -258,6 +261,19 @@ TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)
         EXPECT_EQ(S_OK, editor.changeMathType(frame->mathMgr()->equations().first(), isDisplay));
         EXPECT_EQ(expected, text->text());
     }
+}
+
+TEST_F(EquationObjects, takeWhatIsPastedOverTheirPrompt)
+{
+    shape = box();
+    frame = getCoreShapeOfApiShape(shape.get())->makeTextFrame();
+    KTransToolGuard step(&presentation->undo(), u"paste");
+    TxBeanGCPRange prompt { 0, 0 };
+    ASSERT_EQ(S_OK, omath::MathEditor(frame).insert(prompt, QString()));
+    QMimeData copied;
+    copied.setText(QStringLiteral("b/c"));
+    EXPECT_EQ(S_OK, pasteText(&copied, dynamic_cast<KTextStreamBase *>(frame->textstream()), prompt, PasteMode::Usual));
+    EXPECT_EQ("b/c", line());
 }
 
 TEST_F(EquationObjects, partsAreCopiedIntoOtherTexts)

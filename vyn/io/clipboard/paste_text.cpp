@@ -3,7 +3,9 @@
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/maths/math_manager.h"
 #include "core/text/replacement.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -99,13 +101,11 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     if (text->isEditLocked())
         return E_ACCESSDENIED;
-    zav::KPropertyBagRef format = formatAt(text, old);
-    // The prompt of a new equation goes away as a whole, and the equation stays.
-    const bool isPrompt = old.length && format.has(Chp::Math) && format.has(Chp::FieldType) && format.value(Chp::FieldType) == TxFieldMath;
-    for (const uint32_t id : { uint32_t(Chp::FieldType), uint32_t(Chp::FieldId), uint32_t(Chp::FieldFormat) }) {
-        if (isPrompt)
-            format.remove(id);
-    }
+    const zav::KPropertyBagRef format = formatAt(text, old);
+    // Who replaces all of the equation that he writes, or its prompt, still writes an equation.
+    const IKOMathMgr *equations = text->GetTextFrame() ? text->GetTextFrame()->mathMgr() : nullptr;
+    TxBeanGCPRange edited;
+    const bool isEquation = old.length && equations && equations->editedMath(&edited) && edited == old;
     const TxReplacement replacement(text, old);
     if (old.length) {
         const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
@@ -122,7 +122,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             takeLook(text, { old.start, count }, lookOf(format));
     } else {
         // What takes the place of a part of an equation finds its format beside it.
-        const bool takesFormat = isPrompt || (old.length && !format.has(Chp::Math));
+        const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));
         count = html.isEmpty() ? insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr)
                                : insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::OfTarget : HtmlLook::Own);
         if (html.isEmpty() && count > 0)
