@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr int kLargestSize = 80000, kSmallestSize = 20; // twips
-
 uint32_t s_lastFontColor = drawing::ThemeCommandColor | 2, s_lastHighlight = 0xFF00FFFF;
 
 int32_t fromColor(const drawing::Fill &fill, drawing::IThemeAgent *theme)
