@@ -21,7 +21,6 @@
 #include "core/drawing/text_face.h"
 #include "core/edit/selected_formats.h"
 #include "core/text/text_range.h"
-#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/window/main_window.h"
 
@@ -204,7 +203,6 @@ int main(int argc, char **argv)
     options.process(application);
     KAppSkin::instance()->setMode(options.isSet("dark") ? KAppSkin::Mode::Dark : KAppSkin::Mode::Light);
 
-    ensureLegacyCommandNames();
     TestCoreApplication core;
     core.view = drawn()->view.get();
     application.setCoreApplication(&core);

@@ -1,21 +1,22 @@
 // Checks the description of the commands without a display; runs as a test:
 //     zuicheck [--all] [--keys]     (--all also lists warnings, --keys the keys that are taken)
 // Faults: elements nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
-// that code looks up and the file lacks, theme icons that the icon theme lacks, buttons whose command nobody handles, keys
-// given to two commands. Warnings: classes that don't exist yet.
+// that code looks up and the file lacks, theme icons that the icon theme lacks, commands without a handler and without a word
+// why, buttons that stay grey for ever, texts without a translation, keys given to two commands. Warnings: classes that don't exist yet.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/skin.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/text_table.h"
 #include "core/text/text_commands.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
-#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/view/controls/control_commands.h"
 
+#include <QDir>
 #include <QKeySequence>
 #include <QMap>
 #include <QSet>
@@ -42,21 +43,14 @@ constexpr const char *WantedMenus[] = { "Slide Miniature Popup Menu", "Layout Mi
     "ActiveX Control", "Curve Segment", "Curve Point", "Curve Point For VML", "Rotate Mode", "Paint Brush Popup Menu",
     "More Options Popup Menu", "TabMenu Popup Menu", "TextEdit Floatbar", "TextEditSel Floatbar" };
 
-/// By the editing of points and by a running show, while they last.
-constexpr uint32_t TakenByTools[] = { CmdOpenPath, CmdClosePath, CmdAddPoint, CmdDeleteSegment, CmdSegmentType, CmdExitEditPoints, CmdDeletePoint, CmdPointType,
-    CmdBallpointPen, CmdHighlighter, CmdEraserOne, CmdEraserAll, CmdInkColor, CmdArrowhead, CmdSpotLight, CmdMagnifier, CmdLaserPen,
-    CmdBlackScreen, CmdWhiteScreen, CmdEndShow, CmdAllSlides, CmdViewShowHelp };
-/// Whoever writes their handlers takes them out here.
-constexpr uint32_t NotYetHandled[] = { CmdFillColor, CmdLineColor, CmdInkDrawRibbonEnter, CmdInkDrawEraser };
-
 /// Notes which commands anybody handles.
 struct Handled : ICommandDispatcher {
     Handled()
     {
-        for (const CommandRow &row : commandRows())
-            ids.insert(row.id);
-        for (const uint32_t id : TakenByTools)
-            ids.insert(id);
+        for (const CommandInfo &command : allCommands()) {
+            if (command.handler)
+                ids.insert(command.id);
+        }
         registerSlideControlCommands(this);
         registerShapeTreeCommands(this);
         KDgTxCmds().registerTo(this);
@@ -77,22 +71,46 @@ void fault(const QString &text)
     ++s_faults;
 }
 
-/// A button that only hands its number on stays grey when nobody takes it. Galleries and the like do work themselves.
-void checkHandlers(const KCommands &commands)
+/// Each has a handler or a word why not, and stands in the list for that.
+void checkCommands(const Handled &handled)
 {
-    const Handled handled;
-    QSet<QString> told;
+    for (const CommandInfo &command : allCommands()) {
+        const bool isHandled = handled.ids.contains(command.id), shouldBe = command.unhandled == WhyUnhandled::No;
+        if (isHandled != shouldBe)
+            fault(QString::fromUtf8(shouldBe ? "nobody handles %1: unhandled.inc wants a word why" : "%1 has a handler: its row goes from unhandled.inc to command_list.inc").arg(QLatin1String(command.name)));
+    }
+}
+
+/// A button that only hands its number on stays grey when nobody takes it. Galleries and the like do work themselves.
+void checkButtons(const KCommands &commands)
+{
     for (KCommand *command : commands.all()) {
-        const QString name = command->property("zavCmd").toString();
-        const tagZavCmdItem *item = __findZavCmd(KxApplication::getAppType(), name);
+        const CommandInfo *info = commandInfo(command->property("zavCmd").toString().toLatin1().constData());
         const char *kind = command->metaObject()->className();
         const bool handsOn = qstrcmp(kind, "KxLegacyTriggerCommand") == 0 || qstrcmp(kind, "KxIndexedLegacyTriggerCommand") == 0
             || qstrcmp(kind, "KxCheckBoxCommand") == 0 || qstrcmp(kind, "KxListCommand") == 0;
-        const bool isLater = item && std::count(std::begin(NotYetHandled), std::end(NotYetHandled), item->id);
-        if (!item || !handsOn || isLater || handled.ids.contains(item->id) || told.contains(name))
+        if (info && handsOn && info->unhandled > WhyUnhandled::TakenByTool)
+            fault(QStringLiteral("%1 is grey for ever: nobody handles %2").arg(command->commandName(), QLatin1String(info->name)));
+    }
+}
+
+/// What people read, and the names of undo steps.
+void checkTranslations(const KCommands &commands)
+{
+    for (const QFileInfo &language : QDir(zrt::dirs::resources() + QLatin1String("/mui")).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const QString path = language.filePath() + QLatin1String("/texts.txt");
+        if (!QFile::exists(path))
             continue;
-        told.insert(name);
-        fault(QStringLiteral("%1 is grey for ever: nobody handles %2 (%3)").arg(command->commandName(), name).arg(item->id));
+        const TextTable texts(path);
+        const auto check = [&](const QString &text) {
+            const bool hasWords = std::any_of(text.begin(), text.end(), [](QChar letter) { return letter.isLetter(); });
+            if (hasWords && texts.translate("vynostrel", text.toUtf8().constData(), nullptr, -1).isEmpty())
+                fault(QStringLiteral("%1 lacks “%2”").arg(path, text));
+        };
+        for (const KCommand *command : commands.all())
+            check(command->text());
+        for (const CommandInfo &command : allCommands())
+            check(QLatin1String(command.text));
     }
 }
 
@@ -129,7 +147,6 @@ int main(int argc, char **argv)
     const bool all = application.arguments().contains(QStringLiteral("--all"));
     KAppSkin::instance()->setMode(KAppSkin::Mode::Light);
     QIcon::setThemeName(QStringLiteral("breeze"));
-    ensureLegacyCommandNames();
 
     KxVynMainWindow window(&application, nullptr);
     KCommands commands(&window);
@@ -156,7 +173,9 @@ int main(int argc, char **argv)
         if (!command->iconName().isEmpty() && !command->isIconGuessed() && !icons->exists(command->iconName()))
             fault(QStringLiteral("%1 has no picture by the name %2").arg(command->commandName(), command->iconName()));
     }
-    checkHandlers(commands);
+    checkCommands(Handled());
+    checkButtons(commands);
+    checkTranslations(commands);
     checkKeys(commands, application.arguments().contains(QStringLiteral("--keys")));
     if (all) {
         for (const QString &name : commands.unknownClasses())

@@ -82,12 +82,3 @@ private:
     std::unique_ptr<QTemporaryDir> m_files;
     QString m_path;
 };
-
-/// Rows that tests bind commands to: Bold asks enabled and checked, Plain asks nothing, All asks everything.
-inline void registerTestCommands()
-{
-    static const GUID group = guidFromName("test commands");
-    __registerZavCmd(2, QStringLiteral("TestBold"), group, 42025)->flags = 0xC;
-    __registerZavCmd(2, QStringLiteral("TestPlain"), group, 42026)->flags = 0;
-    __registerZavCmd(2, QStringLiteral("TestAll"), group, 42027)->flags = 0x10E;
-}

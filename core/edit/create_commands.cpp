@@ -542,3 +542,20 @@ ICommandHandle *getCmdFillPicture()
     static KCmdPictureOfShapes handler(true);
     return &handler;
 }
+
+const std::vector<ShapeCommand> &drawingCommands()
+{
+    static KCmdInsertPicture picture;
+    static const std::vector<ShapeCommand> all {
+        { CmdInsertPictureFromFile, &picture },
+        { CmdDynamicShape, getCmdCreateShape() },
+        { CmdInsertLine, getCmdCreation() },
+        { CmdInsertArrow, getCmdCreation() },
+        { CmdInsertRectangle, getCmdCreation() },
+        { CmdInsertOval, getCmdCreation() },
+        { CmdInsertTextboxHorizontal, getCmdCreation() },
+        { CmdInsertTextboxVertical, getCmdCreation() },
+        { CmdInsertWordArt, getCmdInsertWordArt() },
+    };
+    return all;
+}

@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <vector>
 
 using namespace drawing;
 
@@ -435,6 +436,62 @@ HRESULT changeColors(const Target &target, ULONG id, int colors)
     return S_OK;
 }
 
+/// Percent.
+int transparencyOf(const Fill &picture)
+{
+    const auto *opacity = picture.isNull() ? nullptr : picture.blip().effects().find<AlphaModulateFixedEffect>();
+    return opacity ? qRound((1 - opacity->amount) * 100) : 0;
+}
+
+HRESULT setTransparency(const Target &target, int percent)
+{
+    if (percent < 0 || percent > 100)
+        return E_INVALIDARG;
+    KTransToolGuard step = target.step("Picture Transparency");
+    for (AbstractShape *shape : target.shapes) {
+        Fill picture = pictureOf(shape);
+        if (picture.isNull() || transparencyOf(picture) == percent)
+            continue;
+        Effects &effects = picture.mutableBlip().mutableEffects();
+        if (percent)
+            effects.replaceFirst(new AlphaModulateFixedEffect(1 - percent / 100.0));
+        else
+            effects.removeAll(AlphaModulateFixedEffect::TypeCode);
+        shape->notifyModelChanging(ChangeHint::Fill);
+        setPictureOf(shape, picture);
+        step.done = 1;
+    }
+    return step.done ? S_OK : S_FALSE;
+}
+
+/// What is left is the middle of what was seen. The ratio is the width in hundredths of the height.
+HRESULT cropToRatio(const Target &target, int hundredths)
+{
+    if (hundredths < 1 || hundredths > 10000)
+        return E_INVALIDARG;
+    KTransToolGuard step = target.step("Crop Picture");
+    for (AbstractShape *shape : target.shapes) {
+        ShapeVisual *visual = target.control->visualOf(shape);
+        const QRectF now = visual ? visual->getAnchorRect() : QRectF();
+        if (now.isEmpty())
+            continue;
+        const QSizeF size = QSizeF(hundredths, 100).scaled(now.size(), Qt::KeepAspectRatio);
+        if (qAbs(size.width() - now.width()) < 1 && qAbs(size.height() - now.height()) < 1)
+            continue;
+        Fill picture = shape->hasPictureProp() ? shape->picture() : shape->fill();
+        RelativeRectangle crop = picture.sourceRectangle();
+        const double across = (1 - crop.left - crop.right) * (1 - size.width() / now.width()) / 2;
+        const double down = (1 - crop.top - crop.bottom) * (1 - size.height() / now.height()) / 2;
+        picture.setSourceRectangle({ crop.left + across, crop.top + down, crop.right + across, crop.bottom + down });
+        shape->notifyModelChanging(ChangeHint::Fill);
+        shape->hasPictureProp() ? shape->setPicture(picture) : shape->setFill(picture);
+        shape->notifyModelChanged(ChangeHint::Fill);
+        visual->setAnchorRect({ now.center() - QPointF(size.width(), size.height()) / 2, size });
+        step.done = 1;
+    }
+    return step.done ? S_OK : S_FALSE;
+}
+
 ShapeModeKind modeOf(ULONG id)
 {
     return id == CmdPictureCrop ? ShapeModeKind::Crop : ShapeModeKind::Points;
@@ -497,13 +554,14 @@ constexpr struct Row {
     ULONG id;
     bool (*can)(const Target &);
     HRESULT (*run)(const Target &, const Call &);
+    bool isForEditing = false; ///< see ShapeCommand
 } kRows[] = {
     { CmdGroup, [](const Target &t) { return canGroup(t.shapes); }, [](const Target &t, const Call &) { return group(t); } },
     { CmdUnGroup, [](const Target &t) { return t.any([](AbstractShape *s) { return s->isGroupShape() && !s->testLock(LockGroup); }); },
         [](const Target &t, const Call &) { return ungroup(t); } },
-    { CmdDeleteObject, always, [](const Target &t, const Call &) { return s_mayDelete && !s_mayDelete() ? S_FALSE : remove(t); } },
+    { CmdDeleteObject, always, [](const Target &t, const Call &) { return s_mayDelete && !s_mayDelete() ? S_FALSE : remove(t); }, true },
     { CmdFormatPainter, always,
-        [](const Target &t, const Call &c) { return startFormatPainter(t.control, c.option & ExecuteUntilCancelled) ? S_OK : E_FAIL; } },
+        [](const Target &t, const Call &c) { return startFormatPainter(t.control, c.option & ExecuteUntilCancelled) ? S_OK : E_FAIL; }, true },
     { CmdBringToFront, always, reorderBy },
     { CmdSendToBack, always, reorderBy },
     { CmdBringForward, always, reorderBy },
@@ -519,8 +577,8 @@ constexpr struct Row {
     { CmdEqualHeight, canEqualise, [](const Target &t, const Call &) { return equalise(t, false, true); } },
     { CmdEqualWidth, canEqualise, [](const Target &t, const Call &) { return equalise(t, true, false); } },
     { CmdEqualSize, canEqualise, [](const Target &t, const Call &) { return equalise(t, true, true); } },
-    { CmdShapeHeight, canResize, [](const Target &t, const Call &c) { return setSide(t, true, c.argument()); } },
-    { CmdShapeWidth, canResize, [](const Target &t, const Call &c) { return setSide(t, false, c.argument()); } },
+    { CmdShapeHeight, canResize, [](const Target &t, const Call &c) { return setSide(t, true, c.argument()); }, true },
+    { CmdShapeWidth, canResize, [](const Target &t, const Call &c) { return setSide(t, false, c.argument()); }, true },
     { CmdRotateLeft, canTurn, [](const Target &t, const Call &) { return turn(t, -90); } },
     { CmdRotateRight, canTurn, [](const Target &t, const Call &) { return turn(t, 90); } },
     { CmdFlipHorizontal, canTurn, [](const Target &t, const Call &) { return flip(t, true); } },
@@ -535,20 +593,22 @@ constexpr struct Row {
             return t.shapes.size() == 1 && canChangeForm(t.shapes.first()) && !t.shapes.first()->testLock(LockEditPoints);
         },
         switchMode },
-    { CmdUniteShapes, canUnite, mergeBy },
-    { CmdIntersectShapes, canUnite, mergeBy },
-    { CmdSubtractShapes, canUnite, mergeBy },
-    { CmdFragmentShapes, canUnite, mergeBy },
-    { CmdHollowShapes, canUnite, mergeBy },
+    { CmdUniteShapes, canUnite, mergeBy, true },
+    { CmdIntersectShapes, canUnite, mergeBy, true },
+    { CmdSubtractShapes, canUnite, mergeBy, true },
+    { CmdFragmentShapes, canUnite, mergeBy, true },
+    { CmdHollowShapes, canUnite, mergeBy, true },
     { CmdEditText, canWrite, write },
     { CmdAddText, canWrite, write },
 
     { CmdPictureCrop, [](const Target &t) { return t.shapes.size() == 1 && arePictures(t); }, switchMode },
     { CmdPictureShapeCrop, arePictures, [](const Target &t, const Call &c) { return changeForm(t, c.argument()); } },
+    { CmdPictureScaleCrop, arePictures, [](const Target &t, const Call &c) { return cropToRatio(t, c.argument()); } },
+    { CmdPictureSetTransparency, havePicture, [](const Target &t, const Call &c) { return setTransparency(t, c.argument()); } },
     { CmdPictureResetCrop, arePictures, [](const Target &t, const Call &) { return resetCrop(t); } },
     { CmdResetPicture, arePictures, [](const Target &t, const Call &) { return resetPicture(t, true, false); } },
-    { CmdResetPictureAndSize, arePictures, [](const Target &t, const Call &) { return resetPicture(t, true, true); } },
-    { CmdResetSize, arePictures, [](const Target &t, const Call &) { return resetPicture(t, false, true); } },
+    { CmdResetPictureAndSize, arePictures, [](const Target &t, const Call &) { return resetPicture(t, true, true); }, true },
+    { CmdResetSize, arePictures, [](const Target &t, const Call &) { return resetPicture(t, false, true); }, true },
     { CmdPictureColor, havePicture, recolor },
     { CmdPictureMoreBrightness, havePicture, recolor },
     { CmdPictureLessBrightness, havePicture, recolor },
@@ -560,8 +620,6 @@ class KCmdShapeSelection : public KCommandPresentation {
 public:
     HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
     {
-        if (ICommandHandle *handler = alignHandler(id))
-            return handler->Get(id, in, application, item);
         const Target target(this);
         item->setEnabled(rowOf(target, id) != nullptr);
         switch (id) {
@@ -584,6 +642,9 @@ public:
         case CmdAddText:
             item->setVisible(target.shapes.size() == 1 && !hasText(target.shapes.first()));
             break;
+        case CmdPictureSetTransparency:
+            item->setValue(target.shapes.isEmpty() ? NoValue : transparencyOf(pictureOf(target.shapes.first())));
+            break;
         case CmdPictureCrop:
         case CmdEditPoints:
             item->setChecked(target.control && target.control->shapeMode() == modeOf(id));
@@ -604,26 +665,12 @@ public:
     HRESULT Exec(
         const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *application) override
     {
-        if (ICommandHandle *handler = alignHandler(id))
-            return handler->Exec(group, id, option, arguments, application);
         const Target target(this);
         const Row *row = rowOf(target, id);
         return row ? row->run(target, { group, id, option, arguments }) : HRESULT(NotHandled);
     }
 
 private:
-    /// Programs register these ids twice, and the later registration wins.
-    ICommandHandle *alignHandler(ULONG id)
-    {
-        ICommandHandle *handler = id == CmdAlighRelativeToPage || id == CmdAlignRelativeToSlide ? getCmdRelativeToPage()
-            : id == CmdNormalAlignControl                                                 ? getCmdNormalAlignControl()
-            : id == CmdReferenceObjectAlignControl                                              ? getCmdReferenceObjectAlignControl()
-                                                                                : nullptr;
-        if (handler)
-            handler->SetUserData(GetUserData());
-        return handler;
-    }
-
     /// Null when the command isn't possible now.
     static const Row *rowOf(const Target &target, ULONG id)
     {
@@ -656,24 +703,6 @@ public:
 private:
     const AlignTo m_choice;
 };
-
-/// Objects that only their own program can change, and kinds of diagrams that nobody makes any more. They stay in the
-/// document as they are.
-class KCmdUnavailable : public KCommandPresentation {
-public:
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(false);
-        item->setVisible(false);
-        return S_OK;
-    }
-};
-
-ICommandHandle *unavailable()
-{
-    static KCmdUnavailable handler;
-    return &handler;
-}
 
 }
 
@@ -710,15 +739,24 @@ ICommandHandle *getCmdReferenceObjectAlignControl()
     static KCmdAlignTo handler(AlignTo::Reference);
     return &handler;
 }
-ICommandHandle *getCmdOleControlMenu()
+
+const std::vector<ShapeCommand> &shapeCommands()
 {
-    return unavailable();
-}
-ICommandHandle *getCmdEditOrgChart()
-{
-    return unavailable();
-}
-ICommandHandle *getCmdEditDiagram()
-{
-    return unavailable();
+    static const std::vector<ShapeCommand> all = [] {
+        std::vector<ShapeCommand> all {
+            { CmdSelectObjects, getCmdSelectTool() },
+            { CmdAlighRelativeToPage, getCmdRelativeToPage() },
+            { CmdAlignRelativeToSlide, getCmdRelativeToPage() },
+            { CmdNormalAlignControl, getCmdNormalAlignControl() },
+            { CmdReferenceObjectAlignControl, getCmdReferenceObjectAlignControl() },
+            { CmdChangePicture, getCmdChangePicture() },
+            { CmdFillPicture, getCmdFillPicture() },
+            { CmdFreeRotate, getCmdShapeSelection() },
+            { CmdExitRotate, getCmdShapeSelection() },
+        };
+        for (const Row &row : kRows)
+            all.push_back({ row.id, getCmdShapeSelection(), row.isForEditing });
+        return all;
+    }();
+    return all;
 }

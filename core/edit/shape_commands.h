@@ -2,6 +2,8 @@
 // The drawing commands of ribbon, menus and keys. One static handler for each family; programs register them.
 #include "core/layer/command.h"
 
+#include <vector>
+
 namespace drawing {
 class AbstractShape;
 class ShapeTreeControl;
@@ -32,19 +34,27 @@ enum DrawnShape : int {
     DrawVerticalTextBox
 };
 
+/// A command, and who runs it.
+struct ShapeCommand {
+    uint32_t id;
+    ICommandHandle *handler;
+    bool isForEditing = false; ///< only in panes in which shapes are edited; others leave it to whoever is asked next
+};
+/// What can be done with the shapes of a drawing.
+const std::vector<ShapeCommand> &shapeCommands();
+/// What can be drawn or put on it.
+const std::vector<ShapeCommand> &drawingCommands();
+
 ICommandHandle *getCmdCreateShape();
 ICommandHandle *getCmdCreation();
 ICommandHandle *getCmdInsertWordArt();
 ICommandHandle *getCmdSelectTool();
-ICommandHandle *getCmdOleControlMenu();
 ICommandHandle *getCmdShapeSelection();
 ICommandHandle *getCmdRelativeToPage();
 ICommandHandle *getCmdNormalAlignControl();
 ICommandHandle *getCmdReferenceObjectAlignControl();
 ICommandHandle *getCmdChangePicture();
 ICommandHandle *getCmdFillPicture();
-ICommandHandle *getCmdEditOrgChart();
-ICommandHandle *getCmdEditDiagram();
 ICommandHandle *getCmdTextDirectionHorizontal();
 
 /// Base of the program's own command.

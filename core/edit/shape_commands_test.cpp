@@ -80,7 +80,7 @@ TEST_F(ShapeCommands, alignToTheSelectionOrThePage)
     EXPECT_EQ(1000, place(b).top());
     EXPECT_EQ(1000, place(c).top());
     run(getCmdRelativeToPage(), 41106);
-    EXPECT_TRUE(state(shapes, 41106, StateChecked)) << "both registrations answer";
+    EXPECT_TRUE(state(getCmdRelativeToPage(), 41106, StateChecked));
     run(shapes, 41013, AlignRights);
     EXPECT_EQ(14400, place(a).right());
     run(getCmdRelativeToPage(), 41106);

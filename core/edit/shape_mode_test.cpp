@@ -2,6 +2,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
+#include "core/layer/command_ids.h"
 
 #include <gtest/gtest.h>
 
@@ -61,6 +62,17 @@ TEST_F(ShapeModes, croppingKeepsThePictureWhereItIs)
     run(shapes, 41261);
     EXPECT_EQ(QRectF(2500, 2000, 4000, 2000), place(picture));
     EXPECT_TRUE(near({}, picture->picture().sourceRectangle()));
+}
+
+TEST_F(ShapeModes, aRatioLeavesTheMiddleOfThePicture)
+{
+    AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });
+    click(3000, 3000);
+    EXPECT_EQ(S_OK, run(shapes, CmdPictureScaleCrop, 100));
+    EXPECT_EQ(QRectF(3000, 2000, 2000, 2000), place(picture));
+    EXPECT_TRUE(near({ 0.25, 0, 0.25, 0 }, picture->picture().sourceRectangle()));
+    EXPECT_EQ(S_FALSE, run(shapes, CmdPictureScaleCrop, 100)) << "it has that ratio already";
+    EXPECT_EQ(1, document->tool->GetUndoCount());
 }
 
 TEST_F(ShapeModes, aTurnedPictureIsCroppedAlongItsOwnSides)

@@ -1,18 +1,27 @@
 #pragma once
-// The numbers of all commands. Each stands once, with its name and rules, in command_list.inc.
+// All commands: what is known of each, and who handles it.
 #include <cstdint>
+#include <deque>
+#include <initializer_list>
+#include <iterator>
+#include <utility>
+#include <vector>
 
+class ICommandHandle;
+
+/// Commands whose number files, macros or code know. Others get theirs while the program loads.
 enum CommandId : uint32_t {
-#define COMMAND(Number, Name, Asks, Gates) Cmd##Name = Number,
+#define COMMAND(Number, Name, Rules) Cmd##Name = Number,
+#define UNHANDLED(Number, Name, Rules, Why) Cmd##Name = Number,
 #include "core/layer/command_list.inc"
+#include "core/layer/unhandled.inc"
 #undef COMMAND
+#undef UNHANDLED
 };
 
-/// What a refresh of a button asks. Other bits are kept for whoever asks a target by itself.
-enum CommandAsk : uint32_t { AskVisible = 0x2, AskEnabled = 0x4, AskChecked = 0x8, AskValue = 0x20, AskCaption = 0x100 };
-
-/// Where a command works besides in an open document that may be changed and that nobody is busy with.
-enum CommandGate : uint32_t {
+/// What is special about a command. Others are greyed where they don't work, and work in an open document that may be
+/// changed and that nobody is busy with.
+enum CommandRule : uint32_t {
     WithoutPane = 0x1, ///< without any document
     OnOtherTab = 0x2, ///< while a tab without a document is shown
     NotInNotes = 0x4, ///< never in the notes below a slide, which are plain text
@@ -25,26 +34,77 @@ enum CommandGate : uint32_t {
     RunsMacros = 0x200,
     Saves = 0x400,
     SavesAs = 0x800,
+
+    Hides = 0x1000, ///< its button vanishes where it makes no sense
+};
+
+/// Why no handler takes a command.
+enum class WhyUnhandled : uint8_t {
+    No, ///< one does
+    TakenByShow, ///< a running one, or the reading view
+    TakenByTool, ///< editing of points, while it lasts
+    DoneByButton, ///< a gallery, box or pane of the same name does the work
+    NoSuchObject, ///< form controls, foreign macros, diagrams that didn't lay themselves out
+    LeftOpen, ///< known to do nothing
+    OnlyName, ///< nothing but the name is known
+};
+
+/// A command as its handler names it. Buttons take from here what they don't say themselves.
+struct NamedCommand {
+    NamedCommand(const char *name, const char *text = nullptr, const char *keys = nullptr)
+        : name(name)
+        , text(text)
+        , keys(keys)
+    {
+    }
+    const char *name; ///< for scripts and buttons, like "LockGuides"
+    const char *text; ///< in English, in full: the undo step is called so, too
+    const char *keys; ///< "Ctrl+Alt+T"
+};
+
+/// All commands of one handler.
+class NamedCommands {
+public:
+    /// { "Cut", "Copy" } or { { "SortSlides", "Sort Slides", "Ctrl+Alt+T" } }
+    NamedCommands(std::initializer_list<NamedCommand> commands)
+        : m_all(commands)
+    {
+    }
+    /// Those of a table whose rows have an id, and more.
+    template <class Table, class = decltype(std::begin(std::declval<const Table &>())->id)>
+    NamedCommands(const Table &table, std::initializer_list<NamedCommand> more = {})
+        : m_all(more)
+    {
+        for (const auto &row : table)
+            add(row.id);
+    }
+    void add(uint32_t id);
+    std::vector<NamedCommand>::const_iterator begin() const { return m_all.begin(); }
+    std::vector<NamedCommand>::const_iterator end() const { return m_all.end(); }
+
+private:
+    std::vector<NamedCommand> m_all;
 };
 
 struct CommandInfo {
     uint32_t id;
     const char *name;
-    uint32_t asks; ///< CommandAsk
-    uint32_t gates; ///< CommandGate
+    uint32_t rules; ///< CommandRule
+    // As the handler says them; null without.
+    const char *text, *keys;
+    ICommandHandle *handler; ///< null for those that panes take, and for unhandled ones
+    WhyUnhandled unhandled = WhyUnhandled::No;
 };
-/// Null for unknown numbers.
+
+/// Makes a command known, or says who handles a known one. One without a number gets the next free one, which it has.
+uint32_t addCommand(const NamedCommand &command, uint32_t rules, ICommandHandle *handler);
+
+/// Null for unknown numbers and names.
 const CommandInfo *commandInfo(uint32_t id);
-inline bool commandMay(uint32_t id, CommandGate gate)
+const CommandInfo *commandInfo(const char *name);
+inline bool commandMay(uint32_t id, CommandRule rule)
 {
     const CommandInfo *info = commandInfo(id);
-    return info && info->gates & gate;
+    return info && info->rules & rule;
 }
-
-struct CommandList {
-    const CommandInfo *begin() const { return first; }
-    const CommandInfo *end() const { return last; }
-    const CommandInfo *first, *last;
-};
-/// In the order in which they are registered.
-CommandList allCommands();
+const std::deque<CommandInfo> &allCommands();

@@ -14,8 +14,6 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -30,12 +28,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct Recorder : Commands, WindowTest {
+struct Recorder : WindowTest {
     tv_stdptr<vynoldapi::Shape> shape(int slide, int number)
     {
         tv_stdptr<vynoldapi::Slides> slides;

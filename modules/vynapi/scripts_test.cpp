@@ -5,8 +5,6 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QFile>
 
@@ -240,7 +238,6 @@ TEST_F(Scripts, stopOperationsOnlyByTheWordTrue)
 TEST_F(Scripts, runCommandsInTheActiveWindow)
 {
     registerWindows();
-    WindowTools::get().commandDispatcher = createCommandDispatcher;
     const struct {
         const char *source, *printed;
     } cases[] = {
@@ -265,6 +262,5 @@ TEST_F(Scripts, runCommandsInTheActiveWindow)
         while (KVPresentation *open = program.application->activePresentation())
             open->Destroy();
     }
-    WindowTools::get().commandDispatcher = nullptr;
     windowMakers() = {};
 }

@@ -1,43 +1,36 @@
 #include "core/app/command/description.h"
 #include "core/app/window_for_tests.h"
+#include "core/layer/command_ids.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
 struct CommandTest : testing::Test {
-    CommandTest() { registerTestCommands(); }
     TestWindow window;
 };
 
 }
 
-TEST_F(CommandTest, refreshAsksTheCoreForWhatTheRowSays)
+TEST_F(CommandTest, onlySomeHide)
 {
     const struct {
         const char *name;
-        std::vector<uint32_t> questions;
-    } cases[] = {
-        { "TestBold", { 0x0000A429, 0x0203A429, 0x0204A429, 0xFFFFA429 } },
-        { "TestPlain", {} },
-        { "TestAll", { 0x0000A42B, 0x0203A42B, 0x0202A42B, 0x0204A42B, 0x0205A42B, 0xFFFFA42B } },
-    };
+        uint32_t id;
+        bool hides;
+    } cases[] = { { "Bold", CmdBold, false }, { "Font", CmdFont, true } };
     for (const auto &c : cases) {
         KxLegacyTriggerCommand command(&window, &window, QLatin1String(c.name));
-        window.target.asked.clear();
+        window.target.answers = { { stateCode(StateEnabled, c.id), 0 }, { stateCode(StateVisible, c.id), 0 } };
         command.update();
-        std::vector<uint32_t> asked = window.target.asked;
-        ASSERT_EQ(c.questions.size(), asked.size()) << c.name;
-        if (asked.empty())
-            continue;
-        EXPECT_EQ(c.questions.front(), asked.front()) << c.name;
-        EXPECT_EQ(c.questions.back(), asked.back()) << c.name;
+        EXPECT_FALSE(command.isEnabled()) << c.name;
+        EXPECT_EQ(c.hides, !command.isVisible()) << c.name;
     }
 }
 
 TEST_F(CommandTest, stateFollowsTheAnswersWithOneSignal)
 {
-    KxLegacyTriggerCommand bold(&window, &window, QStringLiteral("TestBold"));
+    KxLegacyTriggerCommand bold(&window, &window, QStringLiteral("Bold"));
     window.target.answers = { { 0x0203A429, 0 }, { 0x0204A429, 1 } };
     int changes = 0;
     QObject::connect(&bold, &KCommand::changed, [&] { ++changes; });
@@ -57,7 +50,7 @@ TEST_F(CommandTest, stateFollowsTheAnswersWithOneSignal)
 
 TEST_F(CommandTest, runsWhenTheClickIsOver)
 {
-    KxLegacyTriggerCommand bold(&window, &window, QStringLiteral("TestBold"));
+    KxLegacyTriggerCommand bold(&window, &window, QStringLiteral("Bold"));
     bold.trigger();
     EXPECT_TRUE(window.target.run.empty());
     QCoreApplication::processEvents();
@@ -99,13 +92,12 @@ TEST_F(CommandTest, vetoesAddUp)
 
 TEST(Description, buildsTheTree)
 {
-    registerTestCommands();
     TestWindow window;
     window.write("part.zui", R"(<zui><contextMenus><menu id="From Elsewhere"><use ref="First"/></menu></contextMenus></zui>)");
     window.write("main.zui", R"(<zui version="1">
         <include file="part.zui"/>
         <contextMenus>
-          <menu id="Edit"><use ref="Later"/><sep/><use ref="Missing"/><button id="First" zavCmd="TestBold" text="&amp;First"/></menu>
+          <menu id="Edit"><use ref="Later"/><sep/><use ref="Missing"/><button id="First" zavCmd="Bold" text="&amp;First"/></menu>
         </contextMenus>
         <commands>
           <button id="Later" class="NobodyKnowsThis" text="Later" index="7" cmdFlags="0080"/>

@@ -1,6 +1,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/command/description.h"
 #include "core/app/gallery/gallery_command.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/product.h"
 
 #include <QCoreApplication>
@@ -43,6 +44,15 @@ constexpr MarkElement MarkElements[] = {
 QString translated(const QString &text)
 {
     return text.isEmpty() ? text : QCoreApplication::translate("vynostrel", text.toUtf8().constData());
+}
+
+/// The core command behind an element. Plain buttons are called like theirs; menus only happen to be.
+QString commandOf(const QDomElement &element)
+{
+    const QString tag = element.tagName(), id = element.attribute(QStringLiteral("id"));
+    const bool follows = (tag == QLatin1String("button") || tag == QLatin1String("check")) && !element.hasAttribute(QStringLiteral("class"))
+        && commandInfo(id.toLatin1().constData());
+    return element.attribute(QStringLiteral("zavCmd"), follows ? id : QString());
 }
 
 // "!name" asks for the opposite.
@@ -138,7 +148,7 @@ KCommand *KCommands::create(const KDomElement &element, QObject *parent)
         if (!KCommandFactory::contains(name) && !m_unknownClasses.contains(name))
             m_unknownClasses.append(name);
     }
-    const char *name = element.hasAttribute(QStringLiteral("zavCmd")) ? row->bound : row->plain;
+    const char *name = commandOf(element).isEmpty() ? row->plain : row->bound;
     return KCommandFactory::createCommand(QLatin1String(name), m_host, parent);
 }
 
@@ -147,7 +157,12 @@ void KCommands::setAttributes(KCommand *command, const KDomElement &element)
     const QDomNamedNodeMap attributes = element.attributes();
     if (attributes.contains(QStringLiteral("cmdFlags")))
         command->setFlag(element.attribute(QStringLiteral("cmdFlags")).toUInt(nullptr, 16));
-    const QString legacy = element.attribute(QStringLiteral("zavCmd"));
+    const QString legacy = commandOf(element);
+    if (const CommandInfo *info = commandInfo(legacy.toLatin1().constData())) {
+        command->setText(translated(QLatin1String(info->text)));
+        if (info->keys && !element.hasAttribute(QStringLiteral("zavCmd")))
+            command->setProperty("shortcut", QLatin1String(info->keys));
+    }
     if (!legacy.isEmpty()) {
         command->setProperty("zavCmd", legacy);
         if (command->property("zavCmd").toString() != legacy)

@@ -13,13 +13,6 @@
 
 namespace {
 
-using Table = QHash<QPair<int, QString>, tagZavCmdItem *>;
-Table &table()
-{
-    static auto *rows = new Table; // its rows are asked for until the program has ended
-    return *rows;
-}
-
 /// Numbers that core handlers know the places by from which a command was run.
 int entranceCode(const QString &entrance)
 {
@@ -41,19 +34,6 @@ void putText(VARIANT *value, const QString &text)
 
 }
 
-tagZavCmdItem *__registerZavCmd(int appType, const QString &name, const GUID &group, uint32_t id)
-{
-    tagZavCmdItem *&item = table()[{ appType, name }];
-    if (!item)
-        item = new tagZavCmdItem { name, new GUID(group), id, 0 };
-    return item;
-}
-
-tagZavCmdItem *__findZavCmd(int appType, const QString &name)
-{
-    return table().value({ appType, name });
-}
-
 KLegacyBinding::KLegacyBinding(KCommand *command)
     : m_command(command)
 {
@@ -65,9 +45,14 @@ KLegacyBinding::KLegacyBinding(KCommand *command)
 
 void KLegacyBinding::setZavCmd(const QString &name)
 {
-    m_item = __findZavCmd(KxApplication::getAppType(), name);
+    m_item = commandInfo(name.toLatin1().constData());
     if (!m_item && !name.isEmpty())
         qWarning() << "KxLegacyTriggerCommand: can not found zav command:" << name;
+}
+
+QString KLegacyBinding::zavCmd() const
+{
+    return m_item ? QString::fromLatin1(m_item->name) : QString();
 }
 
 IActionTarget *KLegacyBinding::commandTarget() const
@@ -79,7 +64,8 @@ IActionTarget *KLegacyBinding::commandTarget() const
 
 bool KLegacyBinding::askState(IActionTarget *target, uint32_t kind, void *in, ZVALUE *value) const
 {
-    return target && m_item && SUCCEEDED(target->Get(m_item->group, stateCode(kind, m_item->id & 0xFFFF), in, value));
+    const GUID group = commandGroup(m_item ? m_item->id : 0);
+    return target && m_item && SUCCEEDED(target->Get(&group, stateCode(kind, m_item->id), in, value));
 }
 
 int32_t KLegacyBinding::askNumber(IActionTarget *target, uint32_t kind, int32_t standard) const
@@ -110,13 +96,11 @@ void KLegacyBinding::refresh()
         return;
     }
     const KCommandChangedBlockHelpObject block(m_command);
-    if (!m_item->flags)
-        return;
-
+    const GUID group = commandGroup(m_item->id);
     void *in = queryParam();
     const auto ask = [&](uint32_t kind, void *argument) {
         ZVALUE answer = 0;
-        target->Get(m_item->group, stateCode(kind, m_item->id & 0xFFFF), argument, &answer);
+        target->Get(&group, stateCode(kind, m_item->id), argument, &answer);
         return answer;
     };
     ask(StateRefresh, in);
@@ -127,7 +111,7 @@ void KLegacyBinding::refresh()
             c.setEnabled(false);
         else if (c.isIgnoreShellUpdate())
             c.setEnabled(c.isIgnoreShellEnabled());
-        else if (m_item->flags & AskEnabled)
+        else
             c.setEnabled(ask(StateEnabled, nullptr) != 0);
     }
 
@@ -137,27 +121,23 @@ void KLegacyBinding::refresh()
         c.setVisible(c.isIgnoreShellVisible());
     else if (c.testFlag(KCommand::VisibleWithoutAsking))
         c.setVisible(true);
-    else if (m_item->flags & AskVisible) {
+    else if (m_item->rules & Hides) {
         // A command that nobody answers for stays where people look for it; it is greyed out.
         ZVALUE visible = 1;
-        target->Get(m_item->group, stateCode(StateVisible, m_item->id & 0xFFFF), in, &visible);
+        target->Get(&group, stateCode(StateVisible, m_item->id), in, &visible);
         c.setVisible(visible != 0);
     }
 
-    if (m_item->flags & AskChecked) {
-        const ZVALUE state = ask(StateChecked, in);
-        if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
-            box->setCheckState(state == MixedValue ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
-        else
-            c.setCheckedHint(state != 0);
-    }
+    const ZVALUE state = ask(StateChecked, in);
+    if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
+        box->setCheckState(state == MixedValue ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
+    else
+        c.setCheckedHint(state != 0);
 
-    if (m_item->flags & AskCaption) {
-        const BSTR caption = reinterpret_cast<BSTR>(ask(StateCaption, in));
-        if (SysStringLen(caption))
-            c.setText(bstrToQString(caption));
-        SysFreeString(caption);
-    }
+    const BSTR caption = reinterpret_cast<BSTR>(ask(StateCaption, in));
+    if (SysStringLen(caption))
+        c.setText(bstrToQString(caption));
+    SysFreeString(caption);
 
     zavUpdate(target);
     ask(StateEnd, in);
@@ -194,7 +174,8 @@ void KLegacyBinding::run(OLECMDEXECOPT option, IDataPump *arguments)
     IActionTarget *target = commandTarget();
     if (!target || !m_item)
         return;
-    target->Exec(m_item->group, m_item->id, option, arguments);
+    const GUID group = commandGroup(m_item->id);
+    target->Exec(&group, m_item->id, option, arguments);
     if (KAppIdleService *idle = KApplication::idleService())
         idle->markDirty();
 }
@@ -286,8 +267,9 @@ HRESULT KxIndexedLegacyTriggerCommand::Get(const GUID *, ULONG code, void *, voi
 
 void KxIndexedLegacyTriggerCommand::zavUpdate(IActionTarget *target)
 {
-    if (item()->flags & AskValue)
-        setCheckedHint(askNumber(target, StateValue, NoValue) == m_index);
+    const int32_t value = askNumber(target, StateValue, MixedValue);
+    if (value != MixedValue)
+        setCheckedHint(value == m_index);
 }
 
 void KxIndexedLegacyTriggerCommand::copyProperties(KCommand *target)

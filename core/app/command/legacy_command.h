@@ -3,20 +3,8 @@
 #include "core/app/command/list_commands.h"
 #include "core/base/com_object.h"
 
+struct CommandInfo;
 struct IROStrings;
-
-/// A row of the table of core commands. Rows live as long as the process.
-struct tagZavCmdItem {
-    QString name;
-    const GUID *group;
-    uint32_t id;
-    uint32_t flags; ///< CommandAsk
-};
-
-/// Adds a row, or answers the one that already has the name.
-tagZavCmdItem *__registerZavCmd(int appType, const QString &name, const GUID &group, uint32_t id);
-/// Names compare exactly; null when there is none.
-tagZavCmdItem *__findZavCmd(int appType, const QString &name);
 
 /// What binds a command to its core command, the same for every kind of command.
 class KLegacyBinding : public zbase::KFakeUnknown<IDataPump> {
@@ -26,8 +14,8 @@ public:
     /// Goes along with most questions.
     virtual void *queryParam() { return nullptr; }
 
-    const tagZavCmdItem *item() const { return m_item; }
-    QString zavCmd() const { return m_item ? m_item->name : QString(); }
+    const CommandInfo *item() const { return m_item; }
+    QString zavCmd() const;
     void setZavCmd(const QString &name);
     IActionTarget *commandTarget() const;
 
@@ -52,7 +40,7 @@ protected:
 
 private:
     KCommand *m_command;
-    const tagZavCmdItem *m_item = nullptr;
+    const CommandInfo *m_item = nullptr;
 };
 
 /// How a command answers as IDataPump when it goes along with a number: whoever asks for a text must not take it for one.

@@ -6,6 +6,7 @@
 #include "core/app/style/skin.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
+#include "core/layer/command_ids.h"
 
 #include <QAbstractItemView>
 #include <QHelpEvent>
@@ -75,10 +76,13 @@ static QString reasonOff(KCommand *command)
 {
     KxMainWindow *window = command->isEnabled() ? nullptr : command->mainWindow();
     const auto *binding = dynamic_cast<KLegacyBinding *>(command);
-    const tagZavCmdItem *item = binding && binding->item() ? binding->item() : __findZavCmd(KxApplication::getAppType(), command->commandName());
+    const CommandInfo *item = binding && binding->item() ? binding->item() : commandInfo(command->commandName().toLatin1().constData());
     IActionTarget *target = window && item ? window->actionTarget() : nullptr;
+    if (!target)
+        return {};
     ZVALUE answer = 0;
-    if (!target || FAILED(target->Get(item->group, stateCode(StateHint, item->id & 0xFFFF), nullptr, &answer)))
+    const GUID group = commandGroup(item->id);
+    if (FAILED(target->Get(&group, stateCode(StateHint, item->id), nullptr, &answer)))
         return {};
     const BSTR reason = reinterpret_cast<BSTR>(answer);
     const QString text = bstrToQString(reason);

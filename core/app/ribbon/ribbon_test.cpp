@@ -17,8 +17,8 @@ namespace {
 
 constexpr char Ribbon[] = R"(<zui version="1"><ribbon>
   <tab id="CT_One" text="One">
-   <group id="RB_A" text="Clipboard"><button id="Bold" zavCmd="TestBold" text="Bold" size="large" shortcut="Ctrl+B"/>
-     <button id="Plain" zavCmd="TestPlain" text="Plain and rather long"/><button id="All" zavCmd="TestAll" text="All"/></group>
+   <group id="RB_A" text="Clipboard"><button id="Bold" zavCmd="Bold" text="Bold" size="large" shortcut="Ctrl+B"/>
+     <button id="Plain" zavCmd="Italic" text="Plain and rather long"/><button id="All" zavCmd="Font" text="All"/></group>
    <group id="RB_B" text="Important" priority="-5"><button id="B1" text="First of these"/><button id="B2" text="Second of these"/></group>
    <group id="RB_C" text="Rest" priority="9"><button id="C1" text="Something"/><button id="C2" text="Another thing"/><button id="C3" text="Third"/><button id="C4" text="Fourth"/></group>
   </tab>
@@ -43,7 +43,6 @@ struct RibbonTest : testing::Test {
         }
         return nullptr;
     }
-    const bool registered = (registerTestCommands(), true);
     TestWindow window { QString::fromLatin1(Ribbon) };
 };
 

@@ -65,7 +65,7 @@ const char *whatIsMissing(const CommandCall &call)
 bool isForbidden(IKDocument *document, uint32_t command)
 {
     static constexpr struct {
-        CommandGate gate;
+        CommandRule gate;
         DocumentRight right;
     } needs[] = { { Copies, RightCopy }, { Prints, RightPrint }, { RunsMacros, RightRunMacros }, { Saves, RightSave }, { SavesAs, RightSaveAs } };
     return std::any_of(std::begin(needs), std::end(needs),

@@ -11,6 +11,7 @@
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/statistics.h"
+#include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
@@ -20,11 +21,13 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QThread>
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -94,17 +97,37 @@ struct Place {
     int32_t viewType = ViewType::None;
 };
 
-/// In the order in which they are asked.
-std::vector<zbase::tv_stdptr<ICommandDispatcherEx>> dispatchers(const CommandCall &call)
+/// Null where it couldn't do anything: most handlers work in a document.
+ICommandHandle *handlerOf(const CommandCall &call)
 {
-    std::vector<zbase::tv_stdptr<ICommandDispatcherEx>> all;
-    for (ICommandDispatcherEx *one : { call.window ? call.window->activePageDispatcher() : nullptr,
-             call.window ? call.window->windowDispatcher() : nullptr,
-             call.mainWindow ? call.mainWindow->commandDispatcher() : nullptr }) {
-        if (one)
-            all.emplace_back(one);
+    const CommandInfo *info = commandInfo(call.id);
+    return info && (call.window || info->rules & WithoutPane) ? info->handler : nullptr;
+}
+
+HRESULT askHandler(ICommandHandle *handler, uint32_t code, void *in, void *out)
+{
+    static std::map<uint32_t, ICommandItem> told; // between the questions of one refresh
+    ICommandItem &item = told[code & 0xFFFF];
+    if (!item.handler) {
+        for (const uint32_t kind : { StateEnabled, StateVisible, StateChecked, StateCaption, StateText, StateList })
+            item.addEntry(kind, 0);
+        for (const uint32_t kind : { StateValue, StateIndex })
+            item.addEntry(kind, NoValue);
     }
-    return all;
+    item.handler = handler;
+    return commandState(&item, code, in, out, KVApplication::getInstance());
+}
+
+/// A show that fills a screen has a window of its own, which scripts don't reach. Null for what shows don't know.
+IKView *showFor(const CommandCall &call)
+{
+    const CommandInfo *info = commandInfo(call.id);
+    if (!call.window || !info || info->unhandled != WhyUnhandled::TakenByShow)
+        return nullptr;
+    const auto *presentation = dynamic_cast<KVPresentation *>(call.window->GetPresentation());
+    KVAppSlideShowWindows *shows = presentation ? presentation->showWindows() : nullptr;
+    vynoldapi::SlideShowWindow *show = shows ? shows->activeWindow() : nullptr;
+    return show ? show->GetActiveView() : nullptr;
 }
 
 /// Some commands are only buttons of the main window. Null for those that would ask the core again.
@@ -213,7 +236,6 @@ HRESULT route(const CommandCall &call)
     Place place(call);
     if (!isOpen(call) || disturbsDrag(call, place.pane))
         return E_ACCESSDENIED;
-    const auto runIn = [&](auto *target) { return target->Exec(&group, call.id, call.option, call.arguments); };
     if (call.id == CmdSelectObjects && place.pane)
         return S_OK;
     // New shapes are drawn on the slide, whichever pane people came from.
@@ -225,15 +247,15 @@ HRESULT route(const CommandCall &call)
         place.pane = slide;
     }
     const zbase::tv_stdptr<IKView> alive(place.pane);
-    HRESULT result = place.pane ? runIn(place.pane) : NotHandled;
+    HRESULT result = place.pane ? place.pane->Exec(&group, call.id, call.option, call.arguments) : NotHandled;
     if (result != NotHandled)
         return result;
-    // The pane may have changed what the window shows.
-    for (const auto &dispatcher : dispatchers(call)) {
-        result = runIn(dispatcher.get());
-        if (result != NotHandled)
-            return result;
-    }
+    if (const zbase::tv_stdptr<IKView> show { showFor(call) }) // the command may end it
+        result = show->GetActionTarget()->Exec(&group, call.id, call.option, call.arguments);
+    else if (ICommandHandle *handler = handlerOf(call))
+        result = handler->Exec(&group, call.id, call.option, call.arguments, KVApplication::getInstance());
+    if (result != NotHandled)
+        return result;
     KCommand *button = buttonFor(call);
     return button ? press(button, call) : result;
 }
@@ -276,6 +298,12 @@ QString CommandCall::text() const
     const QString answer = bstrToQString(text);
     SysFreeString(text);
     return answer;
+}
+
+HRESULT CommandCall::change(const std::function<HRESULT()> &edit) const
+{
+    const char *name = commandInfo(id)->text;
+    return change(NamedText { "vyn_vynuil", name, name }, edit);
 }
 
 HRESULT CommandCall::change(const NamedText &name, const std::function<HRESULT()> &edit) const
@@ -362,15 +390,16 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
     if (!place.window && kind == StateVisible
         && std::find(std::begin(kMasterCommands), std::end(kMasterCommands), call.id) != std::end(kMasterCommands))
         return answer(out, 0);
+    // Greyed, not gone: people see what they could do with a presentation.
+    const CommandInfo *info = commandInfo(call.id);
+    if (!place.window && kind == StateVisible && info && info->handler && !handlerOf(call))
+        return answer(out, 1);
 
     HRESULT result = place.pane ? place.pane->Get(&group, code, in, out) : NotHandled;
-    if (result == NotHandled) {
-        for (const auto &dispatcher : dispatchers(call)) {
-            result = dispatcher->Get(&group, code, in, out);
-            if (result != NotHandled)
-                break;
-        }
-    }
+    if (IKView *show = result == NotHandled ? showFor(call) : nullptr)
+        result = show->GetActionTarget()->Get(&group, code, in, out);
+    if (ICommandHandle *handler = result == NotHandled ? handlerOf(call) : nullptr)
+        result = askHandler(handler, code, in, out);
     if (KCommand *button = result == NotHandled ? buttonFor(call) : nullptr)
         result = askButton(button, kind, out);
     return kind == StateVisible && call.id == CmdFont ? answer(out, 1) : result;

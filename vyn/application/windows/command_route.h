@@ -1,6 +1,6 @@
 #pragma once
-// The road of every command, whoever wants it: past the gates of command_list.inc, then to the pane in which people work,
-// to the page that the window shows, to the window and to the main window. The first that takes it ends the way.
+// The road of every command, whoever wants it: past the gates that its rules say, then to the pane in which people work,
+// to the handler that named it, and to the button of this name. The first that takes it ends the way.
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/layer/command.h"
@@ -30,8 +30,9 @@ struct CommandCall {
     /// What came along: StateValue, StateIndex, StateChecked.
     int number(uint32_t kind, int standard) const;
     QString text() const;
-    /// One undo step of the window's document, or part of the open one. A failure or S_FALSE leaves neither a change nor
-    /// a step.
+    /// One undo step of the window's document, or part of the open one, called like the command. A failure or S_FALSE leaves
+    /// neither a change nor a step.
+    HRESULT change(const std::function<HRESULT()> &edit) const;
     HRESULT change(const NamedText &name, const std::function<HRESULT()> &edit) const;
 
     /// The innermost one; null while no command runs or is asked, and in a deeper event loop than the one it began in.

@@ -7,7 +7,6 @@
 #include "vyn/animation/presets/picked_effects.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/animations/animations.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/painter/shape_picker.h"
@@ -75,8 +74,4 @@ class KCommand_AnimationPainter final : public CommandHandler {
 
 }
 
-CommandRows animationPainterCommands()
-{
-    static KCommand_AnimationPainter painter(NeedsChange);
-    return { { CommandRow::Document, CmdAnimationPainter, { StateEnabled, StateChecked }, &painter } };
-}
+static KCommand_AnimationPainter painter({ "AnimationPainter" }, NeedsChange);

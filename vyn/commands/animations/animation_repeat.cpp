@@ -1,7 +1,6 @@
 // How often the selected effects run.
 #include "core/layer/command_ids.h"
 #include "vyn/commands/animations/animations.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 
 namespace {
@@ -31,8 +30,4 @@ class KCommand_AnimationRepeat final : public CommandHandler {
 
 }
 
-CommandRows animationRepeatCommands()
-{
-    static KCommand_AnimationRepeat repeat(NeedsChange | NeedsPage);
-    return { { CommandRow::Document, CmdAnimationRepeat, { StateEnabled, StateValue }, &repeat } };
-}
+static KCommand_AnimationRepeat repeat({ "AnimationRepeat" }, NeedsChange | NeedsPage);

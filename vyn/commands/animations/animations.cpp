@@ -17,7 +17,6 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/settings.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
@@ -131,8 +130,9 @@ public:
     /// Of all levels that a text has.
     static constexpr auto Deepest = TextBuild(-1);
 
-    KCommand_AnimationText(TextBuild build, bool byLetter)
-        : m_build(build)
+    KCommand_AnimationText(const NamedCommands &commands, TextBuild build, bool byLetter)
+        : CommandHandler(commands)
+        , m_build(build)
         , m_byLetter(byLetter)
     {
     }
@@ -213,8 +213,9 @@ class KCommand_AnimationEffectOption final : public CommandHandler {
 class KCommand_AnimationDelete final : public CommandHandler {
 public:
     enum Scope { Objects, Slides, Presentation };
-    explicit KCommand_AnimationDelete(Scope scope)
-        : m_scope(scope)
+    KCommand_AnimationDelete(const NamedCommands &commands, Scope scope)
+        : CommandHandler(commands)
+        , m_scope(scope)
     {
     }
     HRESULT run(const CommandCall &) override
@@ -290,6 +291,7 @@ private:
 };
 
 class KCommand_AnimaAutoPreview final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static IKSettings *settings() { return KVApplication::getInstance()->settings(); }
     HRESULT run(const CommandCall &) override
     {
@@ -712,23 +714,12 @@ HRESULT animations::move(int by)
     return hr;
 }
 
-CommandRows animationCommands()
-{
-    static KCommand_AnimationText atOnce(TextBuild::AllAtOnce, false), paragraphs(TextBuild::ByParagraph, false),
-        smallest(KCommand_AnimationText::Deepest, false), letters(KCommand_AnimationText::Deepest, true);
-    static KCommand_AnimationDelete ofObjects(KCommand_AnimationDelete::Objects), ofSlides(KCommand_AnimationDelete::Slides),
-        ofAll(KCommand_AnimationDelete::Presentation);
-    static KCommand_AnimationEffectOption options(NeedsChange | NeedsPage);
-    static KCommand_AnimaAutoPreview autoPreview;
-    return {
-        { CommandRow::Document, CmdAnimationTextMixed, { StateEnabled, StateChecked }, &atOnce },
-        { CommandRow::Document, CmdAnimationTextParagraphs, { StateEnabled, StateChecked }, &paragraphs },
-        { CommandRow::Document, CmdAnimationTextMinParagraph, { StateEnabled, StateChecked }, &smallest },
-        { CommandRow::Document, CmdAnimationTextWord, { StateEnabled, StateChecked }, &letters },
-        { CommandRow::Document, CmdAnimationEffectOption, { StateEnabled }, &options },
-        { CommandRow::Document, CmdAnimationDeleteSelect, { StateEnabled }, &ofObjects },
-        { CommandRow::Document, CmdAnimationDeleteSlide, { StateEnabled }, &ofSlides },
-        { CommandRow::Document, CmdAnimationDeletePresentation, { StateEnabled }, &ofAll },
-        { CommandRow::Document, CmdAnimaAutoPreview, { StateEnabled, StateChecked }, &autoPreview },
-    };
-}
+static KCommand_AnimationText atOnce({ "AnimationTextMixed" }, TextBuild::AllAtOnce, false);
+static KCommand_AnimationText paragraphs({ "AnimationTextParagraphs" }, TextBuild::ByParagraph, false);
+static KCommand_AnimationText smallest({ "AnimationTextMinParagraph" }, KCommand_AnimationText::Deepest, false);
+static KCommand_AnimationText letters({ "AnimationTextWord" }, KCommand_AnimationText::Deepest, true);
+static KCommand_AnimationDelete ofObjects({ "AnimationDeleteSelect" }, KCommand_AnimationDelete::Objects);
+static KCommand_AnimationDelete ofSlides({ "AnimationDeleteSlide" }, KCommand_AnimationDelete::Slides);
+static KCommand_AnimationDelete ofAll({ "AnimationDeletePresentation" }, KCommand_AnimationDelete::Presentation);
+static KCommand_AnimationEffectOption options({ "AnimationEffectOption" }, NeedsChange | NeedsPage);
+static KCommand_AnimaAutoPreview autoPreview({ "AnimaAutoPreview" });

@@ -2,7 +2,7 @@
 #include "core/base/ptr.h"
 #include "vyn/animation/model/effect_selection.h"
 #include "vyn/animation/presets/preset_effects.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <functional>

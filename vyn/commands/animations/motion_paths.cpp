@@ -8,7 +8,6 @@
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/animations/animations.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_places.h"
@@ -136,8 +135,8 @@ class ExitEditPointsCommand final : public CommandHandler {
 
 class PointCommand final : public CommandHandler {
 public:
-    explicit PointCommand(KEzuDocService::PointCommand command)
-        : CommandHandler(ToChangePaths)
+    PointCommand(const NamedCommands &commands, KEzuDocService::PointCommand command)
+        : CommandHandler(commands, ToChangePaths)
         , m_command(command)
     {
     }
@@ -330,27 +329,16 @@ void animations::drawPath(int tool, Others others, const std::function<void()> &
     });
 }
 
-CommandRows motionPathCommands()
-{
-    static KEzuPathCommand form(ToChangePaths);
-    static KEzuPathEditPointCommand points(ToChangePaths);
-    static ExitEditPointsCommand exit(NeedsNothing);
-    static IntoShapeCommand intoShape(ToChangePaths);
-    static PointCommand addPoint(KEzuDocService::AddPoint), deleteSegment(KEzuDocService::RemoveSegment), curve(KEzuDocService::CurveSegment), deletePoint(KEzuDocService::RemovePoint);
-    static PointTypeCommand type(ToChangePaths);
-    static KEzuPathCreationCommand draw(ToChangePaths);
-    CommandRows rows;
-    const std::pair<ULONG, ICommandHandle *> commands[] = { { CmdEditMotionPathPoints, &points }, { CmdExitEditPoints, &exit }, { CmdReverseMotionPathDirection, &form },
-        { CmdAddMotionPathPoint, &addPoint }, { CmdDeleteMotionPathSegment, &deleteSegment }, { CmdMotionPathSegmentType, &curve }, { CmdDeleteMotionPathPoint, &deletePoint },
-        { CmdConvertPathToObject, &intoShape }, { CmdConvertObjectToPath, &draw }, { CmdConvertObjectToPathByModify, &draw }, { CmdConvertObjectToPathByRebuild, &draw } };
-    for (const auto &command : commands)
-        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked, StateValue }, command.second });
-    rows.push_back({ CommandRow::Document, CmdOpenMotionPath, { StateEnabled, StateVisible }, &form });
-    rows.push_back({ CommandRow::Document, CmdCloseMotionPath, { StateEnabled, StateVisible }, &form });
-    rows.push_back({ CommandRow::Document, CmdMotionPathPointType, { StateEnabled, StateValue }, &type });
-    for (int tool = 0; tool < PathDrawing::CreateScribbleTool; ++tool) {
-        for (const ULONG first : { CmdDrawCustomLine, CmdDrawCustomLineByModify, CmdDrawCustomLineByRebuild })
-            rows.push_back({ CommandRow::Document, first + ULONG(tool), { StateEnabled }, &draw });
-    }
-    return rows;
-}
+static KEzuPathCommand form({ "ReverseMotionPathDirection", "OpenMotionPath", "CloseMotionPath" }, ToChangePaths);
+static KEzuPathEditPointCommand points({ "EditMotionPathPoints" }, ToChangePaths);
+static ExitEditPointsCommand exitPoints({ "ExitEditPoints" });
+static IntoShapeCommand intoShape({ "ConvertPathToObject" }, ToChangePaths);
+static PointCommand addPoint({ "AddMotionPathPoint" }, KEzuDocService::AddPoint);
+static PointCommand deleteSegment({ "DeleteMotionPathSegment" }, KEzuDocService::RemoveSegment);
+static PointCommand curve({ "MotionPathSegmentType" }, KEzuDocService::CurveSegment);
+static PointCommand deletePoint({ "DeleteMotionPathPoint" }, KEzuDocService::RemovePoint);
+static PointTypeCommand pointType({ "MotionPathPointType" }, ToChangePaths);
+static KEzuPathCreationCommand drawPath({ "ConvertObjectToPath", "ConvertObjectToPathByModify", "ConvertObjectToPathByRebuild",
+    "DrawCustomLine", "DrawCustomCurve", "DrawCustomFreeform", "DrawCustomScribble",
+    "DrawCustomLineByModify", "DrawCustomCurveByModify", "DrawCustomFreeformByModify", "DrawCustomScribbleByModify",
+    "DrawCustomLineByRebuild", "DrawCustomCurveByRebuild", "DrawCustomFreeformByRebuild", "DrawCustomScribbleByRebuild" }, ToChangePaths);

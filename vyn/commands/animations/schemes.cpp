@@ -8,7 +8,6 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
@@ -162,8 +161,4 @@ HRESULT animations::applySchemeToAll()
     });
 }
 
-CommandRows animationSchemeCommands()
-{
-    static KCommand_SelAnimationSchemes scheme(NeedsChange | NeedsPage);
-    return { { CommandRow::Document, CmdSelAnimationSchemes, { StateEnabled, { StateValue, NoValue } }, &scheme } };
-}
+static KCommand_SelAnimationSchemes scheme({ "SelAnimationSchemes" }, NeedsChange | NeedsPage);

@@ -24,7 +24,6 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/document_layer.h"
@@ -60,6 +59,7 @@ template <class Use> HRESULT withChoice(ChartType now, Use &&use)
 }
 
 class KCommand_InsertChart final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const HRESULT hr = withChoice(NoChartType, charts::insert);
@@ -72,6 +72,7 @@ class KCommand_InsertChart final : public CommandHandler {
 };
 
 class ChartCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         if (!charts::canChange())
@@ -146,6 +147,7 @@ void showFormats()
 }
 
 class ElementHandler final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const ElementCommand &command = find(call.id);
@@ -339,19 +341,6 @@ bool charts::editData()
     return true;
 }
 
-CommandRows chartCommands()
-{
-    static KCommand_InsertChart insert;
-    static ChartCommand other;
-    constexpr auto Document = CommandRow::Document;
-    CommandRows rows;
-    for (const ULONG id : { CmdChart, CmdInsertChart, CmdOnlineChart })
-        rows.push_back({ Document, id, { StateEnabled }, &insert });
-    for (const ULONG id : { CmdEditChartDataSource, CmdChooseChartDataSource, CmdSelectData, CmdChangeChartType, CmdEditDataSource, CmdSwitchRowCol,
-             CmdSaveAsChartTemplate })
-        rows.push_back({ Document, id, { StateEnabled }, &other });
-    static ElementHandler elements;
-    for (const ElementCommand &command : elementCommands())
-        rows.push_back({ Document, command.id, { StateVisible, StateEnabled }, &elements });
-    return rows;
-}
+static KCommand_InsertChart insert({ "Chart", "InsertChart", "OnlineChart" });
+static ChartCommand other({ "EditChartDataSource", "ChooseChartDataSource", "SelectData", "ChangeChartType", "EditDataSource", "SwitchRowCol", "SaveAsChartTemplate" });
+static ElementHandler elements(elementCommands());

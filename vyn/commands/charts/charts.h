@@ -1,7 +1,7 @@
 #pragma once
 // The chart that the user works on, and what commands do with it.
 #include "core/chart/chart_edit.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 
 #include <functional>
 

@@ -12,7 +12,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/commands/design/masters.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -106,13 +105,6 @@ constexpr DesignCommand kCommands[] = {
 class KCommand_SelDesign final : public CommandHandler {
     using CommandHandler::CommandHandler;
 
-public:
-    KCommand_SelDesign()
-        : CommandHandler(NeedsChange | NeedsPage)
-    {
-    }
-
-private:
     static const DesignCommand *rowOf(ULONG id)
     {
         const auto row = std::find_if(std::begin(kCommands), std::end(kCommands), [=](const DesignCommand &one) { return one.id == id; });
@@ -194,15 +186,6 @@ class KCommand_InvolvedTemplateDlg final : public CommandHandler {
 
 }
 
-CommandRows designCommands()
-{
-    static KCommand_SelDesign handler;
-    static KCommand_DesignBrowse browse(NeedsChange | NeedsPage);
-    static KCommand_InvolvedTemplateDlg involved(NeedsChange | NeedsSlides);
-    CommandRows rows { { CommandRow::Document, CmdSelDesign, { StateEnabled, { StateValue, NoValue } }, &handler } };
-    rows.push_back({ CommandRow::Document, CmdDesignBrowse, { StateVisible, StateEnabled }, &browse });
-    rows.push_back({ CommandRow::Document, CmdInvolvedTemplate, { StateEnabled }, &involved });
-    for (const DesignCommand &command : kCommands)
-        rows.push_back({ CommandRow::Document, command.id, { StateVisible, StateEnabled }, &handler });
-    return rows;
-}
+static KCommand_SelDesign handler({ kCommands, { "SelDesign" } }, NeedsChange | NeedsPage);
+static KCommand_DesignBrowse browse({ "DesignBrowse" }, NeedsChange | NeedsPage);
+static KCommand_InvolvedTemplateDlg involved({ "InvolvedTemplate" }, NeedsChange | NeedsSlides);

@@ -1,4 +1,3 @@
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 
 #include "core/app/application/application.h"
@@ -30,6 +29,7 @@ HRESULT showTaskPane(int type)
 }
 
 class KCommand_FormatObject final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override { return showTaskPane(PaneFormat); }
     void tell(const CommandCall &, ICommandItem &item) override
     {
@@ -38,6 +38,7 @@ class KCommand_FormatObject final : public CommandHandler {
 };
 
 class KCommand_BackgroundDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     /// The pane is about the background as soon as no shape is selected.
     HRESULT run(const CommandCall &) override
     {
@@ -60,6 +61,7 @@ constexpr struct {
     { CmdEditWordArtText, WordArtTextDialog } };
 
 class KCommand_FormatDialog final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [&](const auto &one) { return one.id == call.id; });
@@ -73,6 +75,7 @@ class KCommand_FormatDialog final : public CommandHandler {
 
 /// Asks for borders, fill and margins of the selected cells.
 class KCommand_FormatTable final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         char page[] = "setCurrentWidget(textBox)";
@@ -90,6 +93,7 @@ constexpr struct {
     { CmdNewSlideFromFiles, PaneReuseSlides } };
 
 class KCommand_GalleryPane final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         return showTaskPane(std::find_if(std::begin(kGalleries), std::end(kGalleries), [&](const auto &one) { return one.id == call.id; })->pane);
@@ -105,22 +109,8 @@ class KCommand_GalleryPane final : public CommandHandler {
 
 }
 
-CommandRows formatPaneCommands()
-{
-    static KCommand_GalleryPane galleries;
-    static KCommand_FormatObject object;
-    static KCommand_BackgroundDlg background;
-    static KCommand_FormatTable table;
-    static KCommand_FormatDialog dialogs;
-    CommandRows rows {
-        { CommandRow::Document, CmdBordersFill, { StateEnabled }, &table },
-        { CommandRow::Document, CmdTextMarginCustomEvenly, { StateEnabled }, &table },
-        { CommandRow::Document, CmdFormatObject, { StateVisible, StateEnabled }, &object },
-        { CommandRow::Document, CmdBackground, { StateVisible, StateEnabled }, &background },
-    };
-    for (const auto &dialog : kDialogs)
-        rows.push_back({ CommandRow::Document, dialog.id, { StateVisible, StateEnabled }, &dialogs });
-    for (const auto &gallery : kGalleries)
-        rows.push_back({ CommandRow::Document, gallery.id, { StateVisible, StateEnabled }, &galleries });
-    return rows;
-}
+static KCommand_GalleryPane galleries(kGalleries);
+static KCommand_FormatObject object({ "FormatObject" });
+static KCommand_BackgroundDlg background({ "Background" });
+static KCommand_FormatTable table({ "BordersFill", "TextMarginCustomEvenly" });
+static KCommand_FormatDialog dialogs(kDialogs);

@@ -21,7 +21,6 @@
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -46,13 +45,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText kNewMaster { "Insert New Slide Master" };
-const NamedText kNewLayout { "Insert Layout" };
-const NamedText kDuplicate { "Insert Duplicate Slide" };
-const NamedText kDelete { "Delete Master" };
-const NamedText kRename { "Rename Master" };
-const NamedText kPreserve { "Preserve Master" };
-const NamedText kMasterLayout { "Master Layout" };
 const NamedText kToggle { "AddPlaceholder" };
 const NamedText kDeleteUnused { "The masters you do not want to preserve are never used by any slide. Do you want to delete them?" };
 
@@ -302,26 +294,21 @@ bool isLayoutSelectedInMasterView()
 /// Shown with the slide masters only.
 class KCommandMaster final : public CommandHandler {
 public:
-    KCommandMaster(const NamedText &step, HRESULT (*run)(Pages *), bool (*isPossible)(), bool (*isOn)() = nullptr)
-        : m_step(step)
+    KCommandMaster(const NamedCommands &commands, HRESULT (*run)(Pages *), bool (*isPossible)(), bool (*isOn)() = nullptr)
+        : CommandHandler(commands)
         , m_run(run)
         , m_isPossible(isPossible)
         , m_isOn(isOn)
     {
     }
 
-    HRESULT run(const CommandCall &) override
+    HRESULT run(const CommandCall &call) override
     {
         const auto info = selection::info();
         if (!info || getActiveWindowViewType() != ViewType::SlideMaster || !m_isPossible())
             return E_FAIL;
         Pages made;
-        HRESULT hr = E_FAIL;
-        {
-            KTransToolGuard step(selection::transactionTool(), m_step);
-            hr = m_run(&made);
-            step.done = hr == S_OK;
-        }
+        const HRESULT hr = call.change([&] { return m_run(&made); });
         for (size_t i = 0; hr == S_OK && i < made.size(); ++i)
             info->SelectMaster(made[i], i > 0);
         return hr;
@@ -336,7 +323,6 @@ public:
     }
 
 private:
-    const NamedText m_step;
     HRESULT (*const m_run)(Pages *);
     bool (*const m_isPossible)();
     bool (*const m_isOn)();
@@ -344,6 +330,7 @@ private:
 
 /// Back to the slides, or to the notes where people came from.
 class KCommand_MasterClose final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
@@ -360,6 +347,7 @@ class KCommand_MasterClose final : public CommandHandler {
 
 /// One placeholder of a kind on the shown master: there or not.
 class KCommand_AddPlaceHolderBase final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static PlaceholderType typeOf(ULONG id)
     {
         switch (id) {
@@ -410,6 +398,7 @@ class KCommand_AddPlaceHolderBase final : public CommandHandler {
 
 /// How many slides the handout master shows: 1 to 6 for 1, 2, 3, 4, 6 and 9.
 class KCommand_ChangeAmountOfShowSlideFrame final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static HandoutMasterBackgroundShape *sheet()
     {
         const auto page = getActiveWindowViewType() == ViewType::HandoutMaster ? selection::slide() : tv_stdptr<ISlideBase>();
@@ -437,6 +426,7 @@ class KCommand_ChangeAmountOfShowSlideFrame final : public CommandHandler {
 
 /// The next drag on the layout places a placeholder of the chosen kind.
 class KCommand_NewLayoutPlaceHolder final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     struct Kind {
         PlaceholderType type;
         bool vertical;
@@ -528,36 +518,16 @@ class KCommand_SlideLayout final : public CommandHandler {
 
 }
 
-CommandRows masterCommands()
-{
-    static KCommandMaster newMaster(kNewMaster, insertMaster, always), newLayout(kNewLayout, insertLayout, always),
-        duplicateMaster(kDuplicate, duplicateSelectedMasterRange, isMasterSelectedInMasterView),
-        duplicateLayout(kDuplicate, duplicateSelectedMasterRange, isLayoutSelectedInMasterView), remove(kDelete, deletePages, canDeleteMasterRange),
-        rename(kRename, renamePage, isOneSelected),
-        preserve(kPreserve, preserveMasters, isMasterSelectedInMasterView, arePreserved),
-        layout(kMasterLayout, changeMasterLayout, isMasterSelectedInMasterView);
-    static KCommand_MasterClose close;
-    static KCommand_AddPlaceHolderBase toggle;
-    static KCommand_ChangeAmountOfShowSlideFrame frames;
-    static KCommand_NewLayoutPlaceHolder draw;
-    static KCommand_SlideLayout slideLayout(NeedsChange);
-    const std::vector<CommandRow::Kind> shown { StateVisible, StateEnabled };
-    CommandRows rows {
-        { CommandRow::Document, CmdNewSlideMaster, shown, &newMaster },
-        { CommandRow::Document, CmdNewSlideLayout, shown, &newLayout },
-        { CommandRow::Document, CmdDuplicateSlideMaster, shown, &duplicateMaster },
-        { CommandRow::Document, CmdDuplicateLayout, shown, &duplicateLayout },
-        { CommandRow::Document, CmdDeleteMaster, shown, &remove },
-        { CommandRow::Document, CmdRenameMaster, shown, &rename },
-        { CommandRow::Document, CmdPreserveMaster, { StateVisible, StateEnabled, StateChecked }, &preserve },
-        { CommandRow::Document, CmdMasterLayout, shown, &layout },
-        { CommandRow::Document, CmdSlideLayout, { StateVisible, StateEnabled, StateCaption }, &slideLayout },
-        { CommandRow::Document, CmdNewLayoutPlaceHolder, { StateVisible, StateEnabled, StateValue }, &draw },
-        { CommandRow::Document, CmdChangeAmountOfShowSlideFrame, { StateEnabled, StateValue }, &frames },
-    };
-    for (const ULONG id : { CmdSlideMasterClose, CmdHandoutMasterClose, CmdNotesMasterClose })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &close });
-    for (const ULONG id : { CmdAddHeaderPhOnMaster, CmdAddFooterPhOnMaster, CmdAddDatePhOnMaster, CmdAddSlideNumberPhOnMaster, CmdAddSlideImagePhOnNotesMst, CmdAddBodyPhOnNotesMst })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &toggle });
-    return rows;
-}
+static KCommandMaster newMaster({ { "NewSlideMaster", "Insert New Slide Master" } }, insertMaster, always);
+static KCommandMaster newLayout({ { "NewSlideLayout", "Insert Layout" } }, insertLayout, always);
+static KCommandMaster duplicateMaster({ { "DuplicateSlideMaster", "Insert Duplicate Slide" } }, duplicateSelectedMasterRange, isMasterSelectedInMasterView);
+static KCommandMaster duplicateLayout({ { "DuplicateLayout", "Insert Duplicate Slide" } }, duplicateSelectedMasterRange, isLayoutSelectedInMasterView);
+static KCommandMaster removal({ { "DeleteMaster", "Delete Master" } }, deletePages, canDeleteMasterRange);
+static KCommandMaster renaming({ { "RenameMaster", "Rename Master" } }, renamePage, isOneSelected);
+static KCommandMaster preserve({ { "PreserveMaster", "Preserve Master" } }, preserveMasters, isMasterSelectedInMasterView, arePreserved);
+static KCommandMaster layout({ { "MasterLayout", "Master Layout" } }, changeMasterLayout, isMasterSelectedInMasterView);
+static KCommand_MasterClose closing({ "SlideMasterClose", "HandoutMasterClose", "NotesMasterClose" });
+static KCommand_AddPlaceHolderBase toggle({ "AddHeaderPhOnMaster", "AddFooterPhOnMaster", "AddDatePhOnMaster", "AddSlideNumberPhOnMaster", "AddSlideImagePhOnNotesMst", "AddBodyPhOnNotesMst" });
+static KCommand_ChangeAmountOfShowSlideFrame frames({ "ChangeAmountOfShowSlideFrame" });
+static KCommand_NewLayoutPlaceHolder draw({ "NewLayoutPlaceHolder" });
+static KCommand_SlideLayout slideLayout({ "SlideLayout" }, NeedsChange);

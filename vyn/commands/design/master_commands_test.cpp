@@ -1,5 +1,7 @@
 // The commands for masters and layouts, in the program's window.
 #include "core/base/strings.h"
+#include "core/layer/command.h"
+#include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/masters.h"
@@ -38,9 +40,7 @@ struct MasterCommandsTest : WindowTest {
     }
     HRESULT run(ULONG id)
     {
-        zbase::tv_stdptr<ICommandDispatcherEx> commands;
-        createCommandDispatcher(KVApplication::getInstance(), CommandRow::Document, -1, commands.put());
-        return commands->Exec(nullptr, id, 0, nullptr);
+        return commandInfo(id)->handler->Exec(nullptr, id, 0, nullptr, nullptr);
     }
     IMasterBase *selected()
     {

@@ -1,6 +1,5 @@
 #pragma once
 // What a change of design changes: the masters behind the selected slides. And the masters' own commands.
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 struct ISlideBase;
 

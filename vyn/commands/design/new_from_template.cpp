@@ -13,7 +13,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/io/filters/file_types.h"
@@ -66,6 +65,7 @@ HRESULT newFromExisting()
 namespace {
 
 class KCommand_TemplateOnMyComputer final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override { return openNewFromTemplateDialog(); }
     void tell(const CommandCall &, ICommandItem &item) override
     {
@@ -79,6 +79,7 @@ class KCommand_TemplateOnMyComputer final : public CommandHandler {
 
 /// With the design of a number, else the one that was used last.
 class KCommand_FromDesignTemplate final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
@@ -88,6 +89,7 @@ class KCommand_FromDesignTemplate final : public CommandHandler {
 };
 
 class KCommand_ExistPres final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return newFromExisting();
@@ -96,14 +98,6 @@ class KCommand_ExistPres final : public CommandHandler {
 
 }
 
-CommandRows templateCommands()
-{
-    static KCommand_TemplateOnMyComputer templates;
-    static KCommand_FromDesignTemplate design;
-    static KCommand_ExistPres existing;
-    return {
-        { CommandRow::MainWindow, CmdTemplatesOnMyComputer, { StateEnabled }, &templates },
-        { CommandRow::MainWindow, CmdFromDesignTemplate, { StateEnabled }, &design },
-        { CommandRow::MainWindow, CmdNewFileFromExisting, { StateEnabled }, &existing },
-    };
-}
+static KCommand_TemplateOnMyComputer templates({ "TemplatesOnMyComputer" });
+static KCommand_FromDesignTemplate design({ "FromDesignTemplate" });
+static KCommand_ExistPres existing({ "NewFileFromExisting" });

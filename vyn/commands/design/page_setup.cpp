@@ -8,7 +8,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -27,6 +26,7 @@ namespace {
 const NamedText kStep { "Page Setup" };
 
 class KCommand_PageSetupDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
@@ -126,16 +126,7 @@ class KCommand_ChangeSlideAspectRatio final : public CommandHandler {
 
 }
 
-CommandRows pageSetupCommands()
-{
-    static KCommand_PageSetupDlg dialog;
-    static KCommand_SlideOrientation slides(NeedsChange);
-    static KCommand_NotesOrientation notes(NeedsChange);
-    static KCommand_ChangeSlideAspectRatio proportions(NeedsChange);
-    return {
-        { CommandRow::Document, CmdPageSetup, { StateEnabled }, &dialog },
-        { CommandRow::Document, CmdSlideOrientation, { StateVisible, StateEnabled, StateValue }, &slides },
-        { CommandRow::Document, CmdNotesOrientation, { StateEnabled, StateValue }, &notes },
-        { CommandRow::Document, CmdChangeSlideAspectRatio, { StateEnabled, StateValue }, &proportions },
-    };
-}
+static KCommand_PageSetupDlg dialog({ "PageSetup" });
+static KCommand_SlideOrientation slides({ "SlideOrientation" }, NeedsChange);
+static KCommand_NotesOrientation notes({ "NotesOrientation" }, NeedsChange);
+static KCommand_ChangeSlideAspectRatio proportions({ "ChangeSlideAspectRatio" }, NeedsChange);

@@ -1,6 +1,5 @@
 #pragma once
 // Sizes of slides and pages.
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 enum class ScaleSlideMode;
 

@@ -3,7 +3,6 @@
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
@@ -11,8 +10,6 @@
 
 namespace {
 struct PageSetupCommandsTest : WindowTest {
-    PageSetupCommandsTest() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~PageSetupCommandsTest() { WindowTools::get().commandDispatcher = nullptr; }
     HRESULT run(uint32_t id, int value)
     {
         CommandValue sent(value);

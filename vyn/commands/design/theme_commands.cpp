@@ -5,7 +5,6 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/masters.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -170,14 +169,5 @@ HRESULT chooseThemeSet(const ThemeSet &set)
     return apply(set, OfClick);
 }
 
-CommandRows themeCommands()
-{
-    static KCommand_SelColorScheme schemes(NeedsChange | NeedsPage);
-    static KCommand_ColorSchemeDlg dialogs(NeedsChange | NeedsPage);
-    CommandRows rows;
-    for (const ColorCommand &command : kCommands)
-        rows.push_back({ CommandRow::Document, command.id, { StateVisible, StateEnabled, StateValue }, &schemes });
-    for (const ULONG id : { CmdEditColorSchemes, CmdCustomThemeColors, CmdCustomThemeFonts })
-        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &dialogs });
-    return rows;
-}
+static KCommand_SelColorScheme schemes(kCommands, NeedsChange | NeedsPage);
+static KCommand_ColorSchemeDlg dialogs({ "EditColorSchemes", "CustomThemeColors", "CustomThemeFonts" }, NeedsChange | NeedsPage);

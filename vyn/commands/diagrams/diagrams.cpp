@@ -15,7 +15,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -66,6 +65,7 @@ const PointEdit kEdits[] = {
 };
 
 class EditCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static const PointEdit &editOf(ULONG id)
     {
         return *std::find_if(std::begin(kEdits), std::end(kEdits), [id](const PointEdit &edit) { return edit.id == (id & 0xFFFF); });
@@ -86,6 +86,7 @@ class EditCommand final : public CommandHandler {
 
 /// How those below the chosen point of an organisation hang.
 class BranchCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static const char *branchOf(ULONG id)
     {
         switch (id & 0xFFFF) {
@@ -121,6 +122,7 @@ class BranchCommand final : public CommandHandler {
 };
 
 class DiagramCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         GroupShape *group = diagrams::active();
@@ -147,6 +149,19 @@ class DiagramCommand final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(diagrams::canChange()); }
 };
 
+/// Forgets what was done to single shapes.
+class ResetCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        return diagrams::change("Reset Diagram", [](Diagram &diagram) {
+            diagram.reset();
+            return QStringLiteral("");
+        });
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(diagrams::canChange()); }
+};
+
 void select(AbstractShape *shape)
 {
     ShapeTreeControl *shapes = shape ? drawingForNewObjects() : nullptr;
@@ -163,6 +178,7 @@ bool canInsert()
 }
 
 class KCommand_InsertDiagramDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const QString layout = s_windows.askForLayout ? s_windows.askForLayout(QString()) : QString();
@@ -177,6 +193,7 @@ class KCommand_InsertDiagramDlg final : public CommandHandler {
 
 /// At once: one above three.
 class KCommand_InsertOrgChart final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         DataModel model;
@@ -189,6 +206,7 @@ class KCommand_InsertOrgChart final : public CommandHandler {
 };
 
 class ConvertTextCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static AbstractShape *source()
     {
         AbstractShape *shape = selection::singleShape();
@@ -210,13 +228,12 @@ class ConvertTextCommand final : public CommandHandler {
         if (TextFrameControl *edited = selection::editedText())
             edited->onLeaveUIL();
         GroupShape *made = nullptr;
-        {
-            KTransToolGuard step(selection::transactionTool(), "Convert to Diagram");
+        const HRESULT result = call.change([&] {
             made = textToDiagram(shape, layout);
-            step.done = made != nullptr;
-        }
+            return made ? S_OK : E_FAIL;
+        });
         select(made);
-        return made ? S_OK : E_FAIL;
+        return result;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(source()); }
 };
@@ -329,22 +346,10 @@ void diagrams::setWindows(const Windows &windows)
         s_windows.editTexts = windows.editTexts;
 }
 
-CommandRows diagramCommands()
-{
-    static EditCommand edit;
-    static DiagramCommand other;
-    static KCommand_InsertDiagramDlg insert;
-    static ConvertTextCommand convert;
-    constexpr auto Document = CommandRow::Document;
-    static KCommand_InsertOrgChart organisation;
-    CommandRows rows { { Document, CmdInsertOrgSmartArt, { StateEnabled }, &insert }, { Document, CmdDiagram, { StateEnabled }, &insert },
-        { Document, CmdOrganizationChart, { StateEnabled }, &organisation }, { Document, CmdTextToSmartArt, { StateEnabled }, &convert } };
-    for (const PointEdit &own : kEdits)
-        rows.push_back({ Document, own.id, { StateEnabled }, &edit });
-    for (const ULONG id : { CmdSmartArtShowTextWin, CmdSmartArtRToLLayout, CmdSmartArtChangeLayout })
-        rows.push_back({ Document, id, { StateEnabled }, &other });
-    static BranchCommand branch;
-    for (const ULONG id : { CmdSmartArtStandardLayout, CmdSmartArtBothLayout, CmdSmartArtLeftHangLayout, CmdSmartArtRightHangLayout })
-        rows.push_back({ Document, id, { StateEnabled }, &branch });
-    return rows;
-}
+static EditCommand edit(kEdits);
+static DiagramCommand other({ "SmartArtShowTextWin", "SmartArtRToLLayout", "SmartArtChangeLayout" });
+static KCommand_InsertDiagramDlg insert({ "InsertOrgSmartArt", "Diagram" });
+static ConvertTextCommand convert({ { "TextToSmartArt", "Convert to Diagram" } });
+static KCommand_InsertOrgChart organisation({ "OrganizationChart" });
+static BranchCommand branch({ "SmartArtStandardLayout", "SmartArtBothLayout", "SmartArtLeftHangLayout", "SmartArtRightHangLayout" });
+static ResetCommand reset({ { "DiagramReset", "Reset Diagram" }, "OrgChartReset", "OrgChartResetLayout" });

@@ -1,7 +1,7 @@
 #pragma once
 // The diagram that the user works on, and what commands do with it.
 #include "core/smartart/data_model.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 
 #include <functional>
 

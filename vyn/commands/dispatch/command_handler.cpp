@@ -14,12 +14,12 @@ static bool mayChange()
         && !isActiveDocumentReadOnly();
 }
 
-static bool areMet(uint32_t needs)
+static bool areMet(uint32_t rules)
 {
-    return (!(needs & NeedsChange) || mayChange()) && (!(needs & NeedsPage) || selection::slide())
-        && (!(needs & NeedsSlides) || !selection::slides().empty())
-        && (!(needs & NeedsText) || selection::editedText() || !selection::shapes().isEmpty())
-        && (!(needs & NeedsShapes) || !selection::shapes().isEmpty());
+    return (!(rules & NeedsChange) || mayChange()) && (!(rules & NeedsPage) || selection::slide())
+        && (!(rules & NeedsSlides) || !selection::slides().empty())
+        && (!(rules & NeedsText) || selection::editedText() || !selection::shapes().isEmpty())
+        && (!(rules & NeedsShapes) || !selection::shapes().isEmpty());
 }
 
 /// The call that is on its way; handlers that are run by other ones have none of their own.
@@ -33,14 +33,26 @@ static CommandCall callFor(ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
     return call;
 }
 
+CommandHandler::CommandHandler(const NamedCommands &commands, uint32_t rules)
+    : m_rules(rules)
+{
+    constexpr uint32_t FirstNeed = NeedsChange;
+    for (const NamedCommand &command : commands)
+        addCommand(command, rules % FirstNeed, this);
+}
+
 HRESULT CommandHandler::Exec(const GUID *, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *)
 {
-    return areMet(m_needs) ? run(callFor(id, option, arguments)) : E_ACCESSDENIED;
+    if (!areMet(m_rules))
+        return E_ACCESSDENIED;
+    const CommandCall call = callFor(id, option, arguments);
+    const bool isOneStep = (m_rules & Changes) == Changes;
+    return isOneStep ? call.change([&] { return run(call); }) : run(call);
 }
 
 HRESULT CommandHandler::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
 {
-    const bool works = areMet(m_needs);
+    const bool works = areMet(m_rules);
     item->setVisible(true);
     item->setEnabled(works);
     if (works)

@@ -1,28 +1,36 @@
 #pragma once
-// The base of the program's command handlers: asks for what a command needs, so that the handler only does its work.
+// The base of the program's command handlers: names their commands, asks for what these need, and makes their undo step,
+// so that the handler only does its work.
 #include "core/layer/command.h"
+#include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
 
-/// What must be there for a command to work; tested from cheap to dear.
+/// What must be there for a command to work, tested from cheap to dear. Goes together with CommandRule.
 enum CommandNeed : uint32_t {
     NeedsNothing = 0,
-    NeedsChange = 0x1, ///< a presentation that may be changed
-    NeedsPage = 0x2, ///< a slide, layout, master or notes page is shown
-    NeedsSlides = 0x4, ///< selected ones
-    NeedsShapes = 0x8,
-    NeedsText = 0x10, ///< a text with a caret, or shapes to format the texts of
+    NeedsChange = 0x10000, ///< a presentation that may be changed
+    NeedsPage = 0x20000, ///< a slide, layout, master or notes page is shown
+    NeedsSlides = 0x40000, ///< selected ones
+    NeedsShapes = 0x80000,
+    NeedsText = 0x100000, ///< a text with a caret, or shapes to format the texts of
+    /// All that `run` does is one undo step, called like the command. A failure or S_FALSE leaves neither.
+    /// Who asks people first writes call.change([&] { ... }) behind the question instead.
+    Changes = 0x200000 | NeedsChange,
 };
 
-/// One for the process and shared by all windows, so it keeps nothing about a call: all that stands in the call.
-///     class KCommand_LockGuides final : public CommandHandler {
+/// A static object, which makes its commands known while the program loads. One for all windows, so it keeps nothing about a
+/// call: all that stands in the call.
+///     class KCommand_SortSlides final : public CommandHandler {
 ///         using CommandHandler::CommandHandler;
-///         HRESULT run(const CommandCall &call) override { return lockGuides(call, call.id == CmdLockGuides); }
+///         HRESULT run(const CommandCall &) override { return sortByTitle(selection::slides()); }
 ///     };
+///     static KCommand_SortSlides sortSlides({ { "SortSlides", "Sort Slides", "Ctrl+Alt+T" } }, Changes | NeedsSlides);
 class CommandHandler : public KCommandPresentation {
 public:
-    /// Needs: CommandNeed. Unmet: greyed, and run does nothing. Visible otherwise.
-    explicit CommandHandler(uint32_t needs = NeedsNothing)
-        : m_needs(needs)
+    /// Rules: CommandNeed and CommandRule. Without what it needs the command is greyed, and run does nothing.
+    explicit CommandHandler(const NamedCommands &commands, uint32_t rules = NeedsNothing);
+    explicit CommandHandler(std::initializer_list<NamedCommand> commands, uint32_t rules = NeedsNothing)
+        : CommandHandler(NamedCommands(commands), rules)
     {
     }
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *) final;
@@ -34,5 +42,5 @@ protected:
     virtual void tell(const CommandCall &call, ICommandItem &item) { }
 
 private:
-    const uint32_t m_needs;
+    const uint32_t m_rules;
 };

@@ -9,8 +9,6 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -20,7 +18,6 @@
 
 #include <gtest/gtest.h>
 
-#include <set>
 
 namespace {
 
@@ -28,7 +25,6 @@ struct RouteTest : testing::Test {
     RouteTest()
     {
         registerWindows();
-        WindowTools::get().commandDispatcher = createCommandDispatcher;
         program = std::make_unique<TestProgram>();
         presentation = program->addPresentation();
         behind = window();
@@ -40,7 +36,6 @@ struct RouteTest : testing::Test {
         behind.reset();
         front.reset();
         program.reset();
-        WindowTools::get().commandDispatcher = nullptr;
         windowMakers() = {};
     }
     KVDocumentWindow *window() { return static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow()); }
@@ -67,13 +62,6 @@ struct Listener : CommandListener {
     std::function<void()> during;
 };
 
-}
-
-TEST(CommandRows, NoCommandHasTwoHandlers)
-{
-    std::set<std::pair<int, ULONG>> known;
-    for (const CommandRow &row : commandRows())
-        EXPECT_TRUE(known.emplace(row.table, row.id).second) << row.id << " in table " << row.table;
 }
 
 TEST_F(RouteTest, whileACommandRunsItsWindowIsTheActiveOne)

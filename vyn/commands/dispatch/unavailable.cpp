@@ -1,14 +1,14 @@
 // Commands of old files, tool bars and scripts whose counterpart doesn't exist on this system: they are known, and off.
 #include "core/layer/command_ids.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 
 namespace {
 
 class KCommand_EmptyCommand final : public CommandHandler {
 public:
-    explicit KCommand_EmptyCommand(bool isShown)
-        : m_isShown(isShown)
+    KCommand_EmptyCommand(const NamedCommands &commands, bool isShown)
+        : CommandHandler(commands)
+        , m_isShown(isShown)
     {
     }
 
@@ -24,14 +24,5 @@ private:
 
 }
 
-CommandRows unavailableCommands()
-{
-    static KCommand_EmptyCommand shown(true), hidden(false);
-    CommandRows rows;
-    for (const CommandId id : { CmdPDF2PPT, CmdPDF2Excel, CmdPDF2Word, CmdPhoto2PDF, CmdFlashFile })
-        rows.push_back({ CommandRow::MainWindow, id, { StateVisible, StateEnabled }, &shown });
-    for (const CommandId id : { CmdPackup, CmdMicrosoftScriptEditor, CmdTalvaneEquationEditor, CmdReconvert, CmdRestrictPermission, CmdUnrestrictedAccess, CmdRestrictedAccess,
-             CmdManageCredentials, CmdRightsInfo })
-        rows.push_back({ CommandRow::MainWindow, id, { StateVisible, StateEnabled }, &hidden });
-    return rows;
-}
+static KCommand_EmptyCommand shown({ "PDF2PPT", "PDF2Excel", "PDF2Word", "Photo2PDF", "FlashFile" }, true);
+static KCommand_EmptyCommand hidden({ "Packup", "MicrosoftScriptEditor", "TalvaneEquationEditor", "Reconvert", "RestrictPermission", "UnrestrictedAccess", "RestrictedAccess", "ManageCredentials", "RightsInfo" }, false);

@@ -42,7 +42,6 @@
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -490,6 +489,7 @@ class KCommand_Clear final : public CommandHandler {
 };
 
 class KCommand_Copy final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const ClipboardNotice notice(activeDocument(), call.id == CmdCut ? zavDocCopyNotify::Cut : zavDocCopyNotify::Copy);
@@ -518,6 +518,7 @@ void rememberFormat(bool isPlain)
 }
 
 class KCommand_Paste final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static Wish wishOf(ULONG id, const QMimeData *data)
     {
         switch (id) {
@@ -597,6 +598,7 @@ class KCommand_Paste final : public CommandHandler {
 };
 
 class KCommand_PasteSpecial final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         PasteChoice choice;
@@ -623,6 +625,7 @@ class KCommand_PasteSpecial final : public CommandHandler {
 };
 
 class KCommand_Duplicate final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const std::unique_ptr<QMimeData> data = copied();
@@ -639,23 +642,8 @@ class KCommand_Duplicate final : public CommandHandler {
 
 }
 
-CommandRows clipboardCommands()
-{
-    static KCommand_Clear clear(NeedsChange);
-    static KCommand_Copy copy;
-    static KCommand_Paste paste;
-    static KCommand_PasteSpecial special;
-    static KCommand_Duplicate duplicate;
-    CommandRows rows {
-        { CommandRow::Document, CmdClearContents, { StateVisible, StateEnabled }, &clear },
-        { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
-        { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
-        { CommandRow::Document, CmdPaste, { StateEnabled, StateHint }, &paste },
-        { CommandRow::Document, CmdPasteEquidistance, { StateEnabled }, &paste },
-        { CommandRow::Document, CmdPasteSpecial, { StateEnabled }, &special },
-        { CommandRow::Document, CmdDuplicate, { StateVisible, StateEnabled }, &duplicate },
-    };
-    for (const CommandId id : { CmdExpandPasteText, CmdExpandPasteFormatText, CmdRbPasteSourceFormat, CmdRbPastePicture, CmdUseDestThemePaste })
-        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &paste });
-    return rows;
-}
+static KCommand_Clear clear({ "ClearContents" }, NeedsChange);
+static KCommand_Copy copy({ "Cut", "Copy" });
+static KCommand_Paste paste({ "Paste", "PasteEquidistance", "ExpandPasteText", "ExpandPasteFormatText", "RbPasteSourceFormat", "RbPastePicture", "UseDestThemePaste" });
+static KCommand_PasteSpecial special({ "PasteSpecial" });
+static KCommand_Duplicate duplicate({ "Duplicate" });

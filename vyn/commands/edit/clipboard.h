@@ -1,6 +1,5 @@
 #pragma once
 #include "vyn/automation/shapes/shape_clipboard.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 /// The dialog of formats. Its user data is a PasteChoice.
 constexpr int PasteSpecialDialog = 0x5010;

@@ -17,12 +17,10 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/shape_actions.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -56,12 +54,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct ClipboardCommandsTest : Commands, WindowTest {
+struct ClipboardCommandsTest : WindowTest {
     enum { PasteTextOnly = 3048, Copy = 43001, Paste = 43002, PasteAsPicture = 3052 };
     void run(ULONG command)
     {

@@ -1,4 +1,3 @@
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -14,8 +13,9 @@ namespace {
 /// Backwards or forwards in the history of the active document.
 class KCommand_Undo : public CommandHandler {
 public:
-    KCommand_Undo(bool back, const NamedText &possible, const NamedText &impossible)
-        : m_back(back)
+    KCommand_Undo(const NamedCommands &commands, bool back, const NamedText &possible, const NamedText &impossible)
+        : CommandHandler(commands)
+        , m_back(back)
         , m_possible(possible)
         , m_impossible(impossible)
     {
@@ -66,16 +66,5 @@ private:
 
 }
 
-CommandRows editCommands()
-{
-    static KCommand_Undo back(true, "Undo", "Can't Undo"), forward(false, "Redo", "Can't Redo");
-    // The main window answers for them while no document does.
-    CommandRows rows;
-    for (const int table : { CommandRow::MainWindow, CommandRow::Document }) {
-        rows.push_back({ table, CmdUndo, { StateEnabled, StateCaption }, &back });
-        rows.push_back({ table, CmdRedo, { StateEnabled, StateCaption }, &forward });
-        rows.push_back({ table, CmdUndoList, { StateEnabled, StateList, StateCaption }, &back });
-        rows.push_back({ table, CmdRedoList, { StateEnabled, StateList }, &forward });
-    }
-    return rows;
-}
+static KCommand_Undo back({ "Undo", "UndoList" }, true, "Undo", "Can't Undo");
+static KCommand_Undo forward({ "Redo", "RedoList" }, false, "Redo", "Can't Redo");

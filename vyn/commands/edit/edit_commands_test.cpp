@@ -2,6 +2,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/shape_selection.h"
+#include "core/layer/command.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "core/runtime/texts.h"
@@ -83,19 +84,17 @@ struct EditCommandsTest : WindowTest {
         range->InsertText(wstr(text), text.size(), nullptr);
     }
     QString read(int slide, int index) { return shapeText(placeholder(slide, index)); }
-    HRESULT run(ULONG id, int table = CommandRow::Document)
+    HRESULT run(ULONG id)
     {
-        zbase::tv_stdptr<ICommandDispatcherEx> commands;
-        createCommandDispatcher(KVApplication::getInstance(), table, -1, commands.put());
-        return commands->Exec(nullptr, id, 0, nullptr);
+        return commandInfo(id)->handler->Exec(nullptr, id, 0, nullptr, nullptr);
     }
     bool isOn(ULONG id)
     {
         ZVALUE on = 0;
-        zbase::tv_stdptr<ICommandDispatcherEx> commands;
-        createCommandDispatcher(KVApplication::getInstance(), CommandRow::Document, -1, commands.put());
-        commands->Get(nullptr, stateCode(StateRefresh, id), nullptr, nullptr);
-        commands->Get(nullptr, stateCode(StateEnabled, id), nullptr, &on);
+        ICommandItem item;
+        item.addEntry(StateEnabled, 0);
+        commandInfo(id)->handler->Get(id, nullptr, nullptr, &item);
+        on = item.entry(StateEnabled)->value;
         return on != 0;
     }
 };
@@ -325,14 +324,14 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
         return all;
     };
     selection::info()->SelectSlide(document()->slides()->item(1), 0);
-    run(Add, CommandRow::MainWindow);
+    run(Add);
     EXPECT_EQ((std::vector<int> { 1, 3 }), sizes());
     KVDocumentWindow *own = getActiveDocumentWindow();
     own->SetCurrentSectionIndex(2);
-    run(MoveUp, CommandRow::MainWindow);
+    run(MoveUp);
     EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());
     EXPECT_EQ(1, own->GetCurrentSectionIndex());
-    run(RemoveWithSlides, CommandRow::MainWindow);
+    run(RemoveWithSlides);
     EXPECT_EQ(std::vector<int> { 1 }, sizes());
     second->undo().Undo(0, 1);
     EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());
@@ -356,7 +355,7 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
     list->OnKeyboard(KeyDown, KeyDelete, 0);
     EXPECT_EQ((std::vector<int> { 4, 1 }), sizes());
     second->undo().Undo(0, 1);
-    run(RemoveAll, CommandRow::MainWindow);
+    run(RemoveAll);
     EXPECT_TRUE(sizes().empty());
     EXPECT_NE(nullptr, document()->slides()->item(5)) << "slides stay";
 }

@@ -17,7 +17,6 @@
 #include "vyn/application/windows/document/text_place.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/outline/outline_stream.h"
@@ -198,6 +197,7 @@ void showFoundText(const KFoundText &found)
 namespace {
 
 class KCommand_FindDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         return KVApplication::getInstance()->modelessDialogs().showFindReplaceDialog(call.id == CmdReplace);
@@ -212,9 +212,4 @@ class KCommand_FindDlg final : public CommandHandler {
 
 }
 
-CommandRows findCommands()
-{
-    static KCommand_FindDlg dialog;
-    return { { CommandRow::Document, CmdFind, { StateEnabled }, &dialog },
-        { CommandRow::Document, CmdReplace, { StateEnabled }, &dialog } };
-}
+static KCommand_FindDlg dialog({ "Find", "Replace" });

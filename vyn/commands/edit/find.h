@@ -1,6 +1,6 @@
 #pragma once
 // Looking for text, and putting other text or fonts in its place.
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 #include "vyn/model/text/find_text.h"
 
 #include <QRect>

@@ -1,5 +1,4 @@
 // For the selected object that shows another file.
-#include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/dialog/message_box.h"
 #include "core/layer/command_ids.h"
@@ -75,10 +74,5 @@ class KVynCmdChangeLinkSource final : public CommandHandler {
 
 }
 
-CommandRows linkedFileCommands()
-{
-    static KVynCmdUpdateLink updating(NeedsChange);
-    static KVynCmdChangeLinkSource changing(NeedsChange);
-    return { { CommandRow::Document, CmdUpdateLink, { StateVisible, StateEnabled }, &updating },
-        { CommandRow::Document, CmdChangeLinkSource, { StateVisible, StateEnabled }, &changing } };
-}
+static KVynCmdUpdateLink updating({ "UpdateLink" }, NeedsChange);
+static KVynCmdChangeLinkSource changing({ "ChangeLinkSource" }, NeedsChange);

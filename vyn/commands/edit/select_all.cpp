@@ -6,7 +6,6 @@
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -17,8 +16,6 @@
 #include "vyn/model/slides/slide_layout.h"
 
 namespace {
-
-constexpr ULONG SelectAll = 43003;
 
 bool isList(int paneKind)
 {
@@ -65,6 +62,7 @@ HRESULT selectShapes(drawing::ShapeTreeControl *drawing)
 
 /// Texts that are being edited select their own contents before anybody asks here.
 class KCommand_SelectAll final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         IKVynView *view = selection::view();
@@ -84,8 +82,4 @@ class KCommand_SelectAll final : public CommandHandler {
 
 }
 
-CommandRows selectAllCommands()
-{
-    static KCommand_SelectAll all;
-    return { { CommandRow::Document, SelectAll, { StateEnabled }, &all } };
-}
+static KCommand_SelectAll all({ "SelectAll" });

@@ -1,4 +1,3 @@
-#include "vyn/commands/dispatch/areas.h"
 
 #include "core/api/enums.h"
 #include "core/app/application/application.h"
@@ -54,6 +53,7 @@ bool hasSlides(KVPresentation *presentation)
 }
 
 class KCommand_NewFile final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static bool usesTemplate(ULONG id)
     {
         constexpr int AlwaysBlank = 1;
@@ -81,12 +81,14 @@ class KCommand_NewFile final : public CommandHandler {
             fromTemplate { "New from Default Template" },
             templateHint { "New From Default Template" };
         item.setEnabled(true);
-        item.setCaption((usesTemplate(call.id) ? fromTemplate : blank).characters());
+        if (call.id != CmdNewBlankFile) // its buttons say it shorter
+            item.setCaption((usesTemplate(call.id) ? fromTemplate : blank).characters());
         item.setHint((usesTemplate(call.id) ? templateHint : blank).characters());
     }
 };
 
 class KCommand_OpenFile final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return runOpenDialog(program());
@@ -95,6 +97,7 @@ class KCommand_OpenFile final : public CommandHandler {
 
 /// Works with the active document, and is off without one.
 class DocumentCommand : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) final
     {
         KVPresentation *presentation = active();
@@ -106,6 +109,7 @@ class DocumentCommand : public CommandHandler {
 };
 
 class KCommand_SaveFile final : public DocumentCommand {
+    using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
         // A file that somebody deleted is written again.
@@ -115,11 +119,13 @@ class KCommand_SaveFile final : public DocumentCommand {
 };
 
 class KCommand_SaveAs final : public DocumentCommand {
+    using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation, SaveWay::GoesOn); }
 };
 
 /// Of presentations that don't allow everything to their reader.
 class KCommand_ViewPermission final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static bool isRestricted()
     {
         const auto information = active() ? active()->service<IKPermissionInformation>() : nullptr;
@@ -138,6 +144,7 @@ class KCommand_ViewPermission final : public CommandHandler {
 
 /// As it is now, saved or not.
 class KCommand_SendMail final : public DocumentCommand {
+    using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
         WCHAR copy[4096];
@@ -157,6 +164,7 @@ class KCommand_SendMail final : public DocumentCommand {
 
 /// Through the page of the file menu, at once with the same settings as before, or the way that was taken last.
 class KCommand_PrintDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     enum Mode { WithPage, Directly };
 
     HRESULT run(const CommandCall &call) override
@@ -222,6 +230,7 @@ class KCommand_BackupManagement final : public CommandHandler {
 };
 
 class KCommand_SaveAllFiles final : public DocumentCommand {
+    using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *) override
     {
         HRESULT result = S_OK;
@@ -242,6 +251,7 @@ class KCommand_SaveAllFiles final : public DocumentCommand {
 };
 
 class KCommand_CloseFile final : public DocumentCommand {
+    using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
         // While others show it, only the window closes, and nobody needs to be asked.
@@ -255,8 +265,9 @@ class KCommand_CloseFile final : public DocumentCommand {
 /// Opens a dialog about the active document.
 class DialogCommand final : public DocumentCommand {
 public:
-    explicit DialogCommand(int id)
-        : m_id(id)
+    DialogCommand(const NamedCommands &commands, int id)
+        : DocumentCommand(commands)
+        , m_id(id)
     {
     }
 
@@ -284,6 +295,7 @@ private:
 
 /// Beside the one that people have, so that they see both.
 class KCommand_NewWindow final : public DocumentCommand {
+    using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
         zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
@@ -311,6 +323,7 @@ class KCommand_MoveToNewWindow final : public CommandHandler {
 };
 
 class KCommand_CloseWindow final : public DocumentCommand {
+    using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
         vynoldapi::DocumentWindow *window = presentation->documentWindows()->activeWindow();
@@ -319,6 +332,7 @@ class KCommand_CloseWindow final : public DocumentCommand {
 };
 
 class KCommand_Exit final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return program()->Quit();
@@ -338,6 +352,7 @@ QString shortened(const QString &path)
 }
 
 class KCommand_RecentFiles final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         KRecentFiles *files = program()->recentFiles();
@@ -362,54 +377,22 @@ class KCommand_RecentFiles final : public CommandHandler {
 
 }
 
-CommandRows fileCommands()
-{
-    static KCommand_NewFile newFile;
-    static KCommand_OpenFile openFile;
-    static KCommand_SaveFile saveFile;
-    static KCommand_BackupManagement backups(NeedsNothing);
-    static KCommand_SaveAs saveAs;
-    static KCommand_SaveAllFiles saveAll;
-    static KCommand_ViewPermission permission;
-    static KCommand_SendMail sendMail;
-    static KCommand_PrintDlg print;
-    static KCommand_CloseFile closeFile;
-    static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog), pdf(ExportPdfDialog), ofd(ExportOfdDialog);
-    static KCommand_NewWindow newWindow;
-    static KCommand_MoveToNewWindow moveToNewWindow(NeedsNothing);
-    static KCommand_CloseWindow closeWindow;
-    static KCommand_RecentFiles recent;
-    static KCommand_Exit exit;
-    constexpr auto Main = CommandRow::MainWindow;
-    return {
-        { Main, CmdNewFile, { StateEnabled, StateChecked }, &backups },
-        { Main, CmdNewBlankFile, { StateEnabled, StateCaption, StateHint }, &newFile },
-        { Main, CmdNewFileFromDefaultTemplate, { StateEnabled, StateCaption, StateHint }, &newFile },
-        { Main, CmdTaskpaneNewBlankFile, { StateEnabled }, &newFile },
-        { Main, CmdTaskpaneNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
-        { Main, CmdRecentNewFile, { StateEnabled, StateCaption, StateHint }, &newFile },
-        { Main, CmdNewFileFromOstvaleTemplates, { StateEnabled }, &newFile },
-        { Main, CmdOpenFile, { StateEnabled }, &openFile },
-        { Main, CmdCloseFile, { StateEnabled }, &closeFile },
-        { Main, CmdSaveFile, { StateEnabled }, &saveFile },
-        { Main, CmdSaveAllFiles, { StateEnabled }, &saveAll },
-        { Main, CmdSaveAs, { StateEnabled }, &saveAs },
-        { Main, CmdBackupManagement, { StateEnabled }, &backups },
-        { Main, CmdPrintToPDF, { StateVisible, StateEnabled }, &pdf },
-        { Main, CmdPrintToOFD, { StateVisible, StateEnabled }, &ofd },
-        { Main, CmdPrint, { StateEnabled }, &print },
-        { Main, CmdPrintDirect, { StateEnabled }, &print },
-        { Main, CmdRecentPrint, { StateEnabled, StateCaption }, &print },
-        { Main, CmdPrintManualDuplex, { StateEnabled }, &print },
-        { Main, CmdSendMail, { StateEnabled }, &sendMail },
-        { Main, CmdProperties, { StateEnabled }, &properties },
-        { Main, CmdEncrypt, { StateEnabled }, &encrypt },
-        { Main, CmdViewPermission, { StateVisible, StateEnabled }, &permission },
-        { Main, CmdToolBarRestrictAccess, { StateVisible, StateEnabled }, &permission },
-        { Main, CmdRecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
-        { Main, CmdExit, { StateEnabled }, &exit },
-        { CommandRow::Document, CmdNewWindow, { StateEnabled }, &newWindow },
-        { CommandRow::Document, CmdMoveToNewWindow, { StateEnabled }, &moveToNewWindow },
-        { CommandRow::Document, CmdCloseWindow, { StateEnabled }, &closeWindow },
-    };
-}
+static KCommand_NewFile newFile({ "NewBlankFile", "NewFileFromDefaultTemplate", "TaskpaneNewBlankFile", "TaskpaneNewFileFromDefaultTemplate", "RecentNewFile", "NewFileFromOstvaleTemplates" });
+static KCommand_OpenFile openFile({ "OpenFile" });
+static KCommand_SaveFile saveFile({ "SaveFile" });
+static KCommand_BackupManagement backups({ "NewFile", "BackupManagement" });
+static KCommand_SaveAs saveAs({ "SaveAs" });
+static KCommand_SaveAllFiles saveAll({ "SaveAllFiles" });
+static KCommand_ViewPermission permission({ "ViewPermission", "ToolBarRestrictAccess" });
+static KCommand_SendMail sendMail({ "SendMail" });
+static KCommand_PrintDlg print({ "Print", "PrintDirect", "RecentPrint", "PrintManualDuplex" });
+static KCommand_CloseFile closeFile({ "CloseFile" });
+static DialogCommand properties({ "Properties" }, PropertiesDialog);
+static DialogCommand encrypt({ "Encrypt" }, PasswordsDialog);
+static DialogCommand pdf({ "PrintToPDF" }, ExportPdfDialog);
+static DialogCommand ofd({ "PrintToOFD" }, ExportOfdDialog);
+static KCommand_NewWindow newWindow({ "NewWindow" });
+static KCommand_MoveToNewWindow moveToNewWindow({ "MoveToNewWindow" });
+static KCommand_CloseWindow closeWindow({ "CloseWindow" });
+static KCommand_RecentFiles recent({ "RecentFileList" });
+static KCommand_Exit ending({ "Exit" });

@@ -1,28 +1,27 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
+#include "core/layer/command.h"
+#include "core/layer/command_ids.h"
 #include "vyn/application/application_for_tests.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <gtest/gtest.h>
 
 TEST(FileCommands, LifeOfADocument)
 {
     TestProgram program;
-    zbase::tv_stdptr<ICommandDispatcherEx> commands;
-    createCommandDispatcher(program.application, CommandRow::MainWindow, -1, commands.put());
-    const auto run = [&](ULONG id) { return commands->Exec(nullptr, id, OLECMDEXECOPT_DODEFAULT, nullptr); };
+    const auto run = [&](ULONG id) { return commandInfo(id)->handler->Exec(nullptr, id, OLECMDEXECOPT_DODEFAULT, nullptr, nullptr); };
     const auto isEnabled = [&](ULONG id) {
         ZVALUE enabled = -1;
-        commands->Get(nullptr, stateCode(StateRefresh, id), nullptr, nullptr);
-        commands->Get(nullptr, stateCode(StateEnabled, id), nullptr, &enabled);
-        commands->Get(nullptr, stateCode(StateEnd, id), nullptr, nullptr);
+        ICommandItem item;
+        item.addEntry(StateEnabled, 0);
+        commandInfo(id)->handler->Get(id, nullptr, nullptr, &item);
+        enabled = item.entry(StateEnabled)->value;
         return enabled == 1;
     };
     constexpr ULONG newFile = 1001, open = 42000, close = 42002, saveAll = 42004, exit = 42012, undo = 42013;
     EXPECT_TRUE(isEnabled(newFile) && isEnabled(open) && isEnabled(exit));
     EXPECT_FALSE(isEnabled(close) || isEnabled(saveAll) || isEnabled(undo));
     EXPECT_EQ(run(close), E_FAIL);
-    EXPECT_EQ(run(7), NotHandled);
 
     KVPresentations *documents = program.application->presentations();
     EXPECT_EQ(run(newFile), S_OK);

@@ -6,7 +6,6 @@
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
 #include "vyn/automation/macros/macro_store.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 
@@ -64,15 +63,5 @@ class KCommand_RecordMacro final : public CommandHandler {
 
 }
 
-CommandRows macroCommands()
-{
-    static KCommand_MacroDialog dialog(NeedsNothing);
-    static KCommand_RecordMacro record(NeedsPage);
-    CommandRows rows;
-    for (const ULONG id : { CmdMacroMenu, CmdSecurity, CmdAddIns, CmdCOMAddIns, CmdJSAddIns })
-        rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible }, &dialog });
-    for (const ULONG id : { CmdRunMacro, CmdDevelopEditor })
-        rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible, StateCaption }, &dialog });
-    rows.push_back({ CommandRow::Document, CmdRecordMacro, { StateEnabled, StateVisible, StateChecked, StateCaption }, &record });
-    return rows;
-}
+static KCommand_MacroDialog dialog({ "MacroMenu", "Security", "AddIns", "COMAddIns", "JSAddIns", "RunMacro", "DevelopEditor" });
+static KCommand_RecordMacro record({ "RecordMacro" }, NeedsPage);

@@ -2,7 +2,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
@@ -12,6 +11,7 @@ namespace {
 
 /// The pane of the slide knows how to do it. Somebody who has just chosen a slide in the list means that slide.
 class KCommand_OnSlide final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static KVPane *slidePane()
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
@@ -47,12 +47,5 @@ class KCommand_OnSlide final : public CommandHandler {
 
 }
 
-CommandRows drawingCommands()
-{
-    static KCommand_OnSlide command;
-    CommandRows rows;
-    // Decorative text, lines, arrows, rectangles, ovals, text boxes, pictures and any shape.
-    for (const ULONG id : { 41080, 41092, 41093, 41094, 41095, 41096, 41097, 41100, 41145 })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &command });
-    return rows;
-}
+static KCommand_OnSlide draw({ "InsertWordArt", "InsertLine", "InsertArrow", "InsertRectangle", "InsertOval", "InsertTextboxHorizontal", "InsertTextboxVertical",
+    "InsertPictureFromFile", "DynamicShape" });

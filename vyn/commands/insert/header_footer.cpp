@@ -13,7 +13,6 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
@@ -140,6 +139,7 @@ void editLastCell()
 }
 
 class KCommand_HeaderFooterNormal final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         if (call.id != CmdHeaderFooter && !selection::editedText())
@@ -185,12 +185,4 @@ HRESULT insertDateTime(IKTextRange *range, const DateTimeChoice &choice)
     return hr;
 }
 
-CommandRows headerFooterCommands()
-{
-    static KCommand_HeaderFooterNormal command;
-    return {
-        { CommandRow::Document, CmdHeaderFooter, { StateEnabled }, &command },
-        { CommandRow::Document, CmdSlideNumber, { StateEnabled, StateCaption }, &command },
-        { CommandRow::Document, CmdDateTime, { StateEnabled }, &command },
-    };
-}
+static KCommand_HeaderFooterNormal command({ "HeaderFooter", "SlideNumber", "DateTime" });

@@ -19,7 +19,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/arrange.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/document_data.h"
@@ -217,6 +216,7 @@ void InkDrawing::eraseTo(const QPointF &point)
 // ------------------------------------------------------------------------------------------------------------ commands
 
 class InkCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static DrawInkShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
 
     /// On again: off, as with other tools.
@@ -283,12 +283,4 @@ IKMsgHandler *createInkDrawing(AbstractLayerControl *shapes)
     return zbase::KComObject<InkDrawing>::create(shapes);
 }
 
-CommandRows inkDrawingCommands()
-{
-    static InkCommand command;
-    CommandRows rows;
-    for (const ULONG id : { CmdInkDrawEnter, CmdInkDrawSelectMode, CmdInkDrawPenTool, CmdInkDrawEraser, CmdInkDrawPenWidthItem,
-             CmdInkDrawColorItem, CmdInkDrawExit, CmdInkDrawRibbonEnter, CmdInkDrawRibbonLeave })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked, StateValue }, &command });
-    return rows;
-}
+static InkCommand command({ "InkDrawEnter", "InkDrawSelectMode", "InkDrawPenTool", "InkDrawEraser", "InkDrawPenWidthItem", "InkDrawColorItem", "InkDrawExit", "InkDrawRibbonEnter", "InkDrawRibbonLeave" });

@@ -1,7 +1,7 @@
 #pragma once
 // Links, actions, dates, numbers, headers and footers.
 #include "core/base/ptr.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/unknown.h"
 
 #include <QColor>
 #include <QImage>

@@ -19,7 +19,6 @@
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/commands/design/masters.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -444,6 +443,7 @@ HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)
 }
 
 class KCommand_Hyperlink final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         constexpr int FilePage = 0, PlacePage = 2;
@@ -464,6 +464,7 @@ class KCommand_Hyperlink final : public CommandHandler {
 
 /// What there is a link for.
 class KCommand_EditHyperlink final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const auto target = LinkTarget::selected();
@@ -525,6 +526,7 @@ class KCommand_HyperlinkColor final : public CommandHandler {
 };
 
 class KCommand_ActionSetting final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const auto target = LinkTarget::selected();
@@ -536,17 +538,7 @@ class KCommand_ActionSetting final : public CommandHandler {
 
 }
 
-CommandRows linkCommands()
-{
-    static KCommand_Hyperlink insert;
-    static KCommand_EditHyperlink existing;
-    static KCommand_ActionSetting action;
-    static KCommand_HyperlinkColor color(NeedsChange | NeedsPage);
-    CommandRows rows { { CommandRow::Document, CmdActionSetting, { StateEnabled }, &action },
-        { CommandRow::Document, CmdHyperlinkColor, { StateVisible, StateEnabled }, &color } };
-    for (const CommandId id : { CmdInsertHyperlink, CmdInsertHyperlinkAlwaysVisible, CmdInsertWebFileHyperlink, CmdInsertLocalSlideHyperlink })
-        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &insert });
-    for (const CommandId id : { CmdEditHyperlink, CmdOpenHyperlink, CmdCopyHyperlink, CmdRemoveHyperlink })
-        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &existing });
-    return rows;
-}
+static KCommand_Hyperlink insert({ "InsertHyperlink", "InsertHyperlinkAlwaysVisible", "InsertWebFileHyperlink", "InsertLocalSlideHyperlink" });
+static KCommand_EditHyperlink existing({ "EditHyperlink", "OpenHyperlink", "CopyHyperlink", "RemoveHyperlink" });
+static KCommand_ActionSetting action({ "ActionSetting" });
+static KCommand_HyperlinkColor color({ "HyperlinkColor" }, NeedsChange | NeedsPage);

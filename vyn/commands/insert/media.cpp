@@ -19,7 +19,6 @@
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -128,6 +127,7 @@ QString recordSound(const QTemporaryDir &folder)
 }
 
 class KCommand_MovieFile final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const Kind kind = kindOf(call.id);
@@ -193,12 +193,4 @@ class KCommand_MovieFile final : public CommandHandler {
 
 }
 
-CommandRows mediaCommands()
-{
-    static KCommand_MovieFile command;
-    CommandRows rows;
-    for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound,
-             CmdLinkBackgroundMusic, CmdInsertOnlineSoundFile })
-        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
-    return rows;
-}
+static KCommand_MovieFile command({ "InsertBackgroundMusic", "MovieFile", "SoundFile", "RecordSound", "InsertLocalVideo", "InsertVideo", "LinkToLocalVideo", "LinkToSound", "LinkBackgroundMusic", "InsertOnlineSoundFile" });

@@ -25,7 +25,6 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -50,6 +49,7 @@ QString text(const char *source) { return QCoreApplication::translate("vyn_vynui
 void inform(const QString &message) { KVApplication::getInstance()->showMessageBox(message, BoxInformation); }
 
 class KCommand_InsertObject final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const auto page = selection::page();
@@ -84,6 +84,7 @@ class KCommand_InsertObject final : public CommandHandler {
 };
 
 class KCommand_EditObject final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         AbstractShape *shape = selection::singleShape();
@@ -106,6 +107,7 @@ class KCommand_EditObject final : public CommandHandler {
 };
 
 class KCommand_OleObjectSaveToFile final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     /// The first selected one, unless its file lies elsewhere anyway.
     static AbstractShape *object()
     {
@@ -161,6 +163,7 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
 
 /// Its content, an icon, or nothing but a picture.
 class KCommand_ConvertObject final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         AbstractShape *shape = selection::singleShape();
@@ -198,6 +201,7 @@ class KCommand_ConvertObject final : public CommandHandler {
 
 /// What can be done with an object, as a list. Its first entry is what a double click does.
 class KCommand_ObjectVerbs final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static constexpr CommandId Verbs[] = { CmdEditObject, CmdOleObjectSaveToFile, CmdConvertObject };
 
     HRESULT run(const CommandCall &call) override
@@ -224,6 +228,7 @@ class KCommand_ObjectVerbs final : public CommandHandler {
 
 /// What the presentation shows of files elsewhere.
 class KCommand_ObjectLinks final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static bool hasLinks(KVPresentation *presentation)
     {
         // All shapes are looked through once for each state of the presentation.
@@ -281,18 +286,9 @@ IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes)
     return opener;
 }
 
-CommandRows objectCommands()
-{
-    static KCommand_InsertObject insert;
-    static KCommand_EditObject edit;
-    static KCommand_OleObjectSaveToFile save;
-    static KCommand_ConvertObject convert;
-    static KCommand_ObjectVerbs verbs;
-    static KCommand_ObjectLinks links;
-    return { { CommandRow::Document, CmdInsertObject, { StateEnabled }, &insert },
-        { CommandRow::Document, CmdOleObjectSaveToFile, { StateVisible, StateEnabled }, &save },
-        { CommandRow::Document, CmdConvertObject, { StateVisible, StateEnabled }, &convert },
-        { CommandRow::Document, CmdEditObjectVerbList, { StateEnabled, StateIndex, StateList }, &verbs },
-        { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit },
-        { CommandRow::Document, CmdObjectLinks, { StateVisible, StateEnabled }, &links } };
-}
+static KCommand_InsertObject insert({ "InsertObject" });
+static KCommand_EditObject edit({ "EditObject" });
+static KCommand_OleObjectSaveToFile save({ "OleObjectSaveToFile" });
+static KCommand_ConvertObject convert({ "ConvertObject" });
+static KCommand_ObjectVerbs verbs({ "EditObjectVerbList" });
+static KCommand_ObjectLinks objectLinks({ "ObjectLinks" });

@@ -14,7 +14,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -77,6 +76,7 @@ HRESULT insert(const QString &path, const QPointF *centre)
 namespace {
 
 class KCommand_Signature final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         QImage drawn;
@@ -90,8 +90,4 @@ class KCommand_Signature final : public CommandHandler {
 
 }
 
-CommandRows signatureCommands()
-{
-    static KCommand_Signature command;
-    return { { CommandRow::Document, CmdInsertSignature, { StateVisible, StateEnabled }, &command } };
-}
+static KCommand_Signature command({ "InsertSignature" });

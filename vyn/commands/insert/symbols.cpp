@@ -13,7 +13,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/text.h"
@@ -31,7 +30,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-constexpr ULONG Symbol = 44000;
 const NamedText symbolStep { "Symbol" };
 
 /// Symbols for a selected shape come behind its text.
@@ -88,6 +86,7 @@ public:
 };
 
 class KCommand_InsertSymbol final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const auto shell = KVApplication::getInstance()->shellService();
@@ -118,8 +117,4 @@ HRESULT insertSymbol(const QString &font, uint32_t character)
     return hr;
 }
 
-CommandRows symbolCommands()
-{
-    static KCommand_InsertSymbol command;
-    return { { CommandRow::Document, Symbol, { StateEnabled }, &command } };
-}
+static KCommand_InsertSymbol command({ "Symbol" });

@@ -16,7 +16,6 @@
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -181,17 +180,7 @@ AbstractShape *textBoxToKeep()
     return shape && mayKeep(shape) ? shape : nullptr;
 }
 
-CommandRows textBoxCommands()
-{
-    static KCommand_InsertSpecialTextbox insert(NeedsChange | NeedsPage);
-    static KCommand_SetCustomTextboxMenu keep(NeedsNothing);
-    static KCommand_TextboxSample sample(NeedsPage);
-    static KCommand_ModularEntryMenuCommand entry(NeedsNothing);
-    return {
-        { CommandRow::Document, CmdInsertPresetTextbox, { StateVisible, StateEnabled }, &insert },
-        { CommandRow::Document, CmdSetCustomTextboxMenu, { StateVisible, StateEnabled }, &keep },
-        { CommandRow::Document, CmdSetCustomTextboxGallery, { StateVisible, StateEnabled }, &keep },
-        { CommandRow::Document, CmdTextboxSample, { StateVisible, StateEnabled }, &sample },
-        { CommandRow::Document, CmdModularEntryMenuCommand, { StateVisible, StateEnabled }, &entry },
-    };
-}
+static KCommand_InsertSpecialTextbox insert({ "InsertPresetTextbox" }, NeedsChange | NeedsPage);
+static KCommand_SetCustomTextboxMenu keep({ "SetCustomTextboxMenu", "SetCustomTextboxGallery" });
+static KCommand_TextboxSample sample({ "TextboxSample" }, NeedsPage);
+static KCommand_ModularEntryMenuCommand entry({ "ModularEntryMenuCommand" });

@@ -9,7 +9,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/media/web_page.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -52,11 +51,4 @@ class KCommand_WebPage final : public CommandHandler {
 
 }
 
-CommandRows webPageCommands()
-{
-    static KCommand_WebPage command(NeedsChange | NeedsPage);
-    CommandRows rows;
-    for (const CommandId id : { CmdWebPage, CmdInsertWebExtension, CmdInsert3DPresentation, CmdInsertCard })
-        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
-    return rows;
-}
+static KCommand_WebPage command({ "WebPage", "InsertWebExtension", "Insert3DPresentation", "InsertCard" }, NeedsChange | NeedsPage);

@@ -18,7 +18,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -259,6 +258,7 @@ const Node *target(const Edited &edited, const List &tree, const StructureComman
 }
 
 class KVynOMathCmdHandle final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         Edited edited;
@@ -302,6 +302,7 @@ class KVynOMathCmdHandle final : public CommandHandler {
 };
 
 class KCommand_InsertEquation final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const int character = call.number(StateValue, 0);
@@ -399,16 +400,5 @@ HRESULT equations::insert(const QString &line)
     return hr;
 }
 
-CommandRows equationCommands()
-{
-    static KVynOMathCmdHandle structure;
-    static KCommand_InsertEquation equation;
-    CommandRows rows;
-    for (const StructureCommand &command : structureCommands())
-        rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });
-    for (const ULONG id : { CmdEquationOptions, CmdEquationProfessional, CmdEquationLinearFormat, CmdEquationNormalText, CmdEquationProfessionalPopup, CmdEquationLinearPopup, CmdEquationInsertManualBreakPopup, CmdEquationAlignAtThisCharPopup, CmdEquationLeftAlignPopup,
-             CmdEquationRightAlignPopup, CmdEquationHCenterAlignPopup, CmdEquationCenteredAsGroupAlignPopup, CmdEquationInsertNew, CmdEquationInsertSymbol, CmdEquationInsertEquation, CmdEquationInsertGallery,
-             CmdEquationMathOptionsPopup })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &equation });
-    return rows;
-}
+static KVynOMathCmdHandle structure(structureCommands());
+static KCommand_InsertEquation equation({ "EquationOptions", "EquationProfessional", "EquationLinearFormat", "EquationNormalText", "EquationProfessionalPopup", "EquationLinearPopup", "EquationInsertManualBreakPopup", "EquationAlignAtThisCharPopup", "EquationLeftAlignPopup", "EquationRightAlignPopup", "EquationHCenterAlignPopup", "EquationCenteredAsGroupAlignPopup", "EquationInsertNew", "EquationInsertSymbol", "EquationInsertEquation", "EquationInsertGallery", "EquationMathOptionsPopup" });

@@ -1,7 +1,7 @@
 #pragma once
 // Inserting equations and changing their parts.
 #include "core/text/text_stream_face.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 
 #include <QString>
 

@@ -2,8 +2,6 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
@@ -14,12 +12,7 @@
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct EquationCommandsTest : Commands, WindowTest {
+struct EquationCommandsTest : WindowTest {
     static void type(KxVynView *view, const QString &text)
     {
         for (const QChar letter : text) {

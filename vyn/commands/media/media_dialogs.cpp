@@ -5,7 +5,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/media/playback.h"
@@ -72,14 +71,5 @@ class KCommand_PlayMedia final : public CommandHandler {
 
 }
 
-CommandRows mediaDialogCommands()
-{
-    static KCommand_MediaDialog dialog(NeedsShapes);
-    static KCommand_PlayMedia play(NeedsShapes);
-    CommandRows rows;
-    for (const ULONG id : { CmdTrimSound, CmdTrimMovie, CmdEditSoundObject, CmdEditMovieObject })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &dialog });
-    for (const ULONG id : { CmdPlaySound, CmdPlayMovie })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible, StateCaption }, &play });
-    return rows;
-}
+static KCommand_MediaDialog dialog({ "TrimSound", "TrimMovie", "EditSoundObject", "EditMovieObject" }, NeedsShapes);
+static KCommand_PlayMedia play({ "PlaySound", "PlayMovie" }, NeedsShapes);

@@ -8,7 +8,6 @@
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/pictures.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
@@ -124,8 +123,4 @@ QStringList media::buildMovieFilter(bool isVideo)
     return kinds << QCoreApplication::translate("vyn_vynuil", "All Files (*)");
 }
 
-CommandRows mediaObjectCommands()
-{
-    static KCommand_ModifyMovieObject change(NeedsChange | NeedsShapes);
-    return { { CommandRow::Document, CmdModifyMovieObject, { StateEnabled, StateVisible }, &change } };
-}
+static KCommand_ModifyMovieObject change({ "ModifyMovieObject" }, NeedsChange | NeedsShapes);

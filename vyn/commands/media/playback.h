@@ -3,7 +3,6 @@
 #include "core/drawing/data_mgr.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/presets/media_playback.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QList>
 

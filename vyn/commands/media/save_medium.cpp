@@ -8,7 +8,6 @@
 #include "core/base/files.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/media/new_medium.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
@@ -18,6 +17,7 @@
 namespace {
 
 class KCommand_SaveAsMovie final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     /// The only selected film, if the presentation has all of it.
     static IKExObjAtom *film()
     {
@@ -75,8 +75,4 @@ class KCommand_SaveAsMovie final : public CommandHandler {
 
 }
 
-CommandRows savedMediaCommands()
-{
-    static KCommand_SaveAsMovie movie;
-    return { { CommandRow::Document, CmdSaveAsMovie, { StateEnabled, StateVisible }, &movie } };
-}
+static KCommand_SaveAsMovie movie({ "SaveAsMovie" });

@@ -1,4 +1,3 @@
-#include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
@@ -300,8 +299,9 @@ public:
     using Can = bool (*)(KCommentHandler *);
     enum Access { Reads, Changes };
 
-    CommentCommand(Access access, Can can, Act act)
-        : m_access(access)
+    CommentCommand(const NamedCommands &commands, Access access, Can can, Act act)
+        : CommandHandler(commands)
+        , m_access(access)
         , m_can(can)
         , m_act(act)
     {
@@ -326,26 +326,10 @@ private:
 
 }
 
-CommandRows commentCommands()
-{
-    constexpr auto Reads = CommentCommand::Reads, Changes = CommentCommand::Changes;
-    static CommentCommand writing(Changes, always, insertComment), editing(Changes, showsSelected, edit), removing(Changes, showsSelected, remove),
-        copying(Reads, hasSelected, copy);
-    static KCommand_NextComment walking(NeedsNothing);
-    static KCommand_InsertComment inserting(NeedsPage | NeedsChange);
-    static KCommand_DelPresentationMark removingAll(NeedsChange);
-    constexpr auto Document = CommandRow::Document;
-    return {
-        { Document, CmdNewComment, { StateEnabled }, &writing },
-        { Document, CmdComment, { StateEnabled }, &inserting },
-        { Document, CmdEditComment, { StateEnabled }, &editing },
-        { Document, CmdPreComment, { StateEnabled }, &walking },
-        { Document, CmdNextComment, { StateEnabled }, &walking },
-        { Document, CmdDelSlideComment, { StateEnabled }, &removing },
-        { Document, CmdDelSlideMark, { StateEnabled }, &removingAll },
-        { Document, CmdDelPresentationMark, { StateEnabled }, &removingAll },
-        { Document, CmdCopyComment, { StateEnabled }, &copying },
-        { Document, CmdDelCurrentComment, { StateEnabled }, &removing },
-        { CommandRow::MainWindow, CmdStatusBarNewComment, { StateVisible, StateEnabled }, &writing },
-    };
-}
+static CommentCommand writing({ "NewComment", "StatusBarNewComment" }, CommentCommand::Changes, always, insertComment);
+static CommentCommand editing({ "EditComment" }, CommentCommand::Changes, showsSelected, edit);
+static CommentCommand removing({ "DelSlideComment", "DelCurrentComment" }, CommentCommand::Changes, showsSelected, remove);
+static CommentCommand copying({ "CopyComment" }, CommentCommand::Reads, hasSelected, copy);
+static KCommand_NextComment walking({ "PreComment", "NextComment" });
+static KCommand_InsertComment inserting({ "Comment" }, NeedsPage | NeedsChange);
+static KCommand_DelPresentationMark removingAll({ "DelSlideMark", "DelPresentationMark" }, NeedsChange);

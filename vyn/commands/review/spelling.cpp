@@ -11,7 +11,6 @@
 #include "core/text/text_stream_face.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/modeless_dialogs.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -226,6 +225,7 @@ HRESULT replaceWordAtCaret(const QString &text) { return replaceAtCaret(wordAtCa
 namespace {
 
 class KCommand_CheckSpelling final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         if (call.id == CmdCheckSpelling)
@@ -240,9 +240,4 @@ class KCommand_CheckSpelling final : public CommandHandler {
 
 }
 
-CommandRows spellingCommands()
-{
-    static KCommand_CheckSpelling check;
-    return { { CommandRow::Document, CmdCheckSpelling, { StateEnabled, StateVisible }, &check },
-        { CommandRow::Document, CmdOpenThesaurus, { StateEnabled, StateVisible }, &check } };
-}
+static KCommand_CheckSpelling check({ "CheckSpelling", "OpenThesaurus" });

@@ -2,7 +2,7 @@
 // Checking the spelling of all texts of a presentation, and of the word at the caret.
 #include "core/text/spelling/spell_checker.h"
 #include "core/text/text_target.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 
 #include <optional>
 

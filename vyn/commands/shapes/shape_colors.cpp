@@ -4,7 +4,6 @@
 #include "core/drawing/command_color.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -107,15 +106,15 @@ KThemeColorItem &ColorTarget::lastOf(int kind)
     return colors[kind];
 }
 
-CommandRows shapeColorCommands()
+static NamedCommands colorCommands()
 {
-    static KCommand_FillColor command(NeedsChange | NeedsShapes);
-    CommandRows rows;
+    NamedCommands commands {};
     for (const ColorTarget &target : kTargets) {
         if (target.isText)
             continue;
-        for (const ULONG id : { target.choose, target.again })
-            rows.push_back({ CommandRow::Document, id, { StateEnabled, { StateValue, 0 } }, &command });
+        commands.add(target.choose);
+        commands.add(target.again);
     }
-    return rows;
+    return commands;
 }
+static KCommand_FillColor fillColor(colorCommands(), NeedsChange | NeedsShapes);

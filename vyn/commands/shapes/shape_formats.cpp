@@ -15,7 +15,6 @@
 #include "vyn/automation/shapes/text/text_frame_objects.h"
 #include "vyn/automation/text/fonts.h"
 #include "vyn/automation/text/paragraph_formats.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -60,6 +59,7 @@ struct Row {
     HRESULT (*run)(const Formats &, int value);
     /// What holds now; for switches whether it is on.
     int (*now)(const Formats &) = nullptr;
+    bool isSwitch = false;
 };
 
 /// get: HRESULT (T *)
@@ -91,11 +91,11 @@ const Row kRows[] = {
     // 0 none, 1 at the end, 2 at the beginning, 3 both
     { CmdArrowStylePalette, setArrows },
 
-    { CmdNoShadow, [](const Formats &f, int) { return f.shadow()->put_Visible(zavFalse); }, NOW(shadow, ZavTriState, Visible) },
+    { CmdNoShadow, [](const Formats &f, int) { return f.shadow()->put_Visible(zavFalse); }, NOW(shadow, ZavTriState, Visible), true },
     { CmdShadowPalette, [](const Formats &f, int v) { return f.shadow()->put_Type(ZavShadowType(v)); },
         NOW(shadow, ZavShadowType, Type) },
     { CmdShadowOnOff, [](const Formats &f, int) { return f.shadow()->put_Visible(zavTriStateToggle); },
-        NOW(shadow, ZavTriState, Visible) },
+        NOW(shadow, ZavTriState, Visible), true },
     { CmdNudgeShadowUp, [](const Formats &f, int) { return f.shadow()->IncrementOffsetY(-Nudge); } },
     { CmdNudgeShadowDown, [](const Formats &f, int) { return f.shadow()->IncrementOffsetY(Nudge); } },
     { CmdNudgeShadowLeft, [](const Formats &f, int) { return f.shadow()->IncrementOffsetX(-Nudge); } },
@@ -108,13 +108,13 @@ const Row kRows[] = {
          const HRESULT hr = f.shadow()->get_Transparency(value);
          *value = *value > 0;
          return hr;
-     }); } },
+     }); }, true },
 
-    { CmdNo3DStyle, [](const Formats &f, int) { return f.body()->put_Visible(zavFalse); }, NOW(body, ZavTriState, Visible) },
+    { CmdNo3DStyle, [](const Formats &f, int) { return f.body()->put_Visible(zavFalse); }, NOW(body, ZavTriState, Visible), true },
     { Cmd3DStylePalette, [](const Formats &f, int v) { return f.body()->SetThreeDFormat(ZavPresetThreeDFormat(v)); },
         NOW(body, ZavPresetThreeDFormat, PresetThreeDFormat) },
     { Cmd3DOnOff, [](const Formats &f, int) { return f.body()->put_Visible(zavTriStateToggle); },
-        NOW(body, ZavTriState, Visible) },
+        NOW(body, ZavTriState, Visible), true },
     { Cmd3DTiltDown, [](const Formats &f, int) { return f.body()->IncrementRotationX(-Tilt); } },
     { Cmd3DTiltUp, [](const Formats &f, int) { return f.body()->IncrementRotationX(Tilt); } },
     { Cmd3DTiltLeft, [](const Formats &f, int) { return f.body()->IncrementRotationY(-Tilt); } },
@@ -145,7 +145,7 @@ const Row kTextRows[] = {
     { CmdWordArtShapePalette, [](const Formats &f, int v) { return f.text()->put_WarpFormat(ZavWarpFormat(v)); },
         NOW(text, ZavWarpFormat, WarpFormat) },
     { CmdWordArtSameLetterHeights, [](const Formats &f, int) { return f.font()->put_Equalize(zavTriStateToggle); },
-        NOW(font, ZavTriState, Equalize) },
+        NOW(font, ZavTriState, Equalize), true },
     { CmdWordArtVerticalText, [](const Formats &f, int) {
          ZavTextOrientation now {};
          f.text()->get_Orientation(&now);
@@ -154,7 +154,7 @@ const Row kTextRows[] = {
          const HRESULT hr = f.text()->get_Orientation(value);
          *value = ZavTextOrientation(*value != zavTextOrientationHorizontal);
          return hr;
-     }); } },
+     }); }, true },
     { CmdWordArtAlignment, [](const Formats &, int v) {
          tv_stdptr<ZavParagraphFormat2> paragraphs;
          CreateParagraphFormat(nullptr, selectedTexts(selection::view(), true), paragraphs.put());
@@ -182,6 +182,7 @@ const Row *usableRow(ULONG id, const Formats &formats)
 }
 
 class FormatCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const Formats formats;
@@ -201,8 +202,7 @@ class FormatCommand final : public CommandHandler {
         const int now = row && row->now ? row->now(formats) : int(NoValue);
         const bool takesAway = call.id == CmdNoShadow || call.id == CmdNo3DStyle;
         item.setEnabled(row && (now || !takesAway));
-        const uint32_t asks = commandInfo(call.id)->asks;
-        if (asks & AskChecked)
+        if (row && row->isSwitch)
             item.setChecked(now != int(NoValue) && now);
         else
             item.setValue(now);
@@ -211,14 +211,4 @@ class FormatCommand final : public CommandHandler {
 
 }
 
-CommandRows shapeFormatCommands()
-{
-    static FormatCommand command;
-    CommandRows rows;
-    const auto add = [&rows](const Row &row) {
-        rows.push_back({ CommandRow::Document, row.id, { StateEnabled, StateVisible, StateChecked, StateValue }, &command });
-    };
-    std::for_each(std::begin(kRows), std::end(kRows), add);
-    std::for_each(std::begin(kTextRows), std::end(kTextRows), add);
-    return rows;
-}
+static FormatCommand ofShapes(kRows), ofTexts(kTextRows);

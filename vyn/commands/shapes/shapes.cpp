@@ -1,5 +1,4 @@
 // Commands for whole shapes; looks are in shape_formats.cpp, colours in shape_colors.cpp.
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 
 #include "core/app/dialog/message_box.h"
@@ -25,16 +24,11 @@
 namespace {
 
 class KCommand_AutoShapeDefaults final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         drawing::AbstractShape *shape = selection::singleShape();
-        if (!shape)
-            return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(),
-            "Set AutoShape Defaults");
-        const HRESULT hr = makeDefault(shape);
-        step.done = SUCCEEDED(hr);
-        return hr;
+        return shape ? makeDefault(shape) : E_FAIL;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
@@ -86,6 +80,7 @@ HRESULT saveShapesAsPicture(VySaveFormat format, const std::function<HRESULT(con
 }
 
 class KCommand_SaveasPicture final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return saveShapesAsPicture(usualFormat(), [](const QString &path) { return exportShapesToImageFile(selection::shapes(), path, 1); });
@@ -98,6 +93,7 @@ class KCommand_SaveasPicture final : public CommandHandler {
 
 /// Whatever lies there: colours, too.
 class KCommand_SaveBackgroundPicture final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return saveShapesAsPicture(FormatPng, [](const QString &path) {
@@ -110,12 +106,6 @@ class KCommand_SaveBackgroundPicture final : public CommandHandler {
 
 }
 
-CommandRows shapeCommands()
-{
-    static KCommand_AutoShapeDefaults defaults;
-    static KCommand_SaveasPicture picture;
-    static KCommand_SaveBackgroundPicture background;
-    return { { CommandRow::Document, CmdAutoShapeDefaults, { StateEnabled, StateVisible }, &defaults },
-        { CommandRow::Document, CmdSaveasPicture, { StateEnabled }, &picture },
-        { CommandRow::Document, CmdSaveBackgroundPicture, { StateEnabled }, &background } };
-}
+static KCommand_AutoShapeDefaults defaults({ { "AutoShapeDefaults", "Set AutoShape Defaults" } }, Changes);
+static KCommand_SaveasPicture picture({ "SaveasPicture" });
+static KCommand_SaveBackgroundPicture background({ "SaveBackgroundPicture" });

@@ -5,15 +5,11 @@
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide.h"
 
 namespace {
-
-const NamedText allStep { "Erase All Markups" };
-const NamedText slideStep { "Erase All Markups on Slide" };
 
 bool hasAny()
 {
@@ -22,19 +18,17 @@ bool hasAny()
 }
 
 class KCommand_MarkupMenu final : public CommandHandler {
-    HRESULT run(const CommandCall &) override { return S_OK; }
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override { return S_FALSE; }
     void tell(const CommandCall &, ICommandItem &item) override { item.setVisible(hasAny()); }
 };
 
 class KCommand_EraseAllMarkups final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const auto info = inkOfPresentation();
-        if (!info)
-            return S_OK;
-        KTransToolGuard step(selection::transactionTool(), allStep);
-        step.done = SUCCEEDED(info->removeAllInk());
-        return S_OK;
+        return info ? info->removeAllInk() : S_FALSE;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
@@ -43,16 +37,15 @@ class KCommand_EraseAllMarkups final : public CommandHandler {
 };
 
 class KCommand_EraseMarkupsOnSlide final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const auto info = inkOfPresentation();
         const std::vector<ISlide *> slides = selection::slides();
         if (!info || slides.empty())
-            return S_OK;
-        KTransToolGuard step(selection::transactionTool(), slideStep);
+            return S_FALSE;
         for (ISlide *slide : slides)
             info->removeInk(slide);
-        step.done = true;
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -74,12 +67,6 @@ zbase::tv_stdptr<IKInkInfo> inkOfPresentation()
     return info;
 }
 
-CommandRows markupCommands()
-{
-    static KCommand_MarkupMenu menu;
-    static KCommand_EraseAllMarkups all;
-    static KCommand_EraseMarkupsOnSlide slide;
-    return { { CommandRow::MainWindow, CmdMarkupMenu, { StateVisible }, &menu },
-        { CommandRow::MainWindow, CmdEraseAllMarkups, { StateEnabled }, &all },
-        { CommandRow::MainWindow, CmdEraseMarkupsOnSlide, { StateEnabled }, &slide } };
-}
+static KCommand_MarkupMenu menu({ "MarkupMenu" });
+static KCommand_EraseAllMarkups all({ { "EraseAllMarkups", "Erase All Markups" } }, Changes);
+static KCommand_EraseMarkupsOnSlide slide({ { "EraseMarkupsOnSlide", "Erase All Markups on Slide" } }, Changes);

@@ -21,7 +21,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/media/sound_recorder.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
@@ -92,6 +91,7 @@ ShowSettings showSettings()
 }
 
 class KCommand_SlideShow final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         if (!slideCount())
@@ -126,6 +126,7 @@ class KCommand_SlideShow final : public CommandHandler {
 
 /// On while there are slides.
 class ShowCommandBase : public CommandHandler {
+    using CommandHandler::CommandHandler;
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(slideCount() > 0); }
 
 protected:
@@ -140,6 +141,7 @@ protected:
 };
 
 class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
+    using ShowCommandBase::ShowCommandBase;
     HRESULT run(const CommandCall &) override
     {
         const std::vector<ISlide *> slides = selection::slides();
@@ -155,6 +157,7 @@ class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
 };
 
 class KCommand_CustomShows final : public ShowCommandBase {
+    using ShowCommandBase::ShowCommandBase;
     HRESULT run(const CommandCall &) override
     {
         const tv_stdptr<KVPresentation> presentation(KVApplication::getInstance()->activePresentation());
@@ -176,6 +179,7 @@ class KCommand_CustomShows final : public ShowCommandBase {
 };
 
 class KCommand_CountDownSet final : public ShowCommandBase {
+    using ShowCommandBase::ShowCommandBase;
     HRESULT run(const CommandCall &) override
     {
         runDialog(CountDownSettingsDialog, nullptr, nullptr);
@@ -185,6 +189,7 @@ class KCommand_CountDownSet final : public ShowCommandBase {
 
 /// From the current slide, with the time that is left over it.
 class KCommand_CountDownShow final : public ShowCommandBase {
+    using ShowCommandBase::ShowCommandBase;
     HRESULT run(const CommandCall &call) override
     {
         const tv_stdptr<KVPresentation> presentation(KVApplication::getInstance()->activePresentation());
@@ -199,15 +204,14 @@ class KCommand_CountDownShow final : public ShowCommandBase {
 
 /// Whether all slides go on by themselves or wait for the speaker.
 class KCommand_SlideShowAdvance final : public ShowCommandBase {
+    using ShowCommandBase::ShowCommandBase;
     static constexpr int UsualTime = 3000;
 
     HRESULT run(const CommandCall &call) override
     {
-        static constexpr NamedText automatic { "Auto" }, manual { "Manual" };
         IPresentation *presentation = selection::presentation();
         if (!presentation || isActiveDocumentReadOnly())
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), (call.id == CmdSlideShowAuto ? automatic : manual));
         for (int i = 0; i < slideCount(); ++i) {
             ISlide *slide = presentation->slides()->item(i);
             KEzuSlideTransition transition = slideTransition(slide);
@@ -226,7 +230,6 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
             settings->SetLoopUntilStopped(0);
             settings->SetAdvanceMode(IKPlayerCtrlPara::ByTime);
         }
-        step.done = 1;
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -257,6 +260,8 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
 
 /// Choices that have a meaning with several displays.
 class KCommandMutiPlay : public CommandHandler {
+    using CommandHandler::CommandHandler;
+
 protected:
     static IKSettings *settings() { return KVApplication::getInstance()->settings(); }
     static int displays() { return KVApplication::getInstance()->refreshMonitorList(1).others.size() + 1; }
@@ -268,6 +273,7 @@ protected:
 };
 
 class KCommand_UsePresenterView final : public KCommandMutiPlay {
+    using KCommandMutiPlay::KCommandMutiPlay;
     HRESULT run(const CommandCall &) override
     {
         return settings()->SetValue(Setting::ShowPresenteView, settings()->number(Setting::ShowPresenteView) != 1);
@@ -281,6 +287,7 @@ class KCommand_UsePresenterView final : public KCommandMutiPlay {
 
 /// The display that shows appear on.
 class KCommand_SlideShowLocation final : public KCommandMutiPlay {
+    using KCommandMutiPlay::KCommandMutiPlay;
     HRESULT run(const CommandCall &call) override
     {
         const int display = call.number(StateIndex, -1);
@@ -306,31 +313,11 @@ class KCommand_SlideShowLocation final : public KCommandMutiPlay {
 
 }
 
-CommandRows showCommands()
-{
-    static KCommand_SlideShow start;
-    static KCommand_SlideShowLocation location;
-    static KCommand_UsePresenterView presenterView;
-    static KCommand_CustomShows customShows;
-    static KCommand_SpeakerNotesDlg speakerNotes;
-    static KCommand_CountDownSet countDownSet;
-    static KCommand_CountDownShow countDownShow;
-    static KCommand_SlideShowAdvance advance;
-    CommandRows rows {
-        { CommandRow::Document, CmdCustomShows, { StateEnabled }, &customShows },
-        { CommandRow::Document, CmdSpeakerNotes, { StateEnabled }, &speakerNotes },
-        { CommandRow::Document, CmdCountDownSet, { StateEnabled }, &countDownSet },
-        { CommandRow::Document, CmdCountDownShow, { StateEnabled }, &countDownShow },
-        { CommandRow::Document, CmdCountDownStartShow, { StateEnabled }, &countDownShow },
-        { CommandRow::Document, CmdSlideShowManual, { StateEnabled, StateChecked }, &advance },
-        { CommandRow::Document, CmdSlideShowAuto, { StateEnabled, StateChecked }, &advance },
-        { CommandRow::Document, CmdSlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
-        { CommandRow::Document, CmdUsePresenterView, { StateEnabled, StateChecked }, &presenterView },
-    };
-    for (const ULONG id : { CmdSlideShowReading, CmdSlideShowReadingFromCurrent })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &start });
-    for (const ULONG id : { CmdSlideShow, CmdViewShow, CmdRehearse, CmdPlayTiming, CmdNarration, CmdSlideShowPlayTimingCurSlide, CmdSlideShowFromCurrent, CmdSlideShowPodium,
-             CmdSlideShowPodiumFromCurrent, CmdSlideShowPresenter })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &start });
-    return rows;
-}
+static KCommand_SlideShow start({ "SlideShowReading", "SlideShowReadingFromCurrent", "SlideShow", "ViewShow", "Rehearse", "PlayTiming", "Narration", "SlideShowPlayTimingCurSlide", "SlideShowFromCurrent", "SlideShowPodium", "SlideShowPodiumFromCurrent", "SlideShowPresenter" });
+static KCommand_SlideShowLocation location({ "SlideShowLocation" });
+static KCommand_UsePresenterView presenterView({ "UsePresenterView" });
+static KCommand_CustomShows customShows({ "CustomShows" });
+static KCommand_SpeakerNotesDlg speakerNotes({ "SpeakerNotes" });
+static KCommand_CountDownSet countDownSet({ "CountDownSet" });
+static KCommand_CountDownShow countDownShow({ "CountDownShow", "CountDownStartShow" });
+static KCommand_SlideShowAdvance advance({ { "SlideShowManual", "Manual" }, { "SlideShowAuto", "Auto" } }, Changes);

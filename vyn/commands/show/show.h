@@ -1,5 +1,5 @@
 #pragma once
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 
 /// Dialogs of IKShellService. Those without a note have neither object nor data.
 enum ShowDialog : int {

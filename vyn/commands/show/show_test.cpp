@@ -4,8 +4,6 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -17,12 +15,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct ShowCommandsTest : Commands, WindowTest {
+struct ShowCommandsTest : WindowTest {
     static HRESULT run(uint32_t id) { return runCommand(CommandCall::here(id)); }
     static CommandState state(uint32_t id) { return stateOf(CommandCall::here(id)); }
     static QString wayOn()

@@ -3,7 +3,6 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
@@ -98,15 +97,6 @@ class KCommand_SelLayout final : public CommandHandler {
 
 }
 
-CommandRows layoutCommands()
-{
-    static KCommand_ApplyLayout apply(NeedsChange);
-    static KCommand_LayoutInsertSlide insert(NeedsChange);
-    static KCommand_SelLayout selected(NeedsSlides);
-    return {
-        { CommandRow::Document, CmdApplySelectSlides, { StateEnabled }, &apply },
-        { CommandRow::Document, CmdReapplyLayout, { StateEnabled }, &apply },
-        { CommandRow::Document, CmdInsertNewSlide, { StateEnabled }, &insert },
-        { CommandRow::Document, CmdSelLayout, { StateEnabled, StateValue }, &selected },
-    };
-}
+static KCommand_ApplyLayout apply({ "ApplySelectSlides", "ReapplyLayout" }, NeedsChange);
+static KCommand_LayoutInsertSlide insert({ "InsertNewSlide" }, NeedsChange);
+static KCommand_SelLayout selected({ "SelLayout" }, NeedsSlides);

@@ -8,9 +8,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/automation/shapes/shape_actions.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -24,12 +22,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct NewSlidesTest : Commands, WindowTest {
+struct NewSlidesTest : WindowTest {
     /// By the kind of each value.
     struct Arguments : zbase::KFakeUnknown<IDataPump> {
         std::map<uint32_t, int> values;

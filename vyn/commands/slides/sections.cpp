@@ -10,7 +10,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -183,6 +182,7 @@ HRESULT change(const Target &target, ULONG id, int32_t *focus)
 }
 
 class KCommand_Section final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const Target target;
@@ -232,11 +232,4 @@ void registerSectionMoves()
     };
 }
 
-CommandRows sectionCommands()
-{
-    static KCommand_Section section;
-    CommandRows rows;
-    for (ULONG id = CmdSection; id <= CmdRemoveSectionAndSlides; ++id)
-        rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible }, &section });
-    return rows;
-}
+static KCommand_Section sectionCommand({ "Section", "AddSection", "RenameSection", "RemoveSection", "RemoveAllSections", "MoveSectionUp", "MoveSectionDown", "CollapseAllSections", "ExpandAllSections", "RemoveSectionAndSlides" });

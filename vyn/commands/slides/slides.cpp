@@ -16,7 +16,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/registration.h"
@@ -42,16 +41,14 @@ using zbase::tv_stdptr;
 namespace {
 
 const NamedText newSlideStep { "New Slide" };
-const NamedText duplicateStep { "Insert Duplicate Slide" };
-const NamedText deleteStep { "Delete Slide" };
-const NamedText resetStep { "Reset Slide" };
-const NamedText hideStep { "Hide Slide" };
 
 void showSectionOf(ISlide *slide);
 HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);
 
 /// What works on the selected slides.
 class SlidesCommand : public CommandHandler {
+    using CommandHandler::CommandHandler;
+
 public:
     void tell(const CommandCall &, ICommandItem &item) override
     {
@@ -91,6 +88,7 @@ HRESULT insertSlideOfLayout(int type)
 }
 
 class KCommand_NewSlide final : public SlideMakingCommand {
+    using SlideMakingCommand::SlideMakingCommand;
     HRESULT run(const CommandCall &call) override
     {
         const int wanted = call.number(StateValue, 0);
@@ -103,6 +101,7 @@ class KCommand_NewSlide final : public SlideMakingCommand {
 
 /// What other parts of the program insert: a layout type where they want it.
 class KCommand_NewSlideSpecial final : public SlideMakingCommand {
+    using SlideMakingCommand::SlideMakingCommand;
     HRESULT run(const CommandCall &call) override
     {
         const int wanted = call.number(StateArgument, 0), type = wanted & 0xFFFF;
@@ -117,7 +116,8 @@ class KCommand_NewSlideSpecial final : public SlideMakingCommand {
 };
 
 class KCommand_DuplicateSlide final : public SlidesCommand {
-    HRESULT run(const CommandCall &) override
+    using SlidesCommand::SlidesCommand;
+    HRESULT run(const CommandCall &call) override
     {
         const std::vector<ISlide *> slides = selection::slides();
         const auto info = selection::info();
@@ -125,8 +125,7 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
             return E_FAIL;
         int position = indexOf(slides.back());
         std::vector<tv_stdptr<ISlide>> copies;
-        {
-            KTransToolGuard step(selection::transactionTool(), duplicateStep);
+        const HRESULT result = call.change([&] {
             for (ISlide *slide : slides) {
                 tv_stdptr<ISlide> copy;
                 const HRESULT hr = duplicateSlide(slide, ++position, copy.put());
@@ -134,8 +133,10 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
                     return hr;
                 copies.push_back(copy);
             }
-            step.done = 1;
-        }
+            return S_OK;
+        });
+        if (FAILED(result))
+            return result;
         showSectionOf(copies.front().get());
         for (size_t i = 0; i < copies.size(); ++i)
             info->SelectSlide(copies[i].get(), i > 0);
@@ -144,6 +145,7 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
 };
 
 class KCommand_DeleteSlide final : public SlidesCommand {
+    using SlidesCommand::SlidesCommand;
     HRESULT run(const CommandCall &) override
     {
         const std::vector<ISlide *> slides = selection::slides();
@@ -153,7 +155,6 @@ class KCommand_DeleteSlide final : public SlidesCommand {
             return E_FAIL;
         // The slide behind the deleted ones is shown next, or the last one.
         const int next = indexOf(slides.back()) + 1 - int(slides.size());
-        KTransToolGuard step(selection::transactionTool(), deleteStep);
         for (ISlide *slide : slides) {
             const HRESULT hr = presentation->slides()->remove(slide);
             if (FAILED(hr))
@@ -163,7 +164,6 @@ class KCommand_DeleteSlide final : public SlidesCommand {
         presentation->slides()->getCount(&count);
         if (count > 0)
             info->SelectSlide(presentation->slides()->item(qBound(0, next, count - 1)), 0);
-        step.done = 1;
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -174,11 +174,11 @@ class KCommand_DeleteSlide final : public SlidesCommand {
 };
 
 class KCommand_ResetSlide final : public SlidesCommand {
+    using SlidesCommand::SlidesCommand;
     HRESULT run(const CommandCall &) override
     {
-        KTransToolGuard step(selection::transactionTool(), resetStep);
         for (ISlide *slide : selection::slides())
-            step.done |= SUCCEEDED(resetSlide(slide));
+            resetSlide(slide);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -190,6 +190,7 @@ class KCommand_ResetSlide final : public SlidesCommand {
 
 /// In lists of slides or masters; elsewhere the same button paints shapes and texts.
 class KCommand_FormatPainter final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static ISlideBase *source()
     {
         const std::vector<ISlide *> slides = selection::slides();
@@ -199,12 +200,19 @@ class KCommand_FormatPainter final : public CommandHandler {
             selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
         return masters.empty() ? nullptr : masters.front();
     }
+    static bool isInList()
+    {
+        const int kind = selection::activePaneKind();
+        return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
+    }
     static const IFilterShareInfo *painter()
     {
         return KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareSlideFormatPainter);
     }
     HRESULT run(const CommandCall &call) override
     {
+        if (!isInList())
+            return E_FAIL;
         GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
         ISlideBase *page = source();
         const bool wasOn = painter()->isActive();
@@ -216,12 +224,13 @@ class KCommand_FormatPainter final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setEnabled(source() && !isActiveDocumentReadOnly());
+        item.setEnabled(isInList() && source() && !isActiveDocumentReadOnly());
         item.setChecked(painter()->isActive());
     }
 };
 
 class KCommand_HideSlide final : public SlidesCommand {
+    using SlidesCommand::SlidesCommand;
     static bool areHidden()
     {
         const std::vector<ISlide *> slides = selection::slides();
@@ -230,10 +239,8 @@ class KCommand_HideSlide final : public SlidesCommand {
     HRESULT run(const CommandCall &) override
     {
         const bool hide = !areHidden();
-        KTransToolGuard step(selection::transactionTool(), hideStep);
         for (ISlide *slide : selection::slides())
             slide->setHidden(hide);
-        step.done = 1;
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -359,22 +366,10 @@ HRESULT insertPresetSlide(const QString &name)
     });
 }
 
-CommandRows slideCommands()
-{
-    static KCommand_NewSlide newSlide;
-    static KCommand_NewSlideSpecial special;
-    static KCommand_DuplicateSlide duplicate;
-    static KCommand_DeleteSlide remove;
-    static KCommand_HideSlide hide;
-    static KCommand_ResetSlide reset;
-    static KCommand_FormatPainter painter;
-    return {
-        { CommandRow::Document, CmdNewSlide, { StateVisible, StateEnabled }, &newSlide },
-        { CommandRow::Document, CmdNewSlideSpecial, { StateVisible, StateEnabled }, &special },
-        { CommandRow::Document, CmdDuplicateSlide, { StateVisible, StateEnabled }, &duplicate },
-        { CommandRow::Document, CmdDeleteSlide, { StateVisible, StateEnabled }, &remove },
-        { CommandRow::Document, CmdHideSlide, { StateEnabled, StateChecked }, &hide },
-        { CommandRow::Document, CmdResetSlide, { StateEnabled }, &reset },
-        { CommandRow::SlideList, CmdFormatPainter, { StateEnabled, StateChecked }, &painter },
-    };
-}
+static KCommand_NewSlide addSlide({ "NewSlide" });
+static KCommand_NewSlideSpecial special({ "NewSlideSpecial" });
+static KCommand_DuplicateSlide duplicate({ { "DuplicateSlide", "Insert Duplicate Slide" } });
+static KCommand_DeleteSlide removal({ { "DeleteSlide", "Delete Slide" } }, Changes);
+static KCommand_HideSlide hide({ { "HideSlide", "Hide Slide" } }, Changes);
+static KCommand_ResetSlide reset({ { "ResetSlide", "Reset Slide" } }, Changes);
+static KCommand_FormatPainter painter({ "FormatPainter" });

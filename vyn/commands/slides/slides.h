@@ -10,6 +10,7 @@ struct ISlideBase;
 
 /// Brings new slides: on wherever slides are shown and may be changed.
 class SlideMakingCommand : public CommandHandler {
+    using CommandHandler::CommandHandler;
     void tell(const CommandCall &call, ICommandItem &item) override;
 };
 

@@ -6,7 +6,6 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/io/import/outline_slides.h"
@@ -22,6 +21,7 @@ const NamedText outlineTitle { "Insert Outline" };
 const NamedText outlineFailure { "Cannot get outline from this file. There might be error in its data." };
 
 class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
+    using SlideMakingCommand::SlideMakingCommand;
     HRESULT run(const CommandCall &) override
     {
         static constexpr struct {
@@ -48,8 +48,4 @@ class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
 
 }
 
-CommandRows slidesFromFilesCommands()
-{
-    static KCommand_NewSlideFromOutline command;
-    return { { CommandRow::Document, CmdNewSlideFromOutline, { StateVisible, StateEnabled }, &command } };
-}
+static KCommand_NewSlideFromOutline command({ "NewSlideFromOutline" });

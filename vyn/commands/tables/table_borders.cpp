@@ -4,7 +4,6 @@
 #include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/commands/tables/tables.h"
@@ -220,14 +219,5 @@ void tables::drawBorders(ULONG command)
     ::drawBorders(command, currentPen());
 }
 
-CommandRows tableBorderCommands()
-{
-    static BorderCommand command(NeedsChange);
-    static KCommand_TableBorders pen(NeedsChange);
-    CommandRows rows;
-    for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });
-    for (const auto &border : kBorders)
-        rows.push_back({ CommandRow::Document, border.id, { StateEnabled, StateChecked }, &command });
-    return rows;
-}
+static BorderCommand command(kBorders, NeedsChange);
+static KCommand_TableBorders pen({ "TableBorderStyle", "TableBorderWidth", "TableBorderColor" }, NeedsChange);

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/drawing/outline.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 
 #include <array>
 
@@ -27,4 +27,3 @@ constexpr ULONG AllBorders = 4001;
 void drawBorders(ULONG command);
 }
 
-CommandRows tableBorderCommands();

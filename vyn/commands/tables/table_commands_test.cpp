@@ -1,8 +1,6 @@
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "core/text/text_stream.h"
@@ -15,12 +13,7 @@
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct TableCommands : Commands, WindowTest {
+struct TableCommands : WindowTest {
     static HRESULT run(uint32_t id, int value)
     {
         CommandValue argument(value);

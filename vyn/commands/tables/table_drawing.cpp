@@ -21,7 +21,6 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
@@ -434,6 +433,7 @@ drawing::AbstractShape *KDrawTableFilterUil::createTable()
 // ---- Commands ----
 
 class KCommand_DrawTable final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static DrawTableShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
     static bool isOn(ULONG id) { return tool()->isActive() && tool()->erases == ((id & 0xFFFF) == CmdTableEraser); }
 
@@ -468,9 +468,4 @@ IKMsgHandler *createTableDrawing(AbstractLayerControl *shapes)
     return zbase::KComObject<KDrawTableFilterUil>::create(shapes);
 }
 
-CommandRows tableDrawingCommands()
-{
-    static KCommand_DrawTable command;
-    return { { CommandRow::Document, CmdDrawTable, { StateEnabled, StateChecked }, &command },
-        { CommandRow::Document, CmdTableEraser, { StateEnabled, StateChecked }, &command } };
-}
+static KCommand_DrawTable command({ "DrawTable", "TableEraser" });

@@ -1,6 +1,5 @@
 #pragma once
 // The pen that draws tables and their lines, and the eraser.
-#include "vyn/commands/dispatch/command_dispatcher.h"
 
 class AbstractLayerControl;
 struct IKMsgHandler;
@@ -12,4 +11,3 @@ bool isDrawing();
 
 /// With a reference.
 IKMsgHandler *createTableDrawing(AbstractLayerControl *shapes);
-CommandRows tableDrawingCommands();

@@ -3,7 +3,6 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/text/table_cell_text.h"
@@ -65,11 +64,4 @@ class KCommand_CellMargins final : public CommandHandler {
 
 }
 
-CommandRows tableMarginCommands()
-{
-    static KCommand_CellMargins command(NeedsChange);
-    CommandRows rows;
-    for (const auto &preset : kPresets)
-        rows.push_back({ CommandRow::Document, preset.id, { StateEnabled, StateChecked }, &command });
-    return rows;
-}
+static KCommand_CellMargins command(kPresets, NeedsChange);

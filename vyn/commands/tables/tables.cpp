@@ -13,7 +13,6 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -158,6 +157,7 @@ bool canEdit(const GridEdit &edit, VynObjTableControl *control)
 }
 
 class GridCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     static const GridEdit &editOf(ULONG id)
     {
         return *std::find_if(
@@ -190,6 +190,7 @@ class GridCommand final : public CommandHandler {
 };
 
 class SplitCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         VynObjTableControl *control = tables::active();
@@ -212,6 +213,7 @@ class SplitCommand final : public CommandHandler {
 };
 
 class SelectCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         VynObjTableControl *control = tables::active();
@@ -244,6 +246,7 @@ class SelectCommand final : public CommandHandler {
 
 /// Heights and widths of the selected cells, in twips.
 class CellSizeCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const int size = call.number(StateValue, 0);
@@ -290,11 +293,12 @@ class DefaultStyleCommand final : public CommandHandler {
         const int index = call.number(StateIndex, call.number(StateValue, -1));
         if (!TableStyleManager::at(index))
             return E_INVALIDARG;
-        return call.change("Set As Default", [=] { return selection::presentation()->setDefaultTableStyle(index); });
+        return selection::presentation()->setDefaultTableStyle(index);
     }
 };
 
 class KCommand_InsertTable final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         constexpr int ColumnBits = 16;
@@ -392,28 +396,9 @@ HRESULT tables::insert(int rows, int columns)
     return frame ? S_OK : E_FAIL;
 }
 
-CommandRows tableCommands()
-{
-    static GridCommand grid;
-    static SplitCommand split;
-    static SelectCommand select;
-    static CellSizeCommand size;
-    static KCommand_InsertTable insert;
-    static DefaultStyleCommand defaultStyle(NeedsChange);
-    constexpr auto Document = CommandRow::Document;
-    CommandRows rows = tableBorderCommands();
-    for (const CommandRow &row : tableDrawingCommands())
-        rows.push_back(row);
-    for (const GridEdit &edit : kEdits)
-        rows.push_back({ Document, edit.id, { StateEnabled }, &grid });
-    rows.push_back({ Document, CmdSetDefaultTBStyle, { StateEnabled }, &defaultStyle });
-    for (const ULONG id : { CmdSplitCells, CmdSplitCellsUxV })
-        rows.push_back({ Document, id, { StateEnabled }, &split });
-    for (const ULONG id : { CmdSelectTable, CmdSelectColumn, CmdSelectRow })
-        rows.push_back({ Document, id, { StateEnabled }, &select });
-    for (const ULONG id : { CmdCellHeight, CmdCellWidth })
-        rows.push_back({ Document, id, { StateEnabled, StateValue }, &size });
-    for (const ULONG id : { CmdInsertTable, CmdTable, CmdInsertTablePalette })
-        rows.push_back({ Document, id, { StateEnabled }, &insert });
-    return rows;
-}
+static GridCommand grid(kEdits);
+static SplitCommand split({ "SplitCells", "SplitCellsUxV" });
+static SelectCommand selectCells({ "SelectTable", "SelectColumn", "SelectRow" });
+static CellSizeCommand cellSize({ "CellHeight", "CellWidth" });
+static KCommand_InsertTable insertTable({ "InsertTable", "Table", "InsertTablePalette" });
+static DefaultStyleCommand defaultStyle({ { "SetDefaultTBStyle", "Set As Default" } }, Changes);

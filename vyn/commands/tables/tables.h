@@ -1,6 +1,6 @@
 #pragma once
 // The table that the user works on, and what commands do with it.
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 #include "vyn/tables/model/cell_range.h"
 
 #include <functional>

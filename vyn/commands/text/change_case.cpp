@@ -7,7 +7,6 @@
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/text/text_editing.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -30,15 +29,10 @@ class KCommand_ChangeCase final : public CommandHandler {
             letters += piece.text();
         if (letters.toUpper() == letters.toLower())
             return S_FALSE;
-        const int wanted = call.number(StateValue, int(nextCase(letters)));
-        return call.change("Change Case", [&] { return changeCase(text, LetterCase(wanted)); });
+        return changeCase(text, LetterCase(call.number(StateValue, int(nextCase(letters)))));
     }
 };
 
 }
 
-CommandRows changeCaseCommands()
-{
-    static KCommand_ChangeCase change(NeedsChange | NeedsText);
-    return { { CommandRow::Document, CmdChangeCase, { StateEnabled }, &change } };
-}
+static KCommand_ChangeCase change({ { "ChangeCase", "Change Case" } }, Changes | NeedsText);

@@ -13,7 +13,6 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -127,16 +126,6 @@ class KCommand_DefaultTextStyle final : public CommandHandler {
 
 }
 
-CommandRows defaultTextStyleCommands()
-{
-    static KCommand_DefaultTextStyle style(NeedsChange | NeedsPage);
-    CommandRows rows;
-    const auto add = [&](CommandId id) { rows.push_back({ CommandRow::Document, id, { StateEnabled }, &style }); };
-    for (const auto &toggle : kToggles)
-        add(toggle.id);
-    for (const CommandId id : kAlignments)
-        add(id);
-    for (const CommandId id : { CmdFontName, CmdFontSize, CmdFontColor, CmdIncreaseFontSize, CmdDecreaseFontSize, CmdFontAlignment })
-        add(id);
-    return rows;
-}
+static KCommand_DefaultTextStyle ofToggles(kToggles, NeedsChange | NeedsPage);
+static KCommand_DefaultTextStyle ofOthers({ "FormatAlignLeft", "FormatAlignCenter", "FormatAlignRight", "FormatAlignJustify", "FormatAlignDistributed",
+    "FontName", "FontSize", "FontColor", "IncreaseFontSize", "DecreaseFontSize", "FontAlignment" }, NeedsChange | NeedsPage);

@@ -10,7 +10,6 @@
 #include "core/text/spelling/thesaurus.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -144,16 +143,6 @@ class KCommand_SynonymsSuggestionsPopup final : public CommandHandler {
 
 }
 
-CommandRows languageCommands()
-{
-    static KCommand_TCSCConvertor convert(NeedsChange);
-    static KCommand_ChineseTranslation ask(NeedsChange);
-    static KCommand_SynonymsSuggestionsPopup synonyms(NeedsChange | NeedsText);
-    return {
-        { CommandRow::Document, CmdChineseTranslation, { StateVisible, StateEnabled }, &ask },
-        { CommandRow::Document, CmdTranslateToSimplifiedChinese, { StateEnabled }, &convert },
-        { CommandRow::Document, CmdTranslateToTraditionalChinese, { StateEnabled }, &convert },
-        { CommandRow::Document, CmdRecentTranslateToChinese, { StateVisible, StateEnabled, StateCaption }, &convert },
-        { CommandRow::Document, CmdSynonymsSuggestions, { StateVisible, StateEnabled, StateList }, &synonyms },
-    };
-}
+static KCommand_TCSCConvertor translation({ "TranslateToSimplifiedChinese", "TranslateToTraditionalChinese", "RecentTranslateToChinese" }, NeedsChange);
+static KCommand_ChineseTranslation ask({ "ChineseTranslation" }, NeedsChange);
+static KCommand_SynonymsSuggestionsPopup synonyms({ "SynonymsSuggestions" }, NeedsChange | NeedsText);

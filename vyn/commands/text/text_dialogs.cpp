@@ -1,4 +1,3 @@
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 
 #include "core/app/dialog/font_dialog.h"
@@ -20,6 +19,7 @@ constexpr struct {
     { CmdMoreBullets, BulletsNumberingDialog, TxBulletList }, { CmdMoreNumber, BulletsNumberingDialog, TxNumberList } };
 
 class KCommand_TextDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [&](const auto &one) { return one.id == call.id; });
@@ -38,11 +38,4 @@ class KCommand_TextDlg final : public CommandHandler {
 
 }
 
-CommandRows textDialogCommands()
-{
-    static KCommand_TextDlg command;
-    CommandRows rows;
-    for (const auto &dialog : kDialogs)
-        rows.push_back({ CommandRow::Document, dialog.id, { StateEnabled, StateVisible }, &command });
-    return rows;
-}
+static KCommand_TextDlg command(kDialogs);

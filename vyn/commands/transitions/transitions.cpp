@@ -12,7 +12,6 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/application.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -62,6 +61,7 @@ HRESULT handOn(ISlideBase *page)
 }
 
 class KCommand_SlideTransApplyToAll final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const auto current = targets();
@@ -69,7 +69,6 @@ class KCommand_SlideTransApplyToAll final : public CommandHandler {
         if (current.empty() || !presentation)
             return E_FAIL;
         const KEzuSlideTransition transition = slideTransition(current.front());
-        KTransToolGuard step(selection::transactionTool(), changeStep);
         for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
             HRESULT hr = setSlideTransition(master, transition);
             if (SUCCEEDED(hr))
@@ -77,7 +76,6 @@ class KCommand_SlideTransApplyToAll final : public CommandHandler {
             if (FAILED(hr))
                 return hr;
         }
-        step.done = 1;
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -87,6 +85,7 @@ class KCommand_SlideTransApplyToAll final : public CommandHandler {
 };
 
 class KCommand_SlideAutoPreview final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return settings()->SetValue(Setting::PlayAutoPreview, !settings()->number(Setting::PlayAutoPreview));
@@ -159,12 +158,5 @@ bool transitions::isPreviewed()
     return settings()->number(Setting::PlayAutoPreview);
 }
 
-CommandRows transitionCommands()
-{
-    static KCommand_SlideTransApplyToAll applyToAll;
-    static KCommand_SlideAutoPreview autoPreview;
-    return {
-        { CommandRow::Document, CmdSlideTransApplyToAll, { StateEnabled }, &applyToAll },
-        { CommandRow::Document, CmdSlideAutoPreview, { StateEnabled, StateChecked }, &autoPreview },
-    };
-}
+static KCommand_SlideTransApplyToAll applyToAll({ { "SlideTransApplyToAll", "Slide Transition" } }, Changes);
+static KCommand_SlideAutoPreview autoPreview({ "SlideAutoPreview" });

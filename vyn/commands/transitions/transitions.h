@@ -1,6 +1,6 @@
 #pragma once
 #include "vyn/animation/timing/slide_transition.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/types.h"
 
 #include <functional>
 

@@ -4,7 +4,6 @@
 #include "core/layer/command_ids.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -117,18 +116,7 @@ class KCommand_GuidesColor final : public CommandHandler {
 
 }
 
-CommandRows guideCommands()
-{
-    static KCommand_NewGuides add(NeedsChange);
-    static KCommand_DeleteGuides remove(NeedsChange);
-    static KCommand_LockGuides lock(NeedsChange);
-    static KCommand_GuidesColor color(NeedsChange);
-    CommandRows rows { { CommandRow::Document, CmdGuidesColor, { StateEnabled, { StateValue, 0 } }, &color } };
-    for (const CommandId id : { CmdNewHorizontalGuides, CmdNewVerticalGuides })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &add });
-    for (const CommandId id : { CmdDeleteGuides, CmdDeleteVerGuides, CmdDeleteHorGuides, CmdDeleteAllGuides })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &remove });
-    for (const CommandId id : { CmdLockGuides, CmdUnLockGuides })
-        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &lock });
-    return rows;
-}
+static KCommand_NewGuides add({ "NewHorizontalGuides", "NewVerticalGuides" }, NeedsChange);
+static KCommand_DeleteGuides removal({ "DeleteGuides", "DeleteVerGuides", "DeleteHorGuides", "DeleteAllGuides" }, NeedsChange);
+static KCommand_LockGuides lock({ "LockGuides", "UnLockGuides" }, NeedsChange);
+static KCommand_GuidesColor color({ "GuidesColor" }, NeedsChange);

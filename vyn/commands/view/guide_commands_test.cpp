@@ -1,18 +1,13 @@
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/guides/guide_lines.h"
 
 namespace {
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-struct GuideCommandsTest : Commands, WindowTest {
+struct GuideCommandsTest : WindowTest {
     /// How many there are afterwards: across and down.
     std::pair<int, int> run(ULONG command)
     {

@@ -11,7 +11,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/preview_options.h"
@@ -341,27 +340,9 @@ class KCommand_PrintRangeSpecifySlide final : public CommandHandler {
 
 }
 
-CommandRows previewCommands()
-{
-    static KCommand_PrintPreview view(NeedsNothing);
-    static KCommand_ChangePage page(NeedsNothing);
-    static KCommandPrint setting(NeedsNothing);
-    static KCommand_PrintWhat what(NeedsNothing);
-    static KCommand_PrintContent2022 handout(NeedsNothing);
-    static KCommand_PrintRangeSpecifySlide numbers(NeedsNothing);
-    constexpr auto Document = CommandRow::Document;
-    CommandRows rows {
-        { Document, CmdPrintPreview, { StateEnabled, StateChecked }, &view },
-        { Document, CmdPrintPreviewClose, { StateEnabled }, &view },
-        { Document, CmdPrevClose, { StateEnabled }, &view },
-        { Document, CmdPreviewPage, { StateEnabled }, &page },
-        { Document, CmdPrevNextPage, { StateEnabled }, &page },
-        { Document, CmdPrint2022JumpPageInfo, { StateEnabled, StateValue, StateText }, &page },
-        { Document, CmdPrevPrintWhat, { StateEnabled, StateIndex, StateList }, &what },
-        { Document, CmdPrintContentHandout2022, { StateEnabled, StateChecked, StateValue }, &handout },
-        { Document, CmdPrintRangeSpecifySlide, { StateVisible, StateEnabled, StateValue, StateText }, &numbers },
-    };
-    for (const PrintSetting &each : kSettings)
-        rows.push_back({ Document, each.id, { StateEnabled, StateChecked, StateValue, StateText }, &setting });
-    return rows;
-}
+static KCommand_PrintPreview view({ "PrintPreview", "PrintPreviewClose", "PrevClose" });
+static KCommand_ChangePage page({ "PreviewPage", "PrevNextPage", "Print2022JumpPageInfo" });
+static KCommandPrint setting(kSettings);
+static KCommand_PrintWhat what({ "PrevPrintWhat" });
+static KCommand_PrintContent2022 handout({ "PrintContentHandout2022" });
+static KCommand_PrintRangeSpecifySlide numbers({ "PrintRangeSpecifySlide" });

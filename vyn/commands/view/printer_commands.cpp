@@ -11,7 +11,6 @@
 #include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/view/preview_options.h"
 #include "vyn/model/document/document_queries.h"
@@ -37,11 +36,9 @@ KPrintHelper helper()
 
 /// Choices from a list that is made when somebody opens it.
 class KCommandPrintPreviewBase : public CommandHandler {
+    using CommandHandler::CommandHandler;
+
 protected:
-    KCommandPrintPreviewBase()
-        : CommandHandler(NeedsNothing)
-    {
-    }
     virtual QStringList entries() = 0;
 
 private:
@@ -57,6 +54,7 @@ private:
 };
 
 class KCommand_PrinterName final : public KCommandPrintPreviewBase {
+    using KCommandPrintPreviewBase::KCommandPrintPreviewBase;
     QStringList entries() override { return helper().GetPrinters(); }
     HRESULT run(const CommandCall &call) override
     {
@@ -78,6 +76,7 @@ class KCommand_PrinterName final : public KCommandPrintPreviewBase {
 
 /// Slides get the size of a paper.
 class KCommand_PaperSize final : public KCommandPrintPreviewBase {
+    using KCommandPrintPreviewBase::KCommandPrintPreviewBase;
     static QString nameOf(const QPageSize &size)
     {
         const QSize paper = size.size(QPageSize::Millimeter).toSize();
@@ -116,6 +115,7 @@ class KCommand_PaperSize final : public KCommandPrintPreviewBase {
 
 /// The first tray is the printer's own choice.
 class KCommand_Print2022PaperSource final : public KCommandPrintPreviewBase {
+    using KCommandPrintPreviewBase::KCommandPrintPreviewBase;
     static QVector<zpt::PaperSource> trays() { return zpt::paperSources(helper().GetActivePrinter()); }
     QStringList entries() override
     {
@@ -244,6 +244,7 @@ QString chosenShow(const PreviewOptions &settings)
 }
 
 class KCommand_PrintRangeNamedSlideShows final : public KCommandPrintPreviewBase {
+    using KCommandPrintPreviewBase::KCommandPrintPreviewBase;
     QStringList entries() override { return offeredShows(); }
     HRESULT run(const CommandCall &call) override
     {
@@ -308,27 +309,11 @@ bool hasHiddenSlides()
     return i < count;
 }
 
-CommandRows printerCommands()
-{
-    static KCommand_PrinterName name;
-    static KCommand_PaperSize paper;
-    static KCommand_Print2022PaperSource source;
-    static KCommand_PrintDuplex sides(NeedsNothing);
-    static KCommand_Print2022PrintMode mode(NeedsNothing);
-    static KCommand_PrintAttribute own(NeedsNothing);
-    static KCommand_PrintRangeNamedSlideShows shows;
-    static KCommand_PrintRangeAndOtherSettings summary(NeedsNothing);
-    constexpr auto Document = CommandRow::Document;
-    return {
-        { Document, CmdPrinterName, { StateEnabled, StateText, StateList }, &name },
-        { Document, CmdPaperSize, { StateEnabled, StateText, StateList, StateValue }, &paper },
-        { Document, CmdPrint2022PaperSource, { StateIndex, StateText, StateList }, &source },
-        { Document, CmdPrintDuplex, { StateEnabled, StateValue, StateIndex }, &sides },
-        { Document, CmdPrint2022Duplex, { StateEnabled, StateValue }, &sides },
-        { Document, CmdPrint2022DuplexMode, { StateEnabled, StateValue, StateIndex }, &sides },
-        { Document, CmdPrint2022PrintMode, { StateEnabled, StateText }, &mode },
-        { Document, CmdPrintAttribute, { StateEnabled }, &own },
-        { Document, CmdPrintRangeNamedSlideShows, { StateVisible, StateEnabled, StateValue, StateText, StateList }, &shows },
-        { Document, CmdPrintRangeAndOtherSettings, { StateEnabled, StateText }, &summary },
-    };
-}
+static KCommand_PrinterName name({ "PrinterName" });
+static KCommand_PaperSize paper({ "PaperSize" });
+static KCommand_Print2022PaperSource source({ "Print2022PaperSource" });
+static KCommand_PrintDuplex sides({ "PrintDuplex", "Print2022Duplex", "Print2022DuplexMode" });
+static KCommand_Print2022PrintMode mode({ "Print2022PrintMode" });
+static KCommand_PrintAttribute own({ "PrintAttribute" });
+static KCommand_PrintRangeNamedSlideShows shows({ "PrintRangeNamedSlideShows" });
+static KCommand_PrintRangeAndOtherSettings summary({ "PrintRangeAndOtherSettings" });

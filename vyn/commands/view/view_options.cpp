@@ -19,7 +19,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -46,8 +45,9 @@ bool isOnPage()
 /// On or off, for the whole program or the active document.
 class SwitchCommand : public CommandHandler {
 public:
-    SwitchCommand(std::function<bool()> isOn, std::function<void(bool)> set, std::function<bool()> isUseful = {})
-        : m_isOn(std::move(isOn))
+    SwitchCommand(const NamedCommands &commands, std::function<bool()> isOn, std::function<void(bool)> set, std::function<bool()> isUseful = {})
+        : CommandHandler(commands)
+        , m_isOn(std::move(isOn))
         , m_set(std::move(set))
         , m_isUseful(std::move(isUseful))
     {
@@ -70,6 +70,7 @@ private:
 };
 
 class KCommand_ArrangeWindow final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         return KVApplication::getInstance()->appWindows()->Arrange(call.id == CmdCascade ? oldapi::vyArrangeCascade : oldapi::vyArrangeTiled);
@@ -82,6 +83,7 @@ class KCommand_ArrangeWindow final : public CommandHandler {
 
 /// Only slides that are edited have rulers.
 class KCommand_Ruler final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return options()->put_ShowRuler(!isShown());
@@ -115,6 +117,7 @@ bool isPrintPreviewView()
 
 /// The panes at the side, with the one that was there last.
 class KCommand_TaskPane final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         KxTaskPaneContainer *panes = taskPanes();
@@ -140,6 +143,7 @@ class KCommand_TaskPane final : public CommandHandler {
 };
 
 class KCommand_GridDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
@@ -149,6 +153,7 @@ class KCommand_GridDlg final : public CommandHandler {
 };
 
 class KCommand_OptionsDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         // Menus may lead to a certain page.
@@ -159,6 +164,7 @@ class KCommand_OptionsDlg final : public CommandHandler {
 
 /// A page for the browser, which people can keep open beside their work.
 class KCommand_Help final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         const QString page = zrt::i18n::requireFile(QStringLiteral("help/index.html"));
@@ -175,6 +181,7 @@ class KCommand_Help final : public CommandHandler {
 };
 
 class KCommand_About final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         showAboutBox(dialogParent(), QCoreApplication::translate("vyn_vynuil", "Makes, edits, shows and prints presentations."));
@@ -223,62 +230,41 @@ oldapi::ZavTriState triState(bool on)
 
 }
 
-CommandRows viewOptionCommands()
+static KVApplication *program()
 {
-    static const auto program = [] { return KVApplication::getInstance(); };
-    static SwitchCommand grid([] { return program()->settings()->number(Setting::ShowGridLine) != 0; },
-        [](bool on) { program()->put_ShowGridLines(triState(on)); }, isOnPage);
-    static SwitchCommand guides([] { return program()->settings()->number(Setting::ShowGuideLine) != 0; },
-        [](bool on) { program()->put_ShowGuideLines(triState(on)); }, isOnPage);
-    static SwitchCommand comments(
-        [] {
-            oldapi::ZavTriState shown {};
-            KVPresentation *presentation = program()->activePresentation();
-            return presentation && SUCCEEDED(presentation->get_DisplayComments(&shown)) && int(shown);
-        },
-        [](bool on) {
-            if (KVPresentation *presentation = program()->activePresentation())
-                presentation->put_DisplayComments(triState(on));
-        });
-    static SwitchCommand fullScreen(
-        [] { return mainWindow()->isFullScreen(); }, [](bool on) { mainWindow()->setFullScreen(on); });
-    static SwitchCommand smartGuides([] { return program()->getShowSmartGuideLines() != 0; },
-        [](bool on) { program()->setShowSmartGuideLines(on); });
-    static SwitchCommand followGuides(
-        [] {
-            int follow = 0;
-            return SUCCEEDED(program()->getObjectFollowGuideLine(&follow)) && follow;
-        },
-        [](bool on) { program()->setObjectFollowGuideLine(on); }, [] { return program()->settings()->number(Setting::ShowGuideLine) != 0; });
-    static KCommand_NextPane nextPane(NeedsNothing);
-    static KCommand_OpenFileFolder openFolder(NeedsNothing);
-    static KCommand_ArrangeWindow arrange;
-    static KCommand_Ruler ruler;
-    static KCommand_TaskPane taskPane;
-    static KCommand_GridDlg gridDialog;
-    static KCommand_OptionsDlg options;
-    static KCommand_Help help;
-    static KCommand_About about;
-    constexpr auto Document = CommandRow::Document;
-    return {
-        { Document, CmdShowHideGrid, { StateEnabled, StateChecked }, &grid },
-        { Document, CmdRuler, { StateEnabled, StateChecked }, &ruler },
-        { Document, CmdGridGuides, { StateEnabled }, &gridDialog },
-        { CommandRow::MainWindow, CmdTaskPane, { StateEnabled, StateChecked }, &taskPane },
-        { CommandRow::MainWindow, CmdHelp, { StateEnabled }, &help },
-        { CommandRow::MainWindow, CmdAbout, { StateEnabled }, &about },
-        { CommandRow::MainWindow, CmdOptions, { StateEnabled }, &options },
-        { CommandRow::MainWindow, CmdDocumentTabOptionsPopuMenu, { StateEnabled }, &options },
-        { CommandRow::MainWindow, CmdOptionsDlgTab, { StateEnabled }, &options },
-        { Document, CmdDisplayGuides, { StateEnabled, StateChecked }, &guides },
-        { Document, CmdDisplayGrid, { StateEnabled, StateChecked }, &grid },
-        { Document, CmdDisplaySmartGuides, { StateEnabled, StateChecked }, &smartGuides },
-        { Document, CmdObjectsFollowGuides, { StateEnabled, StateChecked }, &followGuides },
-        { Document, CmdNextPane, { StateEnabled }, &nextPane },
-        { Document, CmdOpenFileFolder, { StateEnabled }, &openFolder },
-        { Document, CmdShowHideMark, { StateEnabled, StateChecked }, &comments },
-        { Document, CmdCascade, { StateEnabled }, &arrange },
-        { Document, CmdArrangeWindow, { StateEnabled }, &arrange },
-        { CommandRow::MainWindow, CmdFullScreenModeOnMenu, { StateVisible, StateEnabled, StateChecked }, &fullScreen },
-    };
+    return KVApplication::getInstance();
 }
+
+static SwitchCommand grid({ "ShowHideGrid", "DisplayGrid" }, [] { return program()->settings()->number(Setting::ShowGridLine) != 0; },
+    [](bool on) { program()->put_ShowGridLines(triState(on)); }, isOnPage);
+static SwitchCommand guides({ "DisplayGuides" }, [] { return program()->settings()->number(Setting::ShowGuideLine) != 0; },
+    [](bool on) { program()->put_ShowGuideLines(triState(on)); }, isOnPage);
+static SwitchCommand comments({ "ShowHideMark" },
+    [] {
+        oldapi::ZavTriState shown {};
+        KVPresentation *presentation = program()->activePresentation();
+        return presentation && SUCCEEDED(presentation->get_DisplayComments(&shown)) && int(shown);
+    },
+    [](bool on) {
+        if (KVPresentation *presentation = program()->activePresentation())
+            presentation->put_DisplayComments(triState(on));
+    });
+static SwitchCommand fullScreen({ "FullScreenModeOnMenu" },
+    [] { return mainWindow()->isFullScreen(); }, [](bool on) { mainWindow()->setFullScreen(on); });
+static SwitchCommand smartGuides({ "DisplaySmartGuides" }, [] { return program()->getShowSmartGuideLines() != 0; },
+    [](bool on) { program()->setShowSmartGuideLines(on); });
+static SwitchCommand followGuides({ "ObjectsFollowGuides" },
+    [] {
+        int follow = 0;
+        return SUCCEEDED(program()->getObjectFollowGuideLine(&follow)) && follow;
+    },
+    [](bool on) { program()->setObjectFollowGuideLine(on); }, [] { return program()->settings()->number(Setting::ShowGuideLine) != 0; });
+static KCommand_NextPane nextPane({ "NextPane" });
+static KCommand_OpenFileFolder openFolder({ "OpenFileFolder" });
+static KCommand_ArrangeWindow arrangeWindows({ "Cascade", "ArrangeWindow" });
+static KCommand_Ruler ruler({ "Ruler" });
+static KCommand_TaskPane taskPane({ "TaskPane" });
+static KCommand_GridDlg gridDialog({ "GridGuides" });
+static KCommand_OptionsDlg options({ "Options", "DocumentTabOptionsPopuMenu", "OptionsDlgTab" });
+static KCommand_Help help({ "Help" });
+static KCommand_About about({ "About" });

@@ -11,7 +11,6 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
 #include "vyn/commands/dispatch/active_window.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/master.h"
@@ -31,10 +30,8 @@ int viewTypeOf(ULONG id)
     }
 }
 
-const NamedText kNormal { "Normal" };
-const NamedText kNormalWithPanes { "Normal (Restore Panes)" };
-
 class KCommand_ViewType final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         KVDocumentWindow *window = getActiveDocumentWindow();
@@ -73,10 +70,6 @@ class KCommand_ViewType final : public CommandHandler {
         constexpr int minimised = 1;
         item.setEnabled(window->GetWindowState() != minimised);
         item.setChecked(viewTypeOf(call.id) == now);
-        if (call.id == CmdNormal)
-            item.setCaption(
-                (now == ViewType::Normal && !window->GetThumbnailWindow()->IsVisible() ? kNormalWithPanes : kNormal)
-                    .characters());
     }
 };
 
@@ -126,32 +119,8 @@ class KCommand_ToolbarGroup final : public CommandHandler {
     }
 };
 
-/// While no document answers.
-class KCommand_ViewTypeDisabled final : public CommandHandler {
-    HRESULT run(const CommandCall &) override { return NotHandled; }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(false);
-        item.setCaption(kNormal.characters());
-    }
-};
-
 }
 
-CommandRows viewTypeCommands()
-{
-    static KCommand_ViewType viewType;
-    static KCommand_ViewMaster master(NeedsNothing);
-    static KCommand_ToolbarGroup tools(NeedsNothing);
-    static KCommand_ViewTypeDisabled disabled;
-    CommandRows rows {
-        { CommandRow::Document, CmdViewMaster, { StateEnabled }, &master },
-        { CommandRow::Document, CmdViewLayout, { StateEnabled }, &master },
-        { CommandRow::MainWindow, CmdToolbarGroup, { { StateValue, 1 } }, &tools },
-        { CommandRow::MainWindow, CmdNormal, { StateEnabled, StateCaption }, &disabled },
-        { CommandRow::Document, CmdNormal, { StateEnabled, StateChecked, StateCaption }, &viewType },
-    };
-    for (const ULONG id : { CmdSlideSorter, CmdNotesPage, CmdSlideMaster, CmdHandoutMaster, CmdNotesMaster })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &viewType });
-    return rows;
-}
+static KCommand_ViewType viewType({ "Normal", "SlideSorter", "NotesPage", "SlideMaster", "HandoutMaster", "NotesMaster" });
+static KCommand_ViewMaster viewMaster({ "ViewMaster", "ViewLayout" });
+static KCommand_ToolbarGroup toolbarGroup({ "ToolbarGroup" });

@@ -1,5 +1,5 @@
 #pragma once
-#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "core/base/unknown.h"
 
 /// The user data of the options may be the number of a page.
 enum ViewDialog : int { ZoomDialog = 0x800C, GridDialog = 0x800F, OptionsDialog = 0x8015 };

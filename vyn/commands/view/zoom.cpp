@@ -8,7 +8,6 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
-#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/view/view_types.h"
 
@@ -23,6 +22,7 @@ IKPaneInfo *activePane()
 }
 
 class KCommand_ComboZoom final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
         IKPaneInfo *pane = activePane();
@@ -78,6 +78,7 @@ class KCommand_GrowZoom final : public CommandHandler {
 };
 
 class KCommand_ZoomDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
         return activePane() ? showViewDialog(ZoomDialog, KVApplication::getInstance()->activeView()) : E_FAIL;
@@ -97,14 +98,6 @@ HRESULT showViewDialog(ViewDialog id, IUnknown *object)
     return hr;
 }
 
-CommandRows zoomCommands()
-{
-    static KCommand_ZoomDlg dialog;
-    static KCommand_ComboZoom box;
-    static KCommand_GrowZoom step(NeedsNothing);
-    return { { CommandRow::Document, CmdZoom, { StateEnabled }, &dialog },
-        { CommandRow::Document, CmdZoomCombo, { StateEnabled, StateList, StateValue }, &box },
-        { CommandRow::Document, CmdGrowZoom, { StateEnabled }, &step },
-        { CommandRow::Document, CmdShrinkZoom, { StateEnabled }, &step },
-        { CommandRow::Document, CmdResetZoom, { StateEnabled }, &step } };
-}
+static KCommand_ZoomDlg dialog({ "Zoom" });
+static KCommand_ComboZoom box({ "ZoomCombo" });
+static KCommand_GrowZoom step({ "GrowZoom", "ShrinkZoom", "ResetZoom" });

@@ -8,8 +8,6 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -32,12 +30,7 @@
 namespace {
 
 /// Before the window is made.
-struct WithCommands {
-    WithCommands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~WithCommands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct OutlinePaneTest : WithCommands, WindowTest {
+struct OutlinePaneTest : WindowTest {
     OutlinePaneTest()
     {
         for (KxVynView *one : window->findChildren<KxVynView *>()) {

@@ -8,7 +8,6 @@
 #include "vyn/shell/application/document_info.h"
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
-#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
 #include <QThread>
@@ -21,8 +20,6 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     : KxApplication(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"))
 {
     s_instance = this;
-    // Commands find their numbers by name from here on.
-    ensureLegacyCommandNames();
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
     connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
     KTransPreview::setWanted([] {

@@ -14,8 +14,6 @@
 #include "vyn/application/core_entry.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/window_registration.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/media/playback.h"
@@ -149,7 +147,6 @@ int run(KxVynApplication &application)
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();
-    WindowTools::get().commandDispatcher = createCommandDispatcher;
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);

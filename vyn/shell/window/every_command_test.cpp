@@ -18,12 +18,10 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/tables/table_object.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -68,12 +66,7 @@ const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObj
     CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth }; // the pen of the next border
 
 struct Commands {
-    Commands()
-    {
-        WindowTools::get().commandDispatcher = createCommandDispatcher;
-        KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
-    }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+    Commands() { KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false); }
 };
 
 struct EveryCommand : Commands, WindowTest {

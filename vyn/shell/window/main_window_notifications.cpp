@@ -6,6 +6,7 @@
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/main_window.h"
@@ -159,12 +160,12 @@ void KxVynMainWindow::answerCommandState(zavCommandStateNotify *question)
         question->enabled = command->isEnabled();
         return;
     }
-    const tagZavCmdItem *item = __findZavCmd(KxApplication::getAppType(), question->other);
+    const CommandInfo *item = commandInfo(question->other.toLatin1().constData());
     ZVALUE enabled = true;
     if (item && actionTarget()) {
+        const GUID group = commandGroup(item->id);
         for (uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
-            actionTarget()->Get(
-                item->group, stateCode(kind, item->id), nullptr, kind == StateEnabled ? &enabled : nullptr);
+            actionTarget()->Get(&group, stateCode(kind, item->id), nullptr, kind == StateEnabled ? &enabled : nullptr);
     }
     question->enabled = enabled;
 }

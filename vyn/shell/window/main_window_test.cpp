@@ -6,11 +6,11 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/window_for_tests.h"
+#include "core/layer/command.h"
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/recorded_value.h"
-#include "vyn/shell/registration/legacy_command_names.h"
 
 #include <gtest/gtest.h>
 
@@ -24,7 +24,6 @@ struct MainWindowTest : testing::Test {
 
     MainWindowTest()
     {
-        ensureLegacyCommandNames();
         window = std::make_unique<KxVynMainWindow>(KxApplication::instance(), nullptr);
         window->Set_ActionTarget(&target);
         KxApplication::instance()->addMainWindow(window.get());
@@ -88,18 +87,9 @@ TEST_F(MainWindowTest, everyTabShowsItselfAtAnyWidth)
 
 TEST(CommandNames, keepTheirNumbers)
 {
-    ensureLegacyCommandNames();
-    const struct {
-        const char *name;
-        uint32_t id, flags;
-    } rows[] = { { "Bold", 42025, 0xC } };
-    for (const auto &row : rows) {
-        const tagZavCmdItem *item = __findZavCmd(2, QLatin1String(row.name));
-        ASSERT_NE(nullptr, item) << row.name;
-        EXPECT_EQ(row.id, item->id);
-        EXPECT_EQ(row.flags, item->flags);
-    }
-    EXPECT_EQ(nullptr, __findZavCmd(2, "bold")) << "names compare exactly";
+    ASSERT_NE(nullptr, commandInfo("Bold"));
+    EXPECT_EQ(42025u, commandInfo("Bold")->id);
+    EXPECT_EQ(nullptr, commandInfo("bold")) << "names compare exactly";
 }
 
 // Recording a macro ended the program at the first letter size that somebody chose.

@@ -5,7 +5,6 @@
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
-#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
 #include <QPointer>
@@ -14,7 +13,6 @@
 struct WindowTest : testing::Test {
     WindowTest()
     {
-        ensureLegacyCommandNames();
         registerWindows();
         program = std::make_unique<TestProgram>();
         KxApplication::instance()->setCoreApplication(program->application);

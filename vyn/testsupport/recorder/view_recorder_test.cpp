@@ -9,8 +9,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -32,12 +30,7 @@ Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key,
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct RecorderTest : Commands, WindowTest {
+struct RecorderTest : WindowTest {
     KxView *pane() const
     {
         for (KxView *view : window->findChildren<KxView *>(QStringLiteral("Normal1"))) {

@@ -5,7 +5,6 @@
 #include "core/app/window_for_tests.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
-#include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/ui/galleries/text/bullets_gallery.h"
 #include "vyn/ui/ribbon/base/context_tabs.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
@@ -31,7 +30,6 @@ struct HomeCommandsTest : testing::Test {
 
     HomeCommandsTest()
     {
-        ensureLegacyCommandNames();
         window = std::make_unique<TestWindow>();
         core.view = view.get();
         view->document.click(1100, 1100);

@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/show.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/ui/show/display_settings.h"
 #include "vyn/ui/show/set_up_show_dialog.h"
 
@@ -31,7 +32,11 @@ tv_stdptr<vynoldapi::_Presentation> activePresentation()
 class KxVynSetUpShowCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(selection::presentation() && !isActiveDocumentReadOnly()); }
+    void update() override
+    {
+        IPresentation *presentation = selection::presentation();
+        setEnabled(presentation && presentation->slides()->item(0) && !isActiveDocumentReadOnly());
+    }
     void onTriggered() override
     {
         if (const auto presentation = activePresentation())

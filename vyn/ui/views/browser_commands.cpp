@@ -14,9 +14,14 @@
 #include <QBoxLayout>
 #include <QGuiApplication>
 
+QString KxVynBrowserTriggerCommand::zavCmdshift() const
+{
+    return m_shiftItem ? QString::fromLatin1(m_shiftItem->name) : QString();
+}
+
 void KxVynBrowserTriggerCommand::setZavCmdshift(const QString &name)
 {
-    m_shiftItem = __findZavCmd(KxApplication::getAppType(), name);
+    m_shiftItem = commandInfo(name.toLatin1().constData());
 }
 
 bool KxVynBrowserTriggerCommand::event(QEvent *event)
@@ -25,7 +30,8 @@ bool KxVynBrowserTriggerCommand::event(QEvent *event)
     if (event->type() != QEvent::Type(RunCommandEvent) || !m_shiftItem || !target
         || QGuiApplication::keyboardModifiers() != Qt::ShiftModifier)
         return KxLegacyTriggerCommand::event(event);
-    target->Exec(m_shiftItem->group, m_shiftItem->id, OLECMDEXECOPT_DODEFAULT, this);
+    const GUID group = commandGroup(m_shiftItem->id);
+    target->Exec(&group, m_shiftItem->id, OLECMDEXECOPT_DODEFAULT, this);
     return true;
 }
 

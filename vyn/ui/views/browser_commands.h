@@ -8,7 +8,7 @@ class KxVynBrowserTriggerCommand : public KxLegacyTriggerCommand {
     Q_PROPERTY(QString zavCmdshift READ zavCmdshift WRITE setZavCmdshift)
 public:
     using KxLegacyTriggerCommand::KxLegacyTriggerCommand;
-    QString zavCmdshift() const { return m_shiftItem ? m_shiftItem->name : QString(); }
+    QString zavCmdshift() const;
     void setZavCmdshift(const QString &name);
 
     bool event(QEvent *event) override;
@@ -16,5 +16,5 @@ public:
     void copyProperties(KCommand *target) override;
 
 private:
-    const tagZavCmdItem *m_shiftItem = nullptr;
+    const CommandInfo *m_shiftItem = nullptr;
 };

@@ -7,8 +7,6 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QEventLoop>
@@ -16,8 +14,6 @@
 using zbase::tv_stdptr;
 
 struct SlideToolsTest : WindowTest {
-    SlideToolsTest() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~SlideToolsTest() override { WindowTools::get().commandDispatcher = nullptr; }
     int barsShown() const
     {
         // They wait until the selection rests.

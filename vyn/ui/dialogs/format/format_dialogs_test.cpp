@@ -10,8 +10,6 @@
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/format/border_picker.h"
 #include "vyn/ui/dialogs/format/bullets_dialog.h"
@@ -28,12 +26,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct FormatDialogsTest : Commands, WindowTest {
+struct FormatDialogsTest : WindowTest {
     tv_stdptr<vynoldapi::Shapes> shapes()
     {
         tv_stdptr<vynoldapi::Slides> slides;

@@ -13,8 +13,6 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/services/upload.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer.h"
@@ -37,11 +35,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
 template <class Widget> Widget *find(QWidget *in, const QString &text)
 {
     for (Widget *widget : in->findChildren<Widget *>()) {
@@ -52,7 +45,7 @@ template <class Widget> Widget *find(QWidget *in, const QString &text)
     return nullptr;
 }
 
-struct InsertDialogsTest : Commands, WindowTest {
+struct InsertDialogsTest : WindowTest {
     enum { ActionSetting = 5000, HeaderFooter = 7004, Link = 41202, RemoveLink = 41078, HyperlinkColor = 41507 };
 
     HRESULT run(ULONG command, const KDialogScript &script = {})

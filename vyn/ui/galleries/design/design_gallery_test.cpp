@@ -1,5 +1,6 @@
 #include "core/app/gallery/preview.h"
 #include "core/drawing/group_shape.h"
+#include "core/layer/command.h"
 #include "core/runtime/dirs.h"
 #include "core/smartart/data_model.h"
 #include "core/layer/command_ids.h"
@@ -20,7 +21,6 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/theme_commands.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/slides/layout_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/design/theme.h"
@@ -308,9 +308,7 @@ TEST_F(PreviewTest, layoutsAreChosenByTheirNumber)
 {
     const auto run = [](uint32_t id, int number) {
         CommandValue value { number };
-        tv_stdptr<ICommandDispatcherEx> commands;
-        createCommandDispatcher(KVApplication::getInstance(), CommandRow::Document, -1, commands.put());
-        return commands->Exec(nullptr, id, 0, &value);
+        return commandInfo(id)->handler->Exec(nullptr, id, 0, &value, nullptr);
     };
     KPresentation *document = second->coreDocument();
     const ISlideBase *layout = document->designs()->masterItem(0)->followLayout(3);

@@ -19,10 +19,8 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_tools.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/animations/animations.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -70,12 +68,7 @@ void key(QWidget *widget, int code, Qt::KeyboardModifiers keys = {})
     QCoreApplication::sendEvent(widget, &release);
 }
 
-struct Commands {
-    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
-    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
-};
-
-struct AnimationPaneTest : Commands, WindowTest {
+struct AnimationPaneTest : WindowTest {
     AnimationPaneTest()
         : slide(second->coreDocument()->slides()->item(0))
     {

@@ -4,6 +4,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/color_snapper.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/shapes/shape_colors.h"
 #include "vyn/ui/formatting/extra_colors.h"

@@ -294,26 +294,11 @@ public:
     }
 };
 
-/// Forgets what was done to single shapes.
-class KxVynDiagramResetCommand : public KTriggerCommand {
-public:
-    using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(diagrams::canChange()); }
-    void onTriggered() override
-    {
-        diagrams::change("Reset Diagram", [](Diagram &diagram) {
-            diagram.reset();
-            return QStringLiteral("");
-        });
-    }
-};
-
 const KCommandRegistration<LookCommand<LayoutKind>, KxMainWindow> layoutGallery(u"KxVynDiagramLayoutsCommand");
 const KCommandRegistration<LookCommand<ColorKind>, KxMainWindow> colorGallery(u"KxVynDiagramColorsCommand");
 const KCommandRegistration<LookCommand<StyleKind>, KxMainWindow> styleGallery(u"KxVynDiagramStylesCommand");
 const KCommandRegistration<KxVynOrgChartCommand, KxMainWindow> organisationGallery(u"KxVynOrgChartCommand");
 const KCommandRegistration<OldLookCommand<true>, KxMainWindow> otherGallery(u"KxVynDiagramLooksCommand");
 const KCommandRegistration<KxVynTextToSmartArtCommand, KxMainWindow> convert(u"KxVynTextToSmartArtCommand");
-const KCommandRegistration<KxVynDiagramResetCommand, KxMainWindow> reset(u"KxVynDiagramResetCommand");
 
 }
