@@ -302,8 +302,7 @@ QString CommandCall::text() const
 
 HRESULT CommandCall::change(const std::function<HRESULT()> &edit) const
 {
-    const char *name = commandInfo(id)->text;
-    return change(NamedText { "vyn_vynuil", name, name }, edit);
+    return change(commandInfo(id)->text, edit);
 }
 
 HRESULT CommandCall::change(const NamedText &name, const std::function<HRESULT()> &edit) const
