@@ -23,7 +23,6 @@ using namespace drawing;
 namespace {
 
 constexpr double ScreenDpi = 220;
-constexpr int PictureDpi = 192;
 
 IKBlipAtom *atomOf(const AbstractShape *shape)
 {

@@ -290,7 +290,7 @@ QString CommandCall::text() const
 
 HRESULT CommandCall::change(const std::function<HRESULT()> &edit) const
 {
-    return change(NamedText(commandInfo(id)->text), edit);
+    return change(commandInfo(id)->text, edit);
 }
 
 HRESULT CommandCall::change(const NamedText &name, const std::function<HRESULT()> &edit) const

@@ -88,8 +88,8 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(QStringLiteral("VYN_TEST_PLACE"), QLatin1String(place));
         environment.insert(QStringLiteral("VYN_TEST_BACKUPS"), folder.path());
-        environment.remove(QStringLiteral("GTEST_TOTAL_SHARDS")); // it has one test, which belongs to some share
-        environment.remove(QStringLiteral("GTEST_SHARD_INDEX"));
+        for (const char *share : { "GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX" }) // it has one test, which belongs to some share
+            environment.remove(QLatin1String(share));
         QProcess program;
         program.setProcessEnvironment(environment);
         program.start(QCoreApplication::applicationFilePath(),

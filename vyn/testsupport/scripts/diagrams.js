@@ -204,7 +204,7 @@ art.AllNodes(1).Shape.Fill.ForeColor.RGB = 0x123456;
 const height = art.AllNodes(4).Shape.Height;
 art.AllNodes(4).Shape.Height = height * 2;
 const check = (art, what) => same([outline(art), art.AllNodes(1).Shape.Fill.ForeColor.RGB, art.AllNodes(2).Shape.Fill.ForeColor.RGB,
-    art.AllNodes(2).Shape.Glow.Radius, Math.round(art.AllNodes(4).Shape.Height / height * 10)], ["first -b c d", 0x123456, 0x654321, 3, 20], "diagram " + what);
+    art.AllNodes(2).Shape.Glow.Radius, Math.round(art.AllNodes(4).Shape.Height / art.AllNodes(3).Shape.Height * 10)], ["first -b c d", 0x123456, 0x654321, 3, 20], "diagram " + what);
 check(art, "with shapes changed by hand");
 deck.SaveAs(arguments[0] + "/changed.pptx");
 art.AllNodes(3).Text = "see";
