@@ -202,14 +202,11 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     return image.save(&converted, "png") ? create(BlipPng, zbase::byteSource(converted.data()), out) : E_FAIL;
 }
 
-HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality)
+QByteArray packedPicture(BlipType type, const QImage &image, int quality)
 {
-    if (!out || image.isNull())
-        return E_INVALIDARG;
-    *out = nullptr;
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(type);
-    if (!format || !format->can(zpt::PictureFormat::Written))
-        return E_INVALIDARG;
+    if (image.isNull() || !format || !format->can(zpt::PictureFormat::Written))
+        return {};
     constexpr double MeterPerInch = 0.0254;
     const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
     QImage stored = image;
@@ -219,9 +216,16 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     buffer.open(QIODevice::WriteOnly);
     QImageWriter writer(&buffer, format->name);
     writer.setQuality(quality);
-    if (!writer.write(stored))
-        return E_FAIL;
-    return create(type, zbase::byteSource(buffer.data()), out);
+    return writer.write(stored) ? buffer.data() : QByteArray();
+}
+
+HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    const QByteArray bytes = packedPicture(type, image, quality);
+    return bytes.isEmpty() ? E_INVALIDARG : create(type, zbase::byteSource(bytes), out);
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

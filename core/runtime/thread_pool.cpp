@@ -1,18 +1,47 @@
 #include "core/runtime/thread_pool.h"
 
+#include <QCoreApplication>
+#include <QHash>
+#include <QPointer>
 #include <QRunnable>
 #include <QThread>
 #include <QThreadPool>
 
 #include <vector>
 
+/// Those that work in one folder, by its name. They are never deleted: one of them may wait for its server for ever.
+static QHash<QString, QThreadPool *> &folderThreads()
+{
+    static auto *threads = new QHash<QString, QThreadPool *>;
+    return *threads;
+}
+
+void inBackground(QObject *context, std::function<std::function<void()>()> make, const QString &path)
+{
+    auto work = [context = QPointer<QObject>(context), make = std::move(make)] {
+        std::function<void()> use = make();
+        QCoreApplication *program = QCoreApplication::instance();
+        if (program && use)
+            QMetaObject::invokeMethod(program, [context, use = std::move(use)] { context ? use() : void(); }, Qt::QueuedConnection);
+    };
+    if (path.isEmpty())
+        return zavlite::KThreadPool::globalInstance()->post(std::move(work));
+    QThreadPool *&threads = folderThreads()[path.section(QLatin1Char('/'), 0, -2)];
+    if (!threads) {
+        threads = new QThreadPool;
+        threads->setMaxThreadCount(1);
+    }
+    threads->start(std::move(work));
+}
+
 namespace zavlite {
 
 KThreadPool::KThreadPool()
     : m_pool(std::make_unique<QThreadPool>())
 {
-    // Two at least: one may wait for the disk while the other computes.
-    m_pool->setMaxThreadCount(std::max(2, QThread::idealThreadCount()));
+    // Some may wait for the disk or a printer while the others compute.
+    constexpr int Waiting = 4;
+    m_pool->setMaxThreadCount(Waiting + QThread::idealThreadCount());
 }
 
 KThreadPool *KThreadPool::globalInstance()
@@ -40,5 +69,10 @@ void TermThreadPoolMgrs()
 {
     for (IThreadPoolMgr *manager : std::exchange(s_managers, {}))
         manager->terminate();
+    constexpr int Moment = 50; // milliseconds: those that answer at all have done so
+    for (QThreadPool *threads : qAsConst(folderThreads())) {
+        threads->clear();
+        threads->waitForDone(Moment);
+    }
     zavlite::KThreadPool::globalInstance()->finish(3000);
 }

@@ -12,6 +12,7 @@
 
 #include "modules/vynapi/event_listener.h"
 #include "modules/vynapi/script_values.h"
+#include "vyn/io/filters/long_work.h"
 
 namespace script {
 
@@ -66,6 +67,7 @@ private:
         explicit Visit(ScriptEngine *engine);
         ~Visit();
         ScriptEngine *const engine;
+        const WithoutEvents inScript;
     };
     void begin();
     /// For people, of an outcome that is an error.

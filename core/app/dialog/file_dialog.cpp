@@ -11,6 +11,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHash>
 #include <QHeaderView>
@@ -20,9 +21,34 @@
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
 #include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTimer>
 #include <QTreeView>
 
+#include <memory>
+
 namespace {
+
+/// Its model reads folders in order, and waits for the one that it reads when it is deleted: for ever, if a server doesn't
+/// answer. So it stays behind until it has read what comes last.
+class FileDialog : public QFileDialog {
+public:
+    using QFileDialog::QFileDialog;
+    ~FileDialog() override
+    {
+        auto *model = findChild<QFileSystemModel *>();
+        if (!model)
+            return; // the desktop's own dialog
+        model->setParent(nullptr);
+        QTimer::singleShot(0, model, [model, last = std::make_shared<QTemporaryDir>()] {
+            connect(model, &QFileSystemModel::directoryLoaded, model, [model, last](const QString &folder) {
+                if (folder == last->path())
+                    model->deleteLater();
+            });
+            model->setRootPath(last->path());
+        });
+    }
+};
 
 /// Leaves out the files that tell who has a document open: they stand beside it and look like one.
 class DocumentsOnly : public QSortFilterProxyModel {
@@ -154,7 +180,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const int filterIndex = qMax(1, value(parameters, u"FilterIndex").toInt());
     const QString extension = value(parameters, u"DefaultExt");
 
-    QFileDialog dialog(dialogParent());
+    FileDialog dialog(dialogParent());
     const QString title = value(parameters, u"Title");
     if (!title.isEmpty())
         dialog.setWindowTitle(title);
@@ -253,7 +279,7 @@ static QStringList askForFiles(
     QString &folder = s_folders[kinds.value(0)];
     if (const QString first = usualFolder(kinds.value(0)); folder.isEmpty() && QFileInfo::exists(first))
         folder = first;
-    QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
+    FileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setProxyModel(new DocumentsOnly(&dialog));
@@ -286,7 +312,7 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     if (prepared.isValid())
         return prepared.toString();
     const QFileInfo place(proposed);
-    QFileDialog dialog(parent, title, place.isDir() ? proposed : place.path(), kind);
+    FileDialog dialog(parent, title, place.isDir() ? proposed : place.path(), kind);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setDefaultSuffix(withExtension({}, kind, {}));

@@ -28,6 +28,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -108,6 +109,8 @@ class DocumentCommand : public CommandHandler {
 class KCommand_SaveFile final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override
     {
+        if (presentation->hasFile() && reach({ presentation->fullPath() }) != S_OK)
+            return S_FALSE;
         // A file that somebody deleted is written again.
         const bool isThere = presentation->hasFile() && QFileInfo::exists(presentation->fullPath());
         return presentation->isSaved() && isThere ? S_FALSE : saveByUser(presentation, SaveWay::GoesOn);
