@@ -36,7 +36,7 @@ using namespace oldapi;
 
 namespace {
 
-constexpr QLatin1String kShapes[] = { QLatin1String("box"), QLatin1String("pyramid"), QLatin1String("pyramidToMax"), QLatin1String("cylinder"),
+const QLatin1String kShapes[] = { QLatin1String("box"), QLatin1String("pyramid"), QLatin1String("pyramidToMax"), QLatin1String("cylinder"),
     QLatin1String("cone"), QLatin1String("coneToMax") };
 constexpr ChartWord kBlanks[] = { { "gap", 1 }, { "zero", 2 }, { "span", 3 } };
 
@@ -530,7 +530,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT _ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines) override
     {
-        const KVariant none;
+        const KVariant none {};
         return ApplyDataLabels(type, key, text, lines, none, none, none, none, none, none);
     }
     /// Data, kind, legend and titles at once. What isn't given stays.

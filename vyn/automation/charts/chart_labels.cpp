@@ -144,7 +144,7 @@ public:
         if (!VariantArg(value).isNumber() || isEquation())
             return isEquation() ? E_ACCESSDENIED : E_INVALIDARG;
         const int wanted = VariantArg(value).toLong(), type = wanted < 2 || wanted > Bubble ? NoDataLabels : wanted;
-        const KVariant usual;
+        const KVariant usual {};
         return this->change("Type", value, [&](Node &e, Node &root) {
             if (((type == Percent || type == LabelAndPercent) && !isOf("c:explosion")) || (type == Bubble && !isOf("c:bubbleSize")))
                 return E_FAIL;

@@ -227,7 +227,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     }
     HRESULT _ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines, VARIANT *result) override
     {
-        const KVariant none;
+        const KVariant none {};
         return ApplyDataLabels(type, key, text, lines, none, none, none, none, none, none, result);
     }
     HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT autoText, VARIANT, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator,
@@ -661,7 +661,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     }
     HRESULT _ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines, VARIANT *result) override
     {
-        const KVariant none;
+        const KVariant none {};
         return ApplyDataLabels(type, key, text, lines, none, none, none, none, none, none, result);
     }
     HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT, VARIANT lines, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator,

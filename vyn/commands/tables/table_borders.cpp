@@ -197,7 +197,7 @@ bool tables::isPenEmpty()
 
 void tables::setDash(drawing::Outline &line, int dash)
 {
-    static drawing::Fill before(drawing::Color(drawing::Color::Text1)); // comes back with the next kind of line
+    static drawing::Fill before { drawing::Color(drawing::Color::Text1) }; // comes back with the next kind of line
     if (dash < 0 || size_t(dash) >= kBorderDashes.size()) {
         if (line.fill().type() != drawing::FillNone)
             before = line.fill();

@@ -23,7 +23,7 @@ KCmpDiffNode compareColorScheme(const ThemeColorScheme &first, const ThemeColorS
     node.addIfDiffers(compareNames(first, second));
     for (int i = 0; i < int(std::size(kColors)); ++i) {
         const Color one = first.getColor(Color::SchemeColor(i)), other = second.getColor(Color::SchemeColor(i));
-        KCmpDiffNode slot(QLatin1String(kColors[i]));
+        KCmpDiffNode slot = KCmpDiffNode(QLatin1String(kColors[i]));
         slot.addIfDiffers(KCmpColor { one, other }.compare());
         node.addIfDiffers(slot);
     }

@@ -39,7 +39,7 @@ using zbase::tv_stdptr;
 namespace {
 
 /// The menu of the show itself, which has sliders.
-constexpr QLatin1String Lights("Lights");
+const QLatin1String Lights("Lights");
 constexpr int Margin = 40, HalfGap = 14, Row = 24, Tool = 40, Strip = 160, Turn = 32;
 
 QColor themeColor(const QWidget *widget, const char *key)
