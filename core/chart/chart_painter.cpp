@@ -10,7 +10,6 @@
 
 #include <QPainter>
 
-#include <algorithm>
 #include <cmath>
 
 using namespace drawing;
@@ -162,26 +161,6 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 
 }
 
-/// Of thousands of bars thinner than a pixel all that look alike are one form: nobody can tell them apart.
-static SceneItem withSlivers(const std::vector<SceneItem> &items, size_t *at, double pixel)
-{
-    const auto isSliver = [pixel](const SceneItem &item) {
-        const QRectF box = item.path.controlPointRect();
-        return item.of.part == Part::Series && std::min(box.width(), box.height()) < pixel && item.fill.type() == FillSolid;
-    };
-    SceneItem all = items[*at];
-    const auto joins = [&](const SceneItem &item) {
-        return item.of.series == all.of.series && item.fill == all.fill && item.line == all.line && item.style == all.style
-            && item.effects.isNull() && item.body.isNull() && isSliver(item);
-    };
-    if (joins(all)) {
-        all.path.setFillRule(Qt::WindingFill);
-        while (*at + 1 < items.size() && joins(items[*at + 1]))
-            all.path.addPath(items[++*at].path);
-    }
-    return all;
-}
-
 void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment, const PartRef &without)
 {
     const auto isWanted = [&](const PartRef &of) {
@@ -189,12 +168,9 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
         const bool hasPoint = of.part == Part::Series || of.part == Part::Marker || of.part == Part::Labels;
         return !environment.chartShare || environment.chartShare(isData ? of.series : -1, hasPoint ? of.point : -1);
     };
-    const QTransform &device = painter->deviceTransform();
-    const double pixel = 1 / std::max(1e-9, std::hypot(device.m11(), device.m12()));
-    for (size_t i = 0; i < scene.items.size(); ++i) {
-        if (!isWanted(scene.items[i].of))
+    for (const SceneItem &item : scene.items) {
+        if (!isWanted(item.of))
             continue;
-        const SceneItem item = environment.chartShare ? scene.items[i] : withSlivers(scene.items, &i, pixel);
         ItemModel model(item, theme);
         if (model.effects().hasVisibleEffect() || !item.body.isNull()) {
             SingleVisualRenderer(&model, environment).draw(painter);

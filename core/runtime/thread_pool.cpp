@@ -1,6 +1,7 @@
 #include "core/runtime/thread_pool.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QHash>
 #include <QPointer>
 #include <QRunnable>
@@ -69,10 +70,13 @@ void TermThreadPoolMgrs()
 {
     for (IThreadPoolMgr *manager : std::exchange(s_managers, {}))
         manager->terminate();
-    constexpr int Moment = 50; // milliseconds: those that answer at all have done so
+    // Folders that answer at all do so at once.
+    constexpr int Patience = 500;
+    QElapsedTimer time;
+    time.start();
     for (QThreadPool *threads : qAsConst(folderThreads())) {
+        threads->waitForDone(std::max(0, Patience - int(time.elapsed())));
         threads->clear();
-        threads->waitForDone(Moment);
     }
     zavlite::KThreadPool::globalInstance()->finish(3000);
 }

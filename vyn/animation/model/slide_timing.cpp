@@ -175,6 +175,17 @@ MarkupElement emptyTiming()
     return timing;
 }
 
+/// The highest one.
+int lastId(const MarkupElement &element)
+{
+    int last = 0;
+    element.visit([&](const MarkupElement &inner) {
+        if (inner.name == "p:cTn")
+            last = std::max(last, int(inner.number("id")));
+    });
+    return last;
+}
+
 void collectIds(const MarkupElement &element, std::set<int> *ids)
 {
     element.visit([&](const MarkupElement &inner) {
@@ -299,12 +310,13 @@ KEzuOperation::KEzuOperation(ISlideBase *slide, Read)
 
     // Effects are known by their ids, which some programs leave out or use twice.
     std::set<int> ids;
+    int next = 0;
     for (KEzuSequence &sequence : sequences) {
         for (KEzuEffect &effect : sequence.effects) {
-            if (effect.id() <= 0 || !ids.insert(effect.id()).second) {
-                effect.markup().child("p:cTn")->set("id", freeId());
-                ids.insert(effect.id());
-            }
+            if (effect.id() > 0 && ids.insert(effect.id()).second)
+                continue;
+            next = next ? next + 1 : freeId(); // which looks at the whole page
+            effect.markup().child("p:cTn")->set("id", next);
         }
     }
     numberNodes();
@@ -449,10 +461,14 @@ std::set<int> KEzuOperation::ids() const
 
 int KEzuOperation::freeId() const
 {
-    std::set<int> taken = ids();
-    if (m_former)
-        collectIds(*m_former, &taken);
-    return taken.empty() ? 1 : *taken.rbegin() + 1;
+    int last = m_former ? lastId(*m_former) : 0;
+    last = std::max(last, lastId(m_rest));
+    for (const KEzuSequence &sequence : sequences) {
+        last = std::max(last, lastId(sequence.markup));
+        for (const KEzuEffect &effect : sequence.effects)
+            last = std::max(last, lastId(effect.markup()));
+    }
+    return last + 1;
 }
 
 KEzuOperation::EffectPos KEzuOperation::placeOf(int id) const

@@ -80,7 +80,7 @@ TEST(Protection, whatAComponentRefusesNobodyDoes)
     EXPECT_EQ(S_OK, presentation->Undo(1));
 
     const QString path = program.file("deck.pptx");
-    const KVariant none;
+    const KVariant none {};
     presentation->protection().setFlags(~KPresDocProtection::MaySave);
     EXPECT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(path).get(), none, 11, oldapi::zavTriStateMixed));
     EXPECT_EQ(E_ACCESSDENIED, presentation->Save());
@@ -97,7 +97,7 @@ TEST(Protection, presentationsComeFromMedia)
 {
     TestProgram program;
     const QString path = program.file("deck.pptx");
-    const KVariant none;
+    const KVariant none {};
     ASSERT_EQ(S_OK, program.addPresentation()->SaveAs(zbase::tv_bstr(path).get(), none, 11, oldapi::zavTriStateMixed));
     tv_stdptr<IKCoreObject> object;
     program.application->get_AdvApiRoot(object.put());

@@ -1,6 +1,7 @@
 // A folder of somebody's may lie on a server that doesn't answer any more. Whoever asks the disk about it then waits for as
 // long, so the window's thread asks nothing that nobody wanted to know.
 #include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/runtime/file_dialog_parameters.h"
@@ -108,7 +109,7 @@ TEST_F(SilentFolder, isNotAskedWhenPeopleSaveElsewhere)
         };
         prepareTestAnswers({ QVariant::fromValue(look) });
         zbase::tv_stdptr<IROStringsMap> answer;
-        runFileDialog(box, &parameters, answer.put());
+        runFileDialog(box, &parameters, answer.put(), nullptr);
         prepareTestAnswers({});
     }
     QCoreApplication::processEvents();

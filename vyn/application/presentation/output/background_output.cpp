@@ -7,6 +7,7 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/view/printing/print_agent.h"
 
 namespace {
