@@ -2,10 +2,26 @@
 
 #include <QFileInfo>
 #include <QStorageInfo>
+#include <QTemporaryFile>
+
+#include <cerrno>
+
+#include <unistd.h>
 
 bool isDiskFull(const QString &path)
 {
     constexpr qint64 TooLittle = 1 << 20;
-    const QStorageInfo disk(QFileInfo(path).absolutePath());
-    return disk.isValid() && disk.bytesAvailable() < TooLittle;
+    const QString folder = QFileInfo(path).absolutePath();
+    const QStorageInfo disk(folder);
+    if (disk.isValid() && disk.bytesAvailable() < TooLittle)
+        return true;
+    // People may have used up their part of a disk that has room.
+    QTemporaryFile probe(folder + QStringLiteral("/.vyn-XXXXXX"));
+    const QByteArray block(1 << 16, 'x');
+    const bool isOpen = probe.open();
+    for (qint64 written = 0; isOpen && written < TooLittle; written += block.size()) {
+        if (::write(probe.handle(), block.constData(), size_t(block.size())) != block.size())
+            return errno == ENOSPC || errno == EDQUOT;
+    }
+    return false;
 }

@@ -4,6 +4,7 @@
 #include "core/base/real_path.h"
 #include "core/base/strings.h"
 
+#include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 #include <QMutex>
@@ -153,8 +154,13 @@ QString userInside(const QString &path)
 /// system's lock tells the truth.
 bool isHeldElsewhere(const QString &path)
 {
-    const QByteArray record = readOwnerFile(ownerFileOf(path));
-    return !record.isEmpty() && isNetworkPath(path) && record.mid(NameBytes) != QSysInfo::machineHostName().toUtf8();
+    constexpr int MostSilence = 30 * 60; ///< seconds; owners renew theirs every few minutes
+    const QString owner = ownerFileOf(path);
+    const QByteArray record = readOwnerFile(owner), machine = record.mid(NameBytes);
+    if (record.isEmpty() || machine == QSysInfo::machineHostName().toUtf8() || !isNetworkPath(path))
+        return false;
+    // Other programs name no machine and renew nothing.
+    return machine.isEmpty() || QFileInfo(owner).lastModified().secsTo(QDateTime::currentDateTime()) < MostSilence;
 }
 
 }
@@ -172,6 +178,33 @@ QString fileLockOwner(const QString &path)
         return userInside(realPath(path));
     const QByteArray name = record.mid(1, std::min<int>(uchar(record[0]), LongestName));
     return QString::fromLocal8Bit(name.constData());
+}
+
+QString fileLockMachine(const QString &path)
+{
+    const QString real = realPath(path);
+    return isHeldElsewhere(real) ? QString::fromUtf8(readOwnerFile(ownerFileOf(real)).mid(NameBytes)) : QString();
+}
+
+void takeOverFileLock(const QString &path)
+{
+    const QString owner = ownerFileOf(realPath(path));
+    if (!readOwnerFile(owner).isEmpty())
+        ::unlink(QFile::encodeName(owner).constData());
+}
+
+void renewFileLocks()
+{
+    std::vector<QByteArray> owners;
+    {
+        QMutexLocker guard(&locks().mutex);
+        for (const HeldLock *lock : locks().held) {
+            if (lock->owner)
+                owners.push_back(QFile::encodeName(lock->ownerFile));
+        }
+    }
+    for (const QByteArray &owner : owners)
+        ::utimensat(AT_FDCWD, owner.constData(), nullptr, AT_SYMLINK_NOFOLLOW);
 }
 
 FileLock _XFileLockWrite(const WCHAR *path)

@@ -1,5 +1,16 @@
 #pragma once
 #include <QByteArray>
+#include <QString>
+
+/// The other machine where a document is held; empty when that is unknown.
+QString fileLockMachine(const QString &path);
+/// For people who left a document open on a machine that they can't reach now.
+void takeOverFileLock(const QString &path);
+/// Tells other machines that ours are still held: they take half an hour of silence for a crash. Slow where a server
+/// doesn't answer, so not for the window's thread.
+void renewFileLocks();
+/// Tests have no other machine: what lies in this folder counts as if it were on one.
+void treatAsNetwork(const QString &folder);
 
 /// A lock belongs to a file's content on the disk, not to its name. While a document is replaced, this takes the lock
 /// that we hold on it over to the new content, so that nobody slips in between.

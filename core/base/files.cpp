@@ -75,12 +75,24 @@ HRESULT fileErrorToResult(int error)
     case ENOENT:
     case ENOTDIR: return STG_E_FILENOTFOUND;
     case ENOMEM: return E_OUTOFMEMORY;
+    case EINVAL:
+    case EILSEQ:
+    case ENAMETOOLONG: return STG_E_INVALIDNAME; // disks of other systems allow less
     default: return E_FAIL;
     }
 }
 
+static QString s_pretended;
+
+void treatAsNetwork(const QString &folder)
+{
+    s_pretended = folder;
+}
+
 bool isNetworkPath(const QString &path)
 {
+    if (!s_pretended.isEmpty() && path.startsWith(s_pretended))
+        return true;
     static const char *const kinds[] = { "nfs", "nfs4", "cifs", "smb3", "smbfs", "fuse.sshfs", "fuse.gvfsd-fuse", "davfs", "afs", "9p" };
     const QFileInfo file(path);
     const QByteArray type = QStorageInfo(file.exists() ? path : file.path()).fileSystemType();
@@ -91,7 +103,7 @@ bool isNetworkPath(const QString &path)
 
 static const QRegularExpression &timePattern()
 {
-    static const QRegularExpression pattern(QStringLiteral("^~\\d{8}-\\d{6}$"));
+    static const QRegularExpression pattern(QStringLiteral("^~\\d{8}-\\d{6,9}$")); // older ones have no milliseconds
     return pattern;
 }
 
@@ -103,7 +115,7 @@ HRESULT _zav_EncodeBackupFileName(
     QString suffix = toQString(extension);
     if (!suffix.isEmpty() && !suffix.startsWith(QLatin1Char('.')))
         suffix.prepend(QLatin1Char('.'));
-    const QString time = QDateTime::currentDateTime().toString(QStringLiteral("~yyyyMMdd-hhmmss"));
+    const QString time = QDateTime::currentDateTime().toString(QStringLiteral("~yyyyMMdd-hhmmsszzz"));
     QString source;
     if (file.isAbsolute())
         source = QString::fromLatin1(QUrl::toPercentEncoding(file.path(), {}, ".~"));

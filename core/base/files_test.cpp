@@ -1,10 +1,12 @@
 #include "core/base/files.h"
+#include "core/base/file_lock.h"
 #include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
 #include "core/base/strings.h"
 
 #include <gtest/gtest.h>
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
@@ -168,6 +170,33 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     setLockUserName({});
 }
 
+TEST(FileLock, ofAMachineThatDiedEndsByItself)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("deck.pptx"), owner = folder.filePath("~$deck.pptx");
+    const QByteArray record = QByteArray("\3Bob") + QByteArray(161, ' ') + "elsewhere";
+    fill(path, "deck");
+    treatAsNetwork(folder.path());
+    fill(owner, record);
+    EXPECT_FALSE(_XFileCanLockForRW(wstr(path)));
+    EXPECT_EQ("elsewhere", fileLockMachine(path));
+    QFile file(owner);
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(QDateTime::currentDateTime().addSecs(-3600), QFileDevice::FileModificationTime));
+    file.close();
+    EXPECT_TRUE(_XFileCanLockForRW(wstr(path)));
+    fill(owner, record);
+    takeOverFileLock(path);
+    const FileLock lock = _XFileLockWrite(wstr(path));
+    ASSERT_TRUE(lock != NoFileLock && lock != FileLockFailed);
+    // Who holds it says so now and then.
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(QDateTime::currentDateTime().addSecs(-3600), QFileDevice::FileModificationTime));
+    file.close();
+    renewFileLocks();
+    EXPECT_LT(QFileInfo(owner).lastModified().secsTo(QDateTime::currentDateTime()), 60);
+    _XFileUnlockWrite(lock);
+    treatAsNetwork({});
+}
+
 TEST(FileLock, oldPresentationsTellTheirUserThemselves)
 {
     QTemporaryDir folder;
@@ -216,7 +245,7 @@ TEST(BackupName, leadsBackToTheDocument)
         { "/home/ann/my.docs/Budget 100% (v1.2).pptx", "/home/ann/my.docs/Budget 100% (v1.2).pptx" },
         { "/Präsentation", "/Präsentation" },
         { "Presentation1", "Presentation1" },
-        { "/home/ann/" + longName, longName.left(116) }, // too long for a file name: the folder and the end go
+        { "/home/ann/" + longName, longName.left(114) }, // too long for a file name: the folder and the end go
     };
     for (const auto &c : cases) {
         WCHAR buffer[MaxPath];

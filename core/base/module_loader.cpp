@@ -6,6 +6,7 @@
 #include <QMutex>
 
 #include <dlfcn.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -53,6 +54,17 @@ QString folderOf(const QString &path)
     const QFileInfo file(QString(path).replace(QLatin1Char('\\'), QLatin1Char('/')));
     return file.isAbsolute() && file.dir().exists() && !file.dir().isRoot() ? file.path() : zbase::moduleFolder();
 }
+
+/// Which file our own code lies in now.
+std::pair<quint64, qint64> ownFile()
+{
+    Dl_info info {};
+    struct stat facts {};
+    if (!dladdr(reinterpret_cast<const void *>(&loadModule), &info) || !info.dli_fname || ::stat(info.dli_fname, &facts) != 0)
+        return {};
+    return { facts.st_ino, facts.st_mtime };
+}
+const std::pair<quint64, qint64> s_startedFrom = ownFile();
 
 /// Empty when no file of that name exists.
 QString fileOf(const QString &path)
@@ -134,8 +146,12 @@ HMODULE loadModule(const QString &path)
     }
     // Loading runs the module's own start, which may load others.
     lock.unlock();
-    void *handle = dlopen(QFile::encodeName(file).constData(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
-    const QString error = handle ? QString() : QString::fromLocal8Bit(dlerror());
+    // An update brings modules of another build, which may take our objects for something else.
+    const bool wasUpdated = folder == zbase::moduleFolder() && ownFile() != s_startedFrom;
+    void *handle = wasUpdated ? nullptr : dlopen(QFile::encodeName(file).constData(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
+    const QString error = wasUpdated ? QStringLiteral("The program was updated meanwhile. Save your work and start it again.")
+        : handle                     ? QString()
+                                     : QString::fromLocal8Bit(dlerror());
     lock.relock();
     if (!handle) {
         const QString message = QStringLiteral("\u201c%1\u201d can't be loaded: %2").arg(file, error);

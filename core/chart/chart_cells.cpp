@@ -180,6 +180,22 @@ Range cellsOf(const Node &series, const char *data)
     return {};
 }
 
+/// Whether data of other series, or other data of this one, lie in these cells. Categories are everybody's.
+static bool isUsedElsewhere(const Node &root, const Node &series, const char *data, const Range &range)
+{
+    const auto isCategory = [](const char *name) { return !strcmp(name, "c:cat") || !strcmp(name, "c:xVal"); };
+    for (const Node *each : allSeriesOf(root)) {
+        for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
+            const Range other = cellsOf(*each, name);
+            if ((each == &series && !strcmp(name, data)) || (isCategory(name) && isCategory(data)) || other.isEmpty() || other.sheet != range.sheet)
+                continue;
+            if (other.top <= range.bottom && other.bottom >= range.top && other.left <= range.right && other.right >= range.left)
+                return true;
+        }
+    }
+    return false;
+}
+
 bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells)
 {
     const Range old = cellsOf(series, data);
@@ -188,6 +204,8 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
     const bool across = old.columns() > 1;
     Range range = old;
     (across ? range.right : range.bottom) = (across ? old.left : old.top) + int(cells.size()) - 1;
+    if (isUsedElsewhere(root, series, data, old) || isUsedElsewhere(root, series, data, range))
+        return false;
     const auto at = [&](int place) { return across ? std::pair(old.top, old.left + place) : std::pair(old.top + place, old.left); };
     for (int i = old.count(); i < range.count(); ++i) {
         const auto [row, column] = at(i);

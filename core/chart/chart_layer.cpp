@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_text_frame.h"
+#include "core/chart/chart_theme.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/registration.h"
 #include "core/chart/user_shapes.h"
@@ -47,6 +48,20 @@ std::unique_ptr<opc::Package> packageOf(const RawParts &parts, QString *chartPar
     for (const opc::Relationship &way : c.relationships)
         *chartPart = way.target;
     return writer.finish() ? opc::Package::fromBytes(bytes) : nullptr;
+}
+
+/// Null when the chart brought none along.
+std::unique_ptr<drawing::ThemeBaseStyles> ownStyles(const RawParts &parts, const QString &chart)
+{
+    for (const RawParts::Part &part : parts.parts()) {
+        if (!part.name.endsWith(QLatin1String("/themeOverride")) || !part.owner.startsWith(chart + QLatin1Char('#')))
+            continue;
+        const QByteArray markup = part.bytes->read();
+        xml::Reader xml(markup);
+        dml::ReadContext c { xml };
+        return xml.readRoot() ? dml::readThemeSchemes(c) : nullptr;
+    }
+    return nullptr;
 }
 
 }
@@ -158,13 +173,31 @@ void KCTChartLayer::refresh() const
     m_tree.reset();
     m_scene.reset();
     m_bookId.clear();
+    m_theme.reset();
     xml::Reader xml(m_markup);
     if (m_markup.isEmpty() || !xml.readRoot())
         return;
+    std::optional<drawing::SchemeColorMapping> mapping;
     for (xml::Children child(xml); child.next();) {
         if (xml.name() == "externalData"_x)
             m_bookId = xml.relation("id"_x);
+        else if (xml.name() == "clrMapOvr"_x)
+            mapping = dml::readColorMapping(xml);
     }
+    std::unique_ptr<drawing::ThemeBaseStyles> styles = ownStyles(parts(), part->owner);
+    if (styles || mapping)
+        m_theme = std::make_unique<ChartTheme>(styles ? std::move(styles) : std::make_unique<drawing::ThemeBaseStyles>(), mapping);
+}
+
+drawing::IThemeAgent *KCTChartLayer::theme(drawing::IThemeAgent *page) const
+{
+    refresh();
+    if (!page && frame())
+        page = frame()->themeAgent();
+    if (!m_theme)
+        return page;
+    m_theme->setPage(page);
+    return m_theme.get();
 }
 
 const QByteArray &KCTChartLayer::markup() const
@@ -469,7 +502,7 @@ ChartPictures KCTChartLayer::pictures() const
 std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const
 {
     const std::shared_ptr<const Source> source = this->source();
-    drawing::IThemeAgent *theme = frame() ? frame()->themeAgent() : nullptr;
+    drawing::IThemeAgent *theme = this->theme();
     QStringList fonts;
     if (const drawing::ThemeFontScheme *scheme = theme ? theme->fontScheme() : nullptr)
         fonts << scheme->minorFont().latinFont().typeface << scheme->majorFont().latinFont().typeface;

@@ -18,6 +18,7 @@ class ShapeTree;
 
 namespace chart {
 
+class ChartTheme;
 class KCTTextFrame;
 class Node;
 
@@ -46,6 +47,9 @@ public:
     FormatTargetPtr formats(FormatsFor who) override;
 
     drawing::AbstractShape *frame() const;
+    /// What its colours and fonts mean: as on that page, unless the chart brought a theme of its own along.
+    /// page: null for the one it lies on. May be null.
+    drawing::IThemeAgent *theme(drawing::IThemeAgent *page = nullptr) const;
 
     /// In the window that the user works in. Part::None when the chart as a whole is meant.
     PartRef selectedElement() const;
@@ -144,6 +148,7 @@ private:
     mutable std::shared_ptr<const Source> m_source;
     mutable std::shared_ptr<const Node> m_tree;
     mutable std::shared_ptr<const Workbook> m_workbook;
+    mutable std::unique_ptr<ChartTheme> m_theme; ///< null for most
     mutable std::shared_ptr<const Scene> m_scene;
     mutable QSizeF m_sceneSize;
     mutable QStringList m_sceneFonts;

@@ -15,9 +15,9 @@
 
 namespace chart {
 
-static constexpr double Gap = 5;
-static constexpr double Margin = 0.02; ///< of the chart's sides
-static constexpr double TickGap = 3; ///< between a tick and its label
+static constexpr double Gap = 9;
+static constexpr double Margin = 0.026, MarginAbove = 0.02; ///< of the chart's sides
+static constexpr double TickGap = 7.5; ///< between a tick and its label
 
 namespace {
 
@@ -200,7 +200,7 @@ double Layout::lengthOf(const Axis *axis) const
         if (axis == alongAxis(group))
             return group.horizontal ? m_plot.height() : m_plot.width();
     }
-    return std::min(m_plot.width(), m_plot.height()) / 3; // the spokes of a radar are read less closely
+    return std::min(m_plot.width(), m_plot.height()) / 2; // the spokes of a radar
 }
 
 static double roundStep(double step)
@@ -217,9 +217,12 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
 {
     double low = Missing, high = Missing;
     bool isShare = false;
+    double around = 0.05; // room beside the outermost values
     for (const Group &group : m_source.groups) {
         if ((isAlong ? alongAxis(group) : valueAxis(group)) != axis)
             continue;
+        if (group.kind == Group::Bubbles) // they reach further out than their middles
+            around = 0.05 + LargestBubble * group.bubbleScale / 100;
         isShare |= group.percent;
         std::vector<double> up, down;
         for (const Series &series : group.series) {
@@ -267,9 +270,9 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         if (high <= 0)
             to = toZero ? 0 : high + range / 2;
         if (from != 0)
-            from -= range * 0.05;
+            from -= range * around;
         if (to != 0)
-            to += (to - from) * 0.05;
+            to += (to - from) * around;
         low = from, high = to > from ? to : from + 1;
     }
     if (fixedLow)
@@ -288,11 +291,11 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         double widest = isShare ? textWidth(QStringLiteral("100%"), look) : 0;
         for (const double mark : { last, last - step, std::floor(low / step) * step })
             widest = std::max(widest, isShare ? 0 : textWidth(QString::number(mark, 'g', 9), look));
-        return lengthOf(axis) * step / (high - low) >= 1.05 * widest;
+        return lengthOf(axis) * step / (high - low) >= 3 * widest; // numbers side by side need more air than a column of them
     };
-    constexpr double Most = 10, Fewest = 2;
-    double steps = Most;
-    while (steps > Fewest && !fits(roundStep((high - low) / steps)))
+    const double most = vertical || !axis ? 10 : 8, fewest = 2;
+    double steps = most;
+    while (steps > fewest && !fits(roundStep((high - low) / steps)))
         --steps;
     scale.step = axis && axis->major > 0 ? axis->major : m_valueStep > 0 && !isAlong ? m_valueStep : roundStep((high - low) / steps);
     // A step may have been made up to be far too small.
@@ -335,28 +338,42 @@ GroupSpace Layout::space(const Group &group) const
 void Layout::placeDates(GroupSpace &space) const
 {
     std::vector<double> days;
+    std::vector<bool> hasValue(size_t(space.categories));
     for (const Group &group : m_source.groups) {
         for (const Series &series : group.series) {
             for (int i = 0; days.size() < size_t(series.categories.size()); ++i) {
                 bool isNumber = false;
                 days.push_back(series.categories[i].toDouble(&isNumber));
-                if (!isNumber)
+                if (!isNumber && !series.categories[i].isEmpty())
                     return; // words stand side by side
+                if (!isNumber)
+                    days.back() = Missing;
             }
+            for (size_t i = 0; i < std::min(hasValue.size(), series.values.size()); ++i)
+                hasValue[i] = hasValue[i] || !std::isnan(series.values[i]);
         }
     }
-    std::vector<double> sorted = days;
-    std::sort(sorted.begin(), sorted.end());
-    sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
-    if (sorted.size() < 2 || days.size() < size_t(space.categories))
+    if (days.size() < hasValue.size())
         return;
-    double unit = sorted.back() - sorted.front();
+    std::vector<double> sorted;
+    for (size_t i = 0; i < days.size(); ++i) {
+        if (!std::isnan(days[i]))
+            sorted.push_back(days[i]);
+        else if (i < hasValue.size() && hasValue[i])
+            return;
+    }
+    std::sort(sorted.begin(), sorted.end());
+    const bool isSingle = sorted.size() == 1; // has all the room
+    sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
+    if (sorted.empty() || (sorted.size() == 1 && !isSingle))
+        return;
+    double unit = isSingle ? 1 : sorted.back() - sorted.front();
     for (size_t i = 1; i < sorted.size(); ++i)
         unit = std::min(unit, sorted[i] - sorted[i - 1]);
-    const double span = sorted.back() - sorted.front(), edge = space.betweenTicks ? unit / 2 : 0;
+    const double span = sorted.back() - sorted.front(), edge = space.betweenTicks || isSingle ? unit / 2 : 0;
     space.dateSlot = unit / (span + 2 * edge);
     for (const double day : days)
-        space.dates.push_back((day - sorted.front() + edge) / (span + 2 * edge));
+        space.dates.push_back(((std::isnan(day) ? 0 : day - sorted.front()) + edge) / (span + 2 * edge));
 }
 
 QPointF Layout::spoke(const GroupSpace &space, int category, double value) const
@@ -388,7 +405,7 @@ QString Layout::category(int index) const
 Layout::Layout(const Source &source, const QRectF &chart, const QStringList &themeFonts)
     : m_source(source)
     , m_chart(chart)
-    , m_free(chart.adjusted(chart.width() * Margin, chart.height() * Margin, -chart.width() * Margin, -chart.height() * Margin))
+    , m_free(chart.adjusted(chart.width() * Margin, chart.height() * MarginAbove, -chart.width() * Margin, -chart.height() * MarginAbove))
     , m_text(source.text)
 {
     m_text.themeFonts = themeFonts;
@@ -430,10 +447,10 @@ void Layout::placeTitle()
     const QString words = brokenInto(room, paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs), largest);
     const double width = std::min(room, textWidth(words, largest) + 4);
     const int lines = std::min(int(words.count(QLatin1Char('\n'))) + 1, 20);
-    constexpr double Padding = 8;
+    constexpr double Padding = 2;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
     if (!m_source.title.overlay)
-        m_free.setTop(m_title.bottom() + Padding + m_chart.height() * Margin);
+        m_free.setTop(m_title.bottom() + Padding + m_chart.height() * MarginAbove);
     if (isPlaced) // the rest of the chart stays where it is
         m_title.moveTopLeft(place);
 }
@@ -536,7 +553,7 @@ void Layout::placeEntries()
     if (!legend.present)
         return;
     const TextLook look = legend.text.over(m_text);
-    const double size = look.size / 100.0, loose = 1.17;
+    const double size = look.size / 100.0, loose = 1.345;
     double height = lineHeight(look) * loose, widest = 0;
     const bool isSurface = !m_source.groups.empty() && m_source.groups[0].spanned;
     for (LegendEntry &entry : isSurface ? stepEntries(m_source.groups[0]) : legendEntries(m_source)) {
@@ -548,7 +565,7 @@ void Layout::placeEntries()
         const bool isLine = entry.trendline >= 0 || group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled);
         const auto own = legend.texts.find(entry.number);
         entry.keyWidth = isLine ? size * 1.2 : size * 0.6;
-        entry.box.setSize({ entry.keyWidth + size * 0.35 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
+        entry.box.setSize({ entry.keyWidth + size * 0.3 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
         widest = std::max(widest, entry.box.width());
         m_legend.push_back(entry);
     }
@@ -622,8 +639,11 @@ void Layout::placePlot()
             m_source.width * m_chart.width(), m_source.height * m_chart.height() };
     m_plot = m_free;
     const Group::Kind kind = m_source.groups[0].kind;
-    if (kind == Group::Pie)
+    if (kind == Group::Pie) {
+        const double air = manual ? 0 : std::min(Gap, m_free.height() / 20);
+        m_plot = m_free.adjusted(air, air, -air, -air);
         return;
+    }
     if (kind == Group::Radar) {
         double width = 0;
         for (int i = 0; i < categoryCount(); ++i)
@@ -789,7 +809,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         for (const QString &word : name.split(QLatin1Char(' ')))
             longestWord = std::max(longestWord, textWidth(word, look));
     }
-    const double apart = std::min(height, slot) / 4; // names need a gap to be told apart
+    const double apart = std::min(height, slot) / 10; // names need a gap to be told apart
     int lines = 1, skip = std::max(1, place.axis->labelSkip), rotation = 0;
     if (place.vertical) {
         const double most = m_chart.width() * 0.3;
@@ -825,7 +845,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     for (int i = 0; i < count; i += skip) {
         const double middle = space.reversed(space.middle(i));
         // Days that follow each other closely have room for one date.
-        if (!space.dates.empty() && last >= 0 && std::abs(middle - last) < near)
+        if (!space.dates.empty() && (category(i).isEmpty() || (last >= 0 && std::abs(middle - last) < near)))
             continue;
         last = middle;
         AxisLabel label { {}, category(i), place.vertical ? 'r' : 'c', rotation, lines > 1 };
@@ -836,12 +856,13 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     labelGroups(place, space, depth);
 }
 
-/// Names of groups of categories, one row for each level, below the categories' own.
+/// Names of groups of categories, one row for each level, further out than the categories' own.
 void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *depth) const
 {
     const std::vector<QStringList> &levels = m_source.groups[0].series[0].outerLevels;
-    if (place.vertical || levels.empty() || !space.betweenTicks)
+    if (levels.empty() || !space.betweenTicks)
         return;
+    const double length = place.vertical ? m_plot.height() : m_plot.width();
     const double height = lineHeight(place.axis->text.over(m_text));
     for (const QStringList &level : levels) {
         int begin = -1;
@@ -850,8 +871,8 @@ void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *dept
                 continue;
             if (begin >= 0) {
                 const double middle = space.reversed(double(begin + i) / 2 / space.categories);
-                const double width = m_plot.width() * (i - begin) / space.categories;
-                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), 'c', 0 });
+                const double width = length * (i - begin) / space.categories;
+                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), 'c', place.vertical ? -5400000 : 0 });
             }
             place.separators.push_back({ space.reversed(double(i) / space.categories), *depth + height });
             begin = i;
@@ -926,9 +947,12 @@ QMarginsF Layout::placeAxes()
         for (AxisLabel &label : place.labels) {
             const double along = numbers ? place.ticks[number++] : label.box.x();
             const double width = label.box.width(), height = label.box.height();
-            if (place.vertical) {
-                const double y = m_plot.bottom() - along * m_plot.height() - height / 2;
-                label.box = { farLabels ? edge + gap : edge - gap - depth, y, depth, height };
+            if (place.vertical && label.rotation) { // names a group
+                const double out = gap + label.box.y() + height / 2;
+                label.box.moveCenter({ farLabels ? edge + out : edge - out, m_plot.bottom() - along * m_plot.height() });
+            } else if (place.vertical) {
+                const double y = m_plot.bottom() - along * m_plot.height() - height / 2, taken = numbers ? depth : width;
+                label.box = { farLabels ? edge + gap : edge - gap - taken, y, taken, height };
                 label.align = farLabels ? 'l' : 'r';
             } else {
                 const double x = m_plot.left() + along * m_plot.width();

@@ -2,6 +2,7 @@
 
 #include "core/drawing/fetcher.h"
 #include "core/drawing/fill_painter.h"
+#include "core/drawing/light.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
 #include "core/text/fonts.h"
@@ -99,8 +100,7 @@ int alignmentOf(char side)
 double contrast(const QColor &a, const QColor &b)
 {
     const auto light = [](const QColor &color) {
-        const auto linear = [](double part) { return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4); };
-        return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF()) + 0.05;
+        return 0.2126 * toLinear(color.redF()) + 0.7152 * toLinear(color.greenF()) + 0.0722 * toLinear(color.blueF()) + 0.05;
     };
     const double first = light(a), second = light(b);
     return std::max(first, second) / std::min(first, second);

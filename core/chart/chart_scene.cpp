@@ -541,7 +541,7 @@ void SceneBuilder::axis(const AxisPlace &place)
             line.addPath(across(share, place.at + from, place.at + to));
     }
     for (const QPointF &separator : place.separators)
-        line.addPath(across(separator.x(), place.at, place.at + separator.y()));
+        line.addPath(across(separator.x(), place.at, place.at + (place.vertical && !place.far ? -separator.y() : separator.y())));
     add(line, kNoFill + completeLine(axis.look.line, kGrey, 9525) + axis.look.effects);
     const TextLook look = axis.text.over(m_layout.text());
     for (const AxisLabel &label : place.labels)

@@ -345,6 +345,38 @@ TEST(ChartScene, datesLieAsFarApartAsTheirDays)
     EXPECT_NEAR(334 * day, space.middle(3) - space.middle(0), 1e-9);
 }
 
+TEST(ChartScene, aSingleDateHasAllTheRoom)
+{
+    QByteArray markup = chartOf("<c:barChart><c:barDir val=\"col\"/><c:ser><c:idx val=\"0\"/>" + points("cat", "numCache", { "", "41791", "", "" })
+        + points("val", "numCache", { "", "0.6", "", "" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>");
+    markup.replace("c:catAx", "c:dateAx");
+    const Source source = read(markup);
+    const GroupSpace space = Layout(source, { 0, 0, 400, 300 }).space(source.groups.at(0));
+    EXPECT_DOUBLE_EQ(1, space.slot());
+    EXPECT_DOUBLE_EQ(0.5, space.middle(1));
+}
+
+TEST(ChartScene, groupsOfCategoriesAreNamedBesideBars)
+{
+    QByteArray markup = chartOf(barsOf({ "1", "2", "3" }));
+    markup.replace("\"col\"", "\"bar\"");
+    Source source = read(markup);
+    source.groups.at(0).series.at(0).outerLevels = { { "Up", "", "Down" } };
+    const Layout layout(source, { 0, 0, 400, 300 });
+    QRectF names, outer;
+    for (const AxisPlace &axis : layout.axes()) {
+        for (const AxisLabel &label : axis.labels) {
+            if (axis.vertical && label.words == QLatin1String("North"))
+                names = label.box;
+            else if (label.words == QLatin1String("Up"))
+                outer = label.box;
+        }
+    }
+    ASSERT_FALSE(outer.isNull());
+    EXPECT_LE(outer.center().x() + outer.height() / 2, names.left() + 1) << "turned, so that its height counts";
+    EXPECT_NEAR(layout.plot().height() * 2 / 3, outer.width(), 1);
+}
+
 TEST(ChartScene, labelsTurnAndShowTheSignOfTheirSeriesInItsOrder)
 {
     const auto sceneOf = [](const QByteArray &labels, const char *order) {

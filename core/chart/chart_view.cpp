@@ -56,7 +56,7 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
         child->setVisibleSelf(isDrawing ? !share || share(-1, -1) : child == edited);
     }
     const PartRef without = edited ? static_cast<KCTTextFrame *>(edited->textframe())->of() : PartRef();
-    paintScene(painter, *scene, theme ? theme : frame->themeAgent(), event->getDrawEnvParam(), without);
+    paintScene(painter, *scene, chart()->theme(theme), event->getDrawEnvParam(), without);
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
     if (!control || control->selectedElement().part == Part::None)
         return;

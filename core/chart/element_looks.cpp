@@ -221,7 +221,7 @@ static EffectList inColor(EffectList effects, const Color &own)
 
 void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, const Outline *ownLine, const EffectList *ownEffects)
 {
-    IThemeAgent *theme = frame() ? frame()->themeAgent() : nullptr;
+    IThemeAgent *theme = this->theme();
     if (!theme)
         return;
     if (style.fillIndex())

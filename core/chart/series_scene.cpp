@@ -47,7 +47,8 @@ QByteArray automaticMarker(int series)
 
 void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> &points)
 {
-    constexpr int UsualSize = 7;
+    static constexpr int usual[] = { 7, 11, 11, 13, 11, 11 }; // points, for eight styles each
+    const int usualSize = usual[std::clamp((m_source.style - 1) / 8, 0, 5)];
     const QByteArray color = colorOf(series.index, m_seriesCount);
     const auto draw = [&](const QPainterPath &path, bool open, const Look &look) {
         if (open)
@@ -65,7 +66,7 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
             form = automaticMarker(series.index);
         if (form == "none")
             continue;
-        double radius = (own.size ? own.size : series.marker.size ? series.marker.size : UsualSize) / 2.0;
+        double radius = (own.size ? own.size : series.marker.size ? series.marker.size : usualSize) / 2.0;
         if (point.index < 0) // in the legend they are no taller than the names
             radius = std::min(radius, m_source.legend.text.over(m_layout.text()).size / 100.0 * 0.35);
         bool open = false;
@@ -662,7 +663,7 @@ void SceneBuilder::scatter(const Group &group)
                 continue;
             if (group.kind == Group::Bubbles && largest > 0 && i < series.sizes.size() && series.sizes[i] > 0) {
                 const double share = series.sizes[i] / largest;
-                const double radius = std::min(plot.width(), plot.height()) / 8 * group.bubbleScale / 100
+                const double radius = std::min(plot.width(), plot.height()) * LargestBubble * group.bubbleScale / 100
                     * (group.sizeIsWidth ? share : std::sqrt(share));
                 QPainterPath bubble;
                 bubble.addEllipse(points.back(), radius, radius);

@@ -287,14 +287,14 @@ static void followFrame(const KCTChartLayer *chart)
     }
 }
 
-void followChartFrames(drawing::GroupShape *page)
+void followFrame(AbstractShape *shape)
 {
-    for (int i = 0; i < page->childCount(); ++i) {
-        AbstractShape *shape = page->childAt(i);
-        if (shape->isGroupShape())
-            followChartFrames(static_cast<drawing::GroupShape *>(shape));
-        else if (const KCTChartLayer *chart = shape->hasChart() ? chartOf(shape) : nullptr)
-            followFrame(chart);
+    if (shape->isGroupShape()) {
+        const auto *group = static_cast<const drawing::GroupShape *>(shape);
+        for (int i = 0; i < group->childCount(); ++i)
+            followFrame(group->childAt(i));
+    } else if (const KCTChartLayer *chart = shape->hasChart() ? chartOf(shape) : nullptr) {
+        followFrame(chart);
     }
 }
 

@@ -11,7 +11,7 @@ void readUserShapes(dml::ReadContext &c, KCTChartLayer *chart);
 /// All parts of the chart for a file, with the shapes as they are now. Untouched ones come back byte for byte.
 zav::RawParts partsWithUserShapes(const dml::WriteContext &c, const KCTChartLayer *chart);
 
-/// Adapts what lies on charts whose frames have another size now. Within the step that resized them.
-void followChartFrames(drawing::GroupShape *page);
+/// Adapts what lies on the chart, or on those in the group, if its frame has another size now. Within the step that resized it.
+void followFrame(drawing::AbstractShape *shape);
 
 }

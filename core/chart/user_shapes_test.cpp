@@ -82,7 +82,7 @@ TEST_F(ChartUserShapes, followTheSizeOfTheChart)
 {
     read();
     frame->setExtents({ 8000000, 1000000 });
-    followChartFrames(document.tree);
+    followFrame(document.tree);
     EXPECT_EQ(QRectF(4000000, 250000, 2000000, 500000), placeOf(0));
     EXPECT_EQ(QRectF(4000000, 500000, 100000, 50000), placeOf(1)) << "it has a size of its own";
 }

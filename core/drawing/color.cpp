@@ -1,5 +1,7 @@
 #include "core/drawing/color.h"
 
+#include "core/drawing/light.h"
+
 #include <algorithm>
 #include <cmath>
 #include <iterator>
@@ -13,16 +15,6 @@ constexpr int MaxSchemeSteps = 3; // placeholder colour, scheme colour, what the
 double clamped(double v)
 {
     return v > 0 ? std::min(v, 1.0) : 0; // also for NaN
-}
-
-double toLinear(double v)
-{
-    return v <= 0.04045 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4);
-}
-
-double toGamma(double v)
-{
-    return v <= 0.0031308 ? v * 12.92 : 1.055 * std::pow(v, 1 / 2.4) - 0.055;
 }
 
 /// Hue in turns from 0 up to 1.

@@ -79,7 +79,7 @@ void eachAlpha(QImage &alpha, F f)
 /// Sizes of pixels go in steps, so that a small change of zoom finds the old picture.
 double maskPixel(const QPainter *painter, double blur, const QRectF &area)
 {
-    const double device = 1 / qMax(1e-6, deviceScale(painter));
+    const double device = 1 / qMax(1e-6, pictureScale(painter));
     double pixel = std::exp2(std::floor(std::log2(device) * 2) / 2);
     pixel = qMax(pixel, blur / 8);
     pixel = qMax(pixel, qMax(area.width(), area.height()) / LongestMask);
@@ -170,7 +170,7 @@ EffectPainter::Mask EffectPainter::mask(
         p.translate(by - result.place.topLeft());
         (m_source.silhouette ? m_source.silhouette : m_source.look)(&p);
         p.end();
-        return std::move(image).convertToFormat(QImage::Format_Alpha8);
+        return alphaOf(image);
     };
     QImage alpha = draw(offset);
     if (alpha.isNull())
@@ -317,14 +317,18 @@ void EffectPainter::paintLook(QPainter *painter) const
     if (image.isNull())
         return;
     image.paint([&](QPainter *p) {
-        m_source.look(p);
-        if (!soft || soft->radius <= 0)
+        const bool isSoft = soft && soft->radius > 0;
+        (isSoft && m_source.body ? m_source.body : m_source.look)(p);
+        if (!isSoft)
             return;
         const Mask edge = mask(painter, MaskKind::Soft, twips(soft->radius), Qt::black);
         p->setCompositionMode(QPainter::CompositionMode_DestinationIn);
         p->setRenderHint(QPainter::SmoothPixmapTransform);
         if (!edge.image.isNull())
             p->drawImage(edge.place, edge.image);
+        p->setCompositionMode(QPainter::CompositionMode_SourceOver);
+        if (m_source.text)
+            m_source.text(p);
     });
     if (spread > 0)
         blur(image.image(), spread * deviceScale(painter) / image.pixel());

@@ -22,6 +22,8 @@ struct EffectSource {
 
     /// Paints everything as it looks.
     std::function<void(QPainter *)> look;
+    /// The same in two parts, where text is painted that soft edges leave alone. Else empty.
+    std::function<void(QPainter *)> body, text;
     /// Paints where it is opaque, in any opaque colour. Empty: the look is used.
     std::function<void(QPainter *)> silhouette;
     /// Names what the silhouette shows, so that what is made from it can be found again. Empty: made each time.

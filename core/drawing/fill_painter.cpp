@@ -4,9 +4,11 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/light.h"
 #include "core/drawing/look_image.h"
 #include "core/drawing/svg.h"
 #include "core/paint/hatch.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
@@ -53,6 +55,26 @@ FillArea upright(const FillArea &area)
     return result;
 }
 
+/// Painters mix the numbers of screens, which gives dark and grey middles. Stops between the stops lead them along the mix
+/// of light.
+void appendMixes(QGradientStops &stops, const QGradientStop &to)
+{
+    constexpr int Parts = 16, SameToTheEye = 24;
+    const QGradientStop from = stops.last();
+    const QColor &a = from.second, &b = to.second;
+    const int apart = std::max({ std::abs(a.red() - b.red()), std::abs(a.green() - b.green()), std::abs(a.blue() - b.blue()) });
+    if (apart < SameToTheEye || to.first - from.first < 0.01)
+        return;
+    const double first[] = { toLinear(a.redF()), toLinear(a.greenF()), toLinear(a.blueF()) };
+    const double last[] = { toLinear(b.redF()), toLinear(b.greenF()), toLinear(b.blueF()) };
+    for (int i = 1; i < Parts; ++i) {
+        const double part = double(i) / Parts;
+        const auto mix = [part](double one, double other) { return one + (other - one) * part; };
+        const auto channel = [&](int at) { return std::min(1.0, toGamma(mix(first[at], last[at]))); };
+        stops.append({ mix(from.first, to.first), QColor::fromRgbF(channel(0), channel(1), channel(2), mix(a.alphaF(), b.alphaF())) });
+    }
+}
+
 /// Painters forget all but one of several stops at the same place. Hard edges need both of their colours.
 void setStops(QGradient &gradient, const GradientFillFetcher &fill, int mode, double from = 0)
 {
@@ -65,7 +87,10 @@ void setStops(QGradient &gradient, const GradientFillFetcher &fill, int mode, do
             stops.removeLast(); // three colours at one place: the middle one has no room
         if (edge && pos + Edge > 1)
             stops.last().first = 1 - Edge;
-        stops.append({ edge ? qMin(1.0, pos + Edge) : pos, shaded(stop.color, mode) });
+        const QGradientStop next { edge ? qMin(1.0, pos + Edge) : pos, shaded(stop.color, mode) };
+        if (!stops.isEmpty())
+            appendMixes(stops, next);
+        stops.append(next);
     }
     gradient.setStops(stops);
     // The colour of a clear stop counts, as it does in documents that are exported.
@@ -334,17 +359,39 @@ bool drawAsLines(QPainter *painter, const QPainterPath &path, const FillFetcher 
     return hr == S_OK;
 }
 
+/// The file of the picture, when these are all of its pixels as they are.
+QByteArray unchangedFile(const FillFetcher &fill, const FillArea &area, const QSize &size)
+{
+    const Blip blip = fill.getFill().blip();
+    const BlipAtomPtr atom = area.frame || blip.blipSvg().isValid() || !blip.effects().isEmpty() ? BlipAtomPtr() : blip.blipAtom();
+    const zpt::VariantImage image = atom ? atom->image() : zpt::VariantImage();
+    return image.isRaster() && QSize(image.orgWidth(), image.orgHeight()) == size ? image.rawData() : QByteArray();
+}
+
+/// The toolkit's documents repeat a tile from where the painter stands, whatever place the brush has.
+void fillWithTiles(QPainter *painter, const QPainterPath &path, QBrush brush)
+{
+    constexpr int SmallTile = 256 * 256;
+    const QTransform place = brush.transform();
+    brush.setTransform({});
+    painter->save();
+    // Packed as photos, tiles would show their edges.
+    const QSize size = brush.textureImage().size();
+    painter->setRenderHint(QPainter::LosslessImageRendering, size.width() * size.height() <= SmallTile);
+    painter->setTransform(place, true);
+    painter->fillPath(place.inverted().map(path), brush);
+    painter->restore();
+}
+
 void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
-    constexpr double FinestDpi = 300;
     const QRectF place = stretchedTo(fill, area);
     if (place.isEmpty() || drawAsLines(painter, path, fill, area))
         return;
-    const double dpi = painter->device() ? painter->device()->logicalDpiX() : 0;
-    const double scale = deviceScale(painter) * (dpi > FinestDpi ? FinestDpi / dpi : 1);
-    const QImage image = fillImage(fill, area.frame, devicePixels(place, scale));
+    const QImage image = fillImage(fill, area.frame, devicePixels(place, pictureScale(painter)));
     if (image.isNull())
         return;
+    const zpt::OriginalPicture original(painter, [&] { return unchangedFile(fill, area, image.size()); });
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     const QRectF box = path.boundingRect();
     if (area.transform.isIdentity() && isPlainRect(path, box)) {
@@ -438,15 +485,20 @@ void fillPath(
     } else {
         const QBrush brush = fillBrush(painter, fill, area, pathFillMode);
         const bool textured = brush.style() == Qt::TexturePattern;
-        if (textured && !canPaintTextures(painter)) {
+        if (textured && zpt::isPdfPage(painter)) {
+            const QSize tile = brush.textureImage().size();
+            const zpt::OriginalPicture original(painter, [&] { return fill.type() == FillPicture ? unchangedFile(fill, area, tile) : QByteArray(); });
+            fillWithTiles(painter, path, brush);
+        } else if (textured && !canPaintTextures(painter)) {
             LookImage image(painter, path.boundingRect());
             image.paint([&](QPainter *p) { fillPath(p, path, fill, area, pathFillMode); });
             image.draw(painter);
             return;
+        } else {
+            if (textured)
+                painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
+            painter->fillPath(path, brush);
         }
-        if (textured)
-            painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
-        painter->fillPath(path, brush);
     }
     // Colours were shaded already, pictures are now.
     const double amount = fill.type() == FillPicture ? shadeAmount(pathFillMode) : 0;

@@ -274,6 +274,18 @@ QImage withoutTheme(const QImage &image, const Effects &effects)
 
 }
 
+QImage alphaOf(const QImage &image)
+{
+    QImage alpha(image.size(), QImage::Format_Alpha8);
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *from = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        uchar *to = alpha.scanLine(y);
+        for (int x = 0, width = image.width(); x < width; ++x)
+            to[x] = uchar(from[x] >> 24);
+    }
+    return alpha;
+}
+
 void blur(QImage &image, double radius)
 {
     // Three boxes come close to a bell curve. Wider ones than the picture only take time.

@@ -8,6 +8,9 @@ namespace drawing {
 
 class Effects;
 
+/// How opaque the pixels of a picture with premultiplied colours are.
+QImage alphaOf(const QImage &image);
+
 /// Softens a picture of 8-bit alpha or of premultiplied colours. An edge spreads over radius pixels to each side.
 void blur(QImage &image, double radius);
 

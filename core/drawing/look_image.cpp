@@ -13,6 +13,18 @@ constexpr double FinestDpi = 300;
 
 }
 
+/// The part of the device's pixels that pictures need.
+static double finenessFor(const QPaintDevice *device)
+{
+    const double dpi = device ? device->logicalDpiX() : 0;
+    return dpi > FinestDpi ? FinestDpi / dpi : 1;
+}
+
+double pictureScale(const QPainter *painter)
+{
+    return std::sqrt(std::fabs(painter->combinedTransform().determinant())) * finenessFor(painter->device());
+}
+
 bool canPaintTextures(const QPainter *painter)
 {
     const QPaintEngine *engine = painter->paintEngine();
@@ -37,9 +49,7 @@ LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &p
         return;
     const QRect pixels = area.toAlignedRect();
     const double count = double(pixels.width()) * pixels.height();
-    const double dpi = device ? device->logicalDpiX() : 0;
-    m_scale = dpi > FinestDpi ? FinestDpi / dpi : 1;
-    m_scale = qMin(m_scale, std::sqrt(MostPixels / count));
+    m_scale = qMin(finenessFor(device), std::sqrt(MostPixels / count));
     m_corner = pixels.topLeft();
     m_image = QImage(int(std::ceil(pixels.width() * m_scale)), int(std::ceil(pixels.height() * m_scale)),
         QImage::Format_ARGB32_Premultiplied);

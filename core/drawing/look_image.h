@@ -34,6 +34,10 @@ private:
     QPainter::RenderHints m_hints;
 };
 
+/// How many pixels a picture for this painter should have for each of its units: as many as the device shows, but not those
+/// of printers, which are finer than anyone sees.
+double pictureScale(const QPainter *painter);
+
 /// Printers and files take pictures, but lose the places of pictures that serve as brushes.
 bool canPaintTextures(const QPainter *painter);
 

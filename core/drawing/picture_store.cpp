@@ -9,7 +9,6 @@
 #include <QDir>
 #include <QFile>
 #include <QImageReader>
-#include <QImageWriter>
 #include <QUrl>
 #include <QtEndian>
 
@@ -162,7 +161,13 @@ static QSize sizeInHeader(const QByteArray &format, const QByteArray &bytes)
                            : QSize();
 }
 
-/// Photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
+/// Cameras store photos as they were held and write beside them how to turn them, which nobody who shows a presentation asks.
+static bool isTurned(const QImageReader &reader)
+{
+    return reader.transformation() != QImageIOHandler::TransformationNone;
+}
+
+/// Upright photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
 static QImage convertible(const QByteArray &bytes, bool *isPhoto)
 {
     constexpr qint64 MostPixels = 128 << 20;
@@ -172,8 +177,8 @@ static QImage convertible(const QByteArray &bytes, bool *isPhoto)
     reader.setAutoTransform(true);
     const QByteArray format = reader.format();
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format, bytes);
-    *isPhoto = zpt::photoFormats().contains(format);
-    const bool isAllowed = *isPhoto || zpt::plainFormats().contains(format);
+    *isPhoto = zpt::photoFormats().contains(format) || format == "jpeg";
+    const bool isAllowed = *isPhoto || zpt::plainFormats().contains(format) || isTurned(reader);
     return isAllowed && !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
 }
 
@@ -187,11 +192,16 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
     const QByteArray bytes = unpacked(file.readAll());
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
-    if (image.isNull()) {
+    QBuffer source;
+    source.setData(bytes);
+    if (image.isNull() || (image.isRaster() && isTurned(QImageReader(&source)))) {
         constexpr int Good = 92;
         bool isPhoto = false;
         const QImage other = convertible(bytes, &isPhoto);
-        return other.isNull() ? E_FAIL : createFromImage(isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng, other, out, Good);
+        if (!other.isNull())
+            return createFromImage(isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng, other, out, Good);
+        if (image.isNull())
+            return E_FAIL;
     }
     const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
     if (format && format->can(zpt::PictureFormat::InFiles))
@@ -209,14 +219,15 @@ QByteArray packedPicture(BlipType type, const QImage &image, int quality)
         return {};
     constexpr double MeterPerInch = 0.0254;
     const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
+    const int x = qRound(known.originalDpiX() / MeterPerInch), y = qRound(known.originalDpiY() / MeterPerInch);
     QImage stored = image;
-    stored.setDotsPerMeterX(qRound(known.originalDpiX() / MeterPerInch));
-    stored.setDotsPerMeterY(qRound(known.originalDpiY() / MeterPerInch));
+    if (stored.dotsPerMeterX() != x || stored.dotsPerMeterY() != y) { // copies the pixels
+        stored.setDotsPerMeterX(x);
+        stored.setDotsPerMeterY(y);
+    }
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    QImageWriter writer(&buffer, format->name);
-    writer.setQuality(quality);
-    return writer.write(stored) ? buffer.data() : QByteArray();
+    return zpt::writePixels(stored, &buffer, format->name, quality) ? buffer.data() : QByteArray();
 }
 
 HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality)

@@ -161,3 +161,25 @@ TEST(PictureStore, convertsPicturesThatOtherProgramsWouldNotKnow)
         EXPECT_LE(differs, 12) << c.name << ' ' << qPrintable(found.name(QColor::HexArgb));
     }
 }
+
+TEST(PictureStore, photosThatWereHeldUprightStandUpright)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    const QTemporaryDir folder;
+    QImage image(32, 16, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    const QString path = folder.filePath("photo.jpg");
+    ASSERT_TRUE(image.save(path));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    QByteArray bytes = file.readAll();
+    // As a phone marks it: to be turned by a quarter.
+    bytes.insert(2, QByteArray::fromHex("ffe10022" "457869660000" "49492a0008000000" "0100" "1201" "0300" "01000000" "06000000" "00000000"));
+    file.seek(0);
+    file.write(bytes);
+    file.close();
+    tv_stdptr<IKBlipAtom> picture;
+    ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, path, picture.put(), 0));
+    EXPECT_EQ(16, picture->image().orgWidth());
+    EXPECT_EQ(BlipJpeg, picture->type());
+}

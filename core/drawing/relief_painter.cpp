@@ -5,6 +5,9 @@
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/look_image.h"
+#include "core/paint/page_device.h"
+#include "core/paint/painter_ext.h"
 
 #include <QLineF>
 #include <QPainter>
@@ -35,7 +38,7 @@ QPointF lightOf(const Scene3D &scene)
 }
 
 QImage bevelImage(const QPainterPath &area, const QRectF &place, const QSize &size, double width, double strength,
-    const QPointF &light)
+    const QPointF &light, bool isClipped)
 {
     QImage shape(size, QImage::Format_ARGB32_Premultiplied);
     shape.fill(0);
@@ -45,7 +48,7 @@ QImage bevelImage(const QPainterPath &area, const QRectF &place, const QSize &si
     p.translate(-place.topLeft());
     p.fillPath(area, Qt::black);
     p.end();
-    const QImage inside = std::move(shape).convertToFormat(QImage::Format_Alpha8);
+    const QImage inside = alphaOf(shape);
     // The blurred shape is a hill whose slope fades inwards, as that of a round edge does.
     const double pixels = width * size.width() / place.width();
     QImage hill = inside;
@@ -63,13 +66,14 @@ QImage bevelImage(const QPainterPath &area, const QRectF &place, const QSize &si
         const uchar *limit = inside.constScanLine(y);
         auto *out = reinterpret_cast<QRgb *>(result.scanLine(y));
         for (int x = 0; x <= right; ++x) {
-            if (!limit[x])
+            const int most = isClipped ? 255 : limit[x];
+            if (!most)
                 continue;
             const double dx = (here[qMin(right, x + reach)] - here[qMax(0, x - reach)]) / (2.0 * reach);
             const double dy = (below[x] - above[x]) / (2.0 * reach);
             // The hill rises away from its edge: an edge that faces the light is bright.
             const double lit = qBound(-1.0, -(dx * light.x() + dy * light.y()) / steepest, 1.0) * strength;
-            const int alpha = int(std::fabs(lit) * limit[x]);
+            const int alpha = int(std::fabs(lit) * most);
             out[x] = lit > 0 ? qRgba(alpha, alpha, alpha, alpha) : qRgba(0, 0, 0, alpha);
         }
     }
@@ -93,22 +97,30 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
             area.addPath(item.path);
     }
     const QRectF place = area.boundingRect().adjusted(-30, -30, 30, 30);
-    const double scale = std::exp2(std::ceil(std::log2(qMax(1e-4, deviceScale(painter)) * 2) / 2));
-    constexpr double Most = 2048;
-    const QSize size(int(qBound(2.0, place.width() * scale, Most)), int(qBound(2.0, place.height() * scale, Most)));
+    // In steps, so that a small change of zoom finds the old picture.
+    constexpr double MostPixels = 4e6, PixelsOfBevel = 8;
+    // Documents cut it sharply themselves, so it needs no more pixels than its soft slope.
+    const bool isClipped = zpt::isPdfPage(painter);
+    const double finest = isClipped ? std::min(pictureScale(painter), PixelsOfBevel / width) : pictureScale(painter);
+    const double scale = std::min(std::exp2(std::ceil(std::log2(qMax(1e-4, finest)) * 2) / 2),
+        std::sqrt(MostPixels / std::max(1.0, place.width() * place.height())));
+    const QSize size = (place.size() * scale).toSize().expandedTo({ 2, 2 });
     if (area.isEmpty() || width * size.width() / place.width() < 1)
         return; // too small to be seen
 
     const double strength = qBound(0.1, 0.6 * height / width, 0.6);
     const QPointF light = lightOf(scene);
     CacheKey key('b');
-    key << area << size.width() << size.height() << width << strength << light.x() << light.y();
+    key << area << size.width() << size.height() << width << strength << light.x() << light.y() << isClipped;
     QImage image = VisualImageCacheManager::find(key.bytes());
     if (image.isNull()) {
-        image = bevelImage(area, place, size, width, strength, light);
+        image = bevelImage(area, place, size, width, strength, light, isClipped);
         VisualImageCacheManager::insert(key.bytes(), image);
     }
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    const zpt::GraphicsStorer state(painter);
+    if (isClipped)
+        painter->setClipPath(area, Qt::IntersectClip);
     painter->drawImage(place, image);
 }
 

@@ -441,6 +441,10 @@ const EffectSource &SingleVisualRenderer::effectSource()
     source.flipH = m_model->horizontalFlip();
     source.flipV = m_model->verticalFlip();
     source.look = [this](QPainter *painter) { renderLayers(painter, RenderFill, RenderEverything); };
+    if (m_model->contentService(environment())) {
+        source.body = [this](QPainter *painter) { renderLayers(painter, RenderFill, RenderOutline); };
+        source.text = [this](QPainter *painter) { renderLayers(painter, RenderText, RenderEverything); };
+    }
 
     const PathItemList items = m_model->getPaths();
     const FillFetcher fill = m_model->fill();
@@ -503,8 +507,16 @@ void SingleVisualRenderer::draw(QPainter *painter, int stage)
         return;
     }
     renderLayers(painter, RenderOuterShadow, qMin<int>(stage, RenderReflection));
-    if (stage >= RenderFill)
-        EffectPainter(effectSource(), effects()).paintLook(painter);
+    if (stage < RenderFill)
+        return;
+    // Soft edges are those of the body. Words stay as they are, and words in documents.
+    EffectSource source = effectSource();
+    const bool keepsText = effects().effects().hasSoftEdges();
+    if (keepsText)
+        source.look = [this](QPainter *p) { renderLayers(p, RenderFill, RenderText - 1); };
+    EffectPainter(source, effects()).paintLook(painter);
+    if (keepsText)
+        renderLayers(painter, RenderText, stage);
 }
 
 void SingleVisualRenderer::drawBody(QPainter *painter)

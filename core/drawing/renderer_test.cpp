@@ -186,9 +186,19 @@ TEST(Renderer, gradientsRunTheRightWay)
         model.body.setRotateWithShape(c.withShape);
         model.turn = c.turn;
         const QImage image = painted(model);
-        EXPECT_LT(qRed(image.pixel(c.dark)), 20) << c.type << ' ' << c.angle;
+        EXPECT_LT(qRed(image.pixel(c.dark)), 60) << c.type << ' ' << c.angle;
         EXPECT_GT(qRed(image.pixel(c.light)), 225) << c.type << ' ' << c.angle;
     }
+}
+
+TEST(Renderer, gradientsMixLight)
+{
+    Model model;
+    model.body = Fill(FillGradient);
+    model.body.setStops({ { Color::fromRgb(0xFF0000), 0 }, { Color::fromRgb(0x0000FF), 1 } });
+    const QRgb middle = painted(model).pixel(150, 130);
+    EXPECT_NEAR(188, qRed(middle), 4) << "not 128, which is half as bright as its ends";
+    EXPECT_NEAR(188, qBlue(middle), 4);
 }
 
 TEST(ImageEffects, blurSpreadsButKeepsTheSum)

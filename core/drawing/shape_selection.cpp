@@ -169,6 +169,9 @@ void ShapeTreeSelection::clearSelectionContent()
 void ShapeTreeSelection::onBeforeLayerRemoveModel(AbstractModel *model)
 {
     // Selected members of a group go with it.
+    const auto *removed = dynamic_cast<AbstractShape *>(model);
+    if (!removed || !removed->isGroupShape())
+        return _deselectModelSelf(model);
     const std::vector<AbstractShape *> selected = m_shapes;
     for (AbstractShape *shape : selected) {
         if (model->isAncestorOf(shape))
@@ -182,7 +185,9 @@ void ShapeTreeSelection::_selectModelInLeafActiveLayer(AbstractModel *model, int
     if (!shape)
         return;
     leaveActiveSubLayer();
-    const std::vector<AbstractShape *> selected = m_shapes;
+    // Most shapes neither lie in a group nor are one. Thousands of them are selected together.
+    const bool mayGo = option == ReplaceSelection || shape->isGroupShape() || shape->isChildShape();
+    const std::vector<AbstractShape *> selected = mayGo ? m_shapes : std::vector<AbstractShape *>();
     for (AbstractShape *other : selected) {
         const bool related = other != shape && (other->isAncestorOf(shape) || shape->isAncestorOf(other));
         if (related || (option == ReplaceSelection && other != shape))
@@ -213,12 +218,13 @@ void ShapeTreeSelection::_selectSubLayerSelf(AbstractLayer *layer, int option, b
 
 void ShapeTreeSelection::_deselectModelSelf(AbstractModel *model)
 {
-    const auto found = std::find(m_shapes.begin(), m_shapes.end(), model);
-    if (found == m_shapes.end())
+    // Mostly the last one, as when all go.
+    const auto place = [&] { return std::find(m_shapes.rbegin(), m_shapes.rend(), model); };
+    if (place() == m_shapes.rend())
         return;
     if (m_active && hostOf(m_active) == model)
         leaveActiveSubLayer();
-    m_shapes.erase(std::find(m_shapes.begin(), m_shapes.end(), model));
+    m_shapes.erase(std::next(place()).base());
     fireSelectionEvent(m_layer, SelectionLeft, model);
 }
 

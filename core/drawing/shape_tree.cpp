@@ -3,7 +3,6 @@
 #include "core/drawing/control_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
-#include "core/drawing/known_shapes.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
@@ -35,6 +34,14 @@ void forEachShape(AbstractModel *model, F &&f)
         forEachShape(child, f);
 }
 
+void addConnectors(AbstractShape *top, std::vector<AbstractShape *> &connectors)
+{
+    forEachShape(top, [&connectors](AbstractShape *shape) {
+        if (shape->isConnector())
+            connectors.push_back(shape);
+    });
+}
+
 /// The shape of the tree that holds a text, table, chart or other content.
 AbstractShape *shapeAround(AbstractModel *model, const AbstractModel *tree)
 {
@@ -50,14 +57,15 @@ AbstractShape *shapeAround(AbstractModel *model, const AbstractModel *tree)
 struct Changes {
     std::vector<AbstractShape *> shapes;
     std::vector<unsigned> hints;
+    std::unordered_map<const AbstractShape *, size_t> places;
 
     void add(AbstractShape *shape, unsigned hint)
     {
         if (!shape)
             return;
-        const auto found = std::find(shapes.begin(), shapes.end(), shape);
-        if (found != shapes.end()) {
-            hints[size_t(found - shapes.begin())] |= hint;
+        const auto [known, isNew] = places.emplace(shape, shapes.size());
+        if (!isNew) {
+            hints[known->second] |= hint;
             return;
         }
         shapes.push_back(shape);
@@ -74,12 +82,6 @@ struct Changes {
             addAll(*inner, tree);
     }
 };
-
-void addOnce(std::vector<AbstractShape *> &shapes, AbstractShape *shape)
-{
-    if (shape && std::find(shapes.begin(), shapes.end(), shape) == shapes.end())
-        shapes.push_back(shape);
-}
 
 }
 
@@ -155,7 +157,7 @@ KDynamicShapeFactory *ShapeTree::createDynamicShapeFactory()
 AbstractShapeIDAllocate *ShapeTree::getIDAllocate()
 {
     if (!m_ids)
-        m_ids = std::make_unique<KnownShapes>(this);
+        m_ids = std::make_unique<DefaultShapeIDAllocate>(this);
     return m_ids.get();
 }
 
@@ -163,10 +165,7 @@ const std::vector<AbstractShape *> &ShapeTree::connectors()
 {
     if (!m_connectorsKnown) {
         m_connectors.clear();
-        forEachShape(this, [this](AbstractShape *shape) {
-            if (shape->isConnector())
-                m_connectors.push_back(shape);
-        });
+        addConnectors(this, m_connectors);
         m_connectorsKnown = true;
     }
     return m_connectors;
@@ -185,6 +184,9 @@ void ShapeTree::reserveIds(AbstractShape *shape)
         if (s->m_idPool == ids->pool())
             return;
         const unsigned old = s->m_id;
+        if (s->m_idPool)
+            s->m_idPool->remove(old); // of the tree that it comes from
+        s->m_idPool.reset();
         s->m_id = 0;
         if (!old || !s->setId(old)) {
             const unsigned fresh = ids->allocID(s->isVml());
@@ -229,7 +231,8 @@ void ShapeTree::appendObjectCommands(AbstractModel *model, bool added)
 void ShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index)
 {
     if (auto *shape = dynamic_cast<AbstractShape *>(model)) {
-        forgetConnectors();
+        if (m_connectorsKnown)
+            addConnectors(shape, m_connectors);
         reserveIds(shape);
         appendObjectCommands(model, true);
     }
@@ -238,7 +241,11 @@ void ShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model
 
 void ShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
 {
-    forgetConnectors();
+    auto *shape = dynamic_cast<AbstractShape *>(model);
+    if (shape && shape->isGroupShape())
+        forgetConnectors();
+    else if (shape && shape->isConnector())
+        m_connectors.erase(std::remove(m_connectors.begin(), m_connectors.end(), shape), m_connectors.end());
     appendObjectCommands(model, false);
     DefaultLayer::onLayerAfterRemoveModel(model);
 }
@@ -251,8 +258,7 @@ void ShapeTree::doAfterTransaction(ZavTransactionType type)
         return;
     using Edit = AbstractLayerTransaction::SubTransaction;
     const bool isUndone = type == TransactionRollingBack || type == TransactionUndoing;
-    std::vector<AbstractShape *> inserted, moved;
-    Changes changes;
+    Changes inserted, moved, changes;
     bool removed = false;
     for (int i = 0; i < trans->getSubTransactionCount(); ++i) {
         const Edit *edit = trans->getSubTransaction(i);
@@ -261,9 +267,9 @@ void ShapeTree::doAfterTransaction(ZavTransactionType type)
         if (!shape)
             changes.add(shapeAround(edit->getModel(), this), ChangeHint::Structure);
         else if (edit->kind == Edit::Moved)
-            addOnce(moved, isPresent ? shape : nullptr);
+            moved.add(isPresent ? shape : nullptr, 0);
         else if ((edit->kind == Edit::Inserted) != isUndone)
-            addOnce(inserted, isPresent ? shape : nullptr);
+            inserted.add(isPresent ? shape : nullptr, 0);
         else
             removed = true;
     }
@@ -271,10 +277,10 @@ void ShapeTree::doAfterTransaction(ZavTransactionType type)
 
     if (removed)
         notifyRemovedShapes();
-    if (!inserted.empty())
-        notifyInsertShapes(inserted);
-    if (!moved.empty())
-        notifyMoveShapes(moved);
+    if (!inserted.shapes.empty())
+        notifyInsertShapes(inserted.shapes);
+    if (!moved.shapes.empty())
+        notifyMoveShapes(moved.shapes);
     if (!changes.shapes.empty())
         notifyModifyShapes(changes.shapes, changes.hints);
 }

@@ -299,8 +299,11 @@ bool ShapeVisual::_needServiceOfChild(const KDrawingEnvParam &) const
     const EffectListFeather effects = this->effects();
     if (!effects.hasVisibleEffect())
         return false;
-    const EffectList &list = effects.effects();
-    // A shape with a body throws the shadow, not its text; mirrors and soft edges take all there is.
+    // A shape with a body throws the shadow, not its text; mirrors take all there is. Text has no soft edges.
+    EffectList list = effects.effects();
+    list.removeSoftEdges();
+    if (!list.hasVisibleEffect(true))
+        return false;
     return list.hasReflection() || EffectPainter::changesLook(list) || (!fill().isVisible() && !blipFill().isVisible());
 }
 

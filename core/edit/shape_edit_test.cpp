@@ -155,6 +155,10 @@ TEST_F(ShapeEditing, aFrameSelectsWhatLiesInside)
     drag({ 200, 200 }, { 7000, 5000 });
     EXPECT_EQ((Shapes { below, above }), selected());
     EXPECT_EQ(0, steps());
+    // A level line has no area.
+    AbstractShape *line = add(ShapeLine, { 8000, 2000, 3000, 0 });
+    drag({ 7500, 1500 }, { 12000, 2500 });
+    EXPECT_EQ(Shapes { line }, selected());
 }
 
 TEST_F(ShapeEditing, membersAreReachedThroughTheirGroup)

@@ -66,6 +66,12 @@ GradientStops stopsBetween(const QGradientStops &own, double begin, double end, 
     QVector<double> places;
     for (const QGradientStop &stop : own)
         places.append(begin + stop.first * length);
+    // Shapes mix light, these pictures the numbers of screens: some stops between keep their colours.
+    constexpr int Between = 8;
+    for (int i = 1; i < own.size(); ++i) {
+        for (int part = 1; part < Between; ++part)
+            places.append(begin + (own[i - 1].first + (own[i].first - own[i - 1].first) * part / Between) * length);
+    }
     std::sort(places.begin(), places.end());
     for (const double place : qAsConst(places)) {
         if (place > 0 && place < 1)

@@ -89,7 +89,10 @@ protected:
             if (!visual || shape->isHidden() || shape->testLock(LockSelect))
                 continue;
             const QRectF box = visual->calcTransFromCurrent2Layer().mapRect(visual->rect());
-            if (!(isTouchEnough ? m_frame.intersects(box) : m_frame.contains(box)))
+            // Level and upright lines have no area, so the toolkit finds them nowhere.
+            const bool touches = box.left() <= m_frame.right() && box.right() >= m_frame.left() && box.top() <= m_frame.bottom()
+                && box.bottom() >= m_frame.top();
+            if (!(isTouchEnough ? touches : m_frame.contains(box.topLeft()) && m_frame.contains(box.bottomRight())))
                 continue;
             selection->selectModel(shape, first ? ReplaceSelection : AddToSelection);
             first = false;

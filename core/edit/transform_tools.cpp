@@ -11,6 +11,7 @@
 #include "core/layer/snap.h"
 #include "core/runtime/texts.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace drawing;
@@ -35,6 +36,18 @@ QList<Item> itemsOf(ShapeTreeControl *control, ShapeLock lock)
         if (visual && !shape->testLock(lock) && !shape->isHidden())
             items.append({ shape, visual, visual->getAnchorRect(), visual->calcTransFromCurrent2Layer() });
     }
+    return items;
+}
+
+/// Scripts and other windows may delete what is being dragged.
+bool isThere(ShapeTreeControl *control, const Item &item)
+{
+    return item.shape->shapeTree() == control->getShapeTree() && control->visualOf(item.shape.get()) == item.visual;
+}
+
+QList<Item> present(ShapeTreeControl *control, QList<Item> items)
+{
+    items.erase(std::remove_if(items.begin(), items.end(), [control](const Item &item) { return !isThere(control, item); }), items.end());
     return items;
 }
 
@@ -85,7 +98,7 @@ protected:
     void draw(zpt::PainterExt *painter) override
     {
         const QTransform moved = QTransform::fromTranslate(m_delta.x(), m_delta.y());
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             drawGhost(painter, item.visual, item.visual->rect(), item.toDrawing * moved);
         if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
             guides->paint(painter);
@@ -97,7 +110,7 @@ protected:
         if (m_drawing->getSmartGuidesService())
             return {};
         QRectF area;
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             area |= ghostArea(item.visual, item.visual->rect(), item.toDrawing);
         return area.translated(m_delta);
     }
@@ -108,7 +121,7 @@ protected:
             return copy();
         if (m_delta.isNull())
             return S_FALSE;
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             item.visual->setAnchorOffset(item.anchor.topLeft() + m_delta);
         return S_OK;
     }
@@ -129,7 +142,7 @@ private:
     {
         ShapeTreeSelection *selection = m_drawing->shapeSelection();
         QList<AbstractShape *> shapes, copies;
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             shapes.append(item.shape.get());
         zbase::tv_stdptr<IKOpWorkSpace> space;
         m_drawing->getWorkSpace(0, 0, space.put());
@@ -189,6 +202,8 @@ protected:
     void update(const QPointF &point, ZAV_ShiftState shift) override
     {
         const Item &item = m_items[m_grabbed];
+        if (!isThere(m_drawing, item))
+            return;
         const QTransform back = item.toDrawing.inverted();
         const QRectF box = item.visual->rect();
         const QPointF way = back.map(snapped(point, shift)) - back.map(m_from);
@@ -208,14 +223,14 @@ protected:
 
     void draw(zpt::PainterExt *painter) override
     {
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             drawGhost(painter, item.visual, newRect(item).normalized(), mirrored(item));
     }
 
     QRectF drawnArea() const override
     {
         QRectF area;
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             area |= ghostArea(item.visual, newRect(item).normalized(), item.toDrawing);
         return area;
     }
@@ -224,7 +239,7 @@ protected:
     {
         if (m_scaleX == 1 && m_scaleY == 1)
             return S_FALSE;
-        for (const Item &item : m_items) {
+        for (const Item &item : present(m_drawing, m_items)) {
             const QRectF rect = newRect(item);
             // Callouts go on pointing at the same thing.
             const bool isCallout = isLineCallout(int(item.shape->geometryType()));
@@ -325,14 +340,14 @@ protected:
 
     void draw(zpt::PainterExt *painter) override
     {
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             drawGhost(painter, item.visual, item.visual->rect(), turned(item));
     }
 
     QRectF drawnArea() const override
     {
         QRectF area;
-        for (const Item &item : m_items)
+        for (const Item &item : present(m_drawing, m_items))
             area |= ghostArea(item.visual, item.visual->rect(), turned(item));
         return area;
     }
@@ -341,7 +356,7 @@ protected:
     {
         if (m_degrees == 0)
             return S_FALSE;
-        for (const Item &item : m_items) {
+        for (const Item &item : present(m_drawing, m_items)) {
             item.shape->notifyModelChanging(ChangeHint::Rotation);
             item.shape->setRotation(PositiveFixedAngle::fromDegree(item.shape->rotation().degree() + m_degrees));
             item.shape->notifyModelChanged(ChangeHint::Rotation);

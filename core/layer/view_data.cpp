@@ -149,6 +149,9 @@ void AbstractModel::destroyDataOfView(AbstractContext *context)
 
 void AbstractModel::destroyDataOfView(int descriptor)
 {
+    // A view has nothing below a layer that it never showed, such as all slides but one.
+    if (m_ownLayer && !m_ownLayer->getLayerControlNoCreate(descriptor) && findEntry(m_visuals, descriptor) == m_visuals.end())
+        return;
     for (AbstractModel *child : m_children)
         child->destroyDataOfView(descriptor);
     const auto entry = findEntry(m_visuals, descriptor);

@@ -38,6 +38,7 @@ class ShapeStyle;
 class ThemeColorScheme;
 class ThemeFontScheme;
 class ThemeFormatScheme;
+class ThemeBaseStyles;
 }
 
 namespace dml {
@@ -203,6 +204,8 @@ void writeTheme(WriteContext &, const ITheme *);
 drawing::ThemeColorScheme *readColorScheme(ReadContext &); ///< for the caller, as the next two
 drawing::ThemeFontScheme *readFontScheme(ReadContext &);
 drawing::ThemeFormatScheme *readFormatScheme(ReadContext &);
+/// On a:themeElements and a:themeOverride, which may lack some of them.
+std::unique_ptr<drawing::ThemeBaseStyles> readThemeSchemes(ReadContext &);
 drawing::SchemeColorMapping readColorMapping(const xml::Reader &); ///< on a:clrMap and its like
 void writeColorScheme(WriteContext &, const drawing::ThemeColorScheme *); ///< null writes an empty one, as below
 void writeFontScheme(WriteContext &, const drawing::ThemeFontScheme *);

@@ -2,6 +2,7 @@
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/slide_ways.h"
 #include "core/paint/picture_formats.h"
 #include "core/store/raw_parts.h"
 
@@ -22,11 +23,20 @@ constexpr int MaxPartDepth = 6;
 /// "place#rId3", and "place#rId3#rId1" for what hangs on that part.
 QString ownerOf(const QString &owner, const QString &id) { return owner + QLatin1Char('#') + id; }
 
+constexpr char kRelations[] = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
+
+/// Instead of a content type: the way leads to the slide whose number is kept.
+const QString ToSlide = QStringLiteral("slide");
+
 void keepPart(const opc::Package &package, const opc::Relationship &relationship, const QString &owner,
-    zav::RawParts &raw, QStringList &way)
+    SlideWays *slides, zav::RawParts &raw, QStringList &way)
 {
     if (relationship.external) {
         raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
+        return;
+    }
+    if (const int slide = slides && opc::Relationships::isType(relationship, "slide") ? slides->slideNumber(relationship.target) : 0) {
+        raw.append({ owner, relationship.type, ToSlide, zbase::byteSource(QByteArray::number(slide)) });
         return;
     }
     // A part that leads back to one above it would never end.
@@ -36,7 +46,7 @@ void keepPart(const opc::Package &package, const opc::Relationship &relationship
         { owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });
     way.append(relationship.target);
     for (const opc::Relationship &next : package.relationships(relationship.target))
-        keepPart(package, next, ownerOf(owner, next.id), raw, way);
+        keepPart(package, next, ownerOf(owner, next.id), slides, raw, way);
     way.removeLast();
 }
 
@@ -57,10 +67,18 @@ zbase::ByteSourcePtr withNewIds(const zav::RawParts::Part &part, const NewIds &i
 }
 
 /// The relationship that leads to a kept part, which is written the first time it is needed.
-opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &raw, const zav::RawParts::Part &part,
-    const NewIds &ids)
+opc::Relationship writePart(WriteContext &c, const zav::RawParts::Part &part, const NewIds &ids)
 {
+    opc::PackageWriter &package = *c.package;
     opc::Relationship relationship { QString(), part.name, QString(), part.contentType.isEmpty() };
+    if (part.contentType == ToSlide) {
+        auto *slides = dynamic_cast<SlideWays *>(c.host);
+        relationship.target = slides ? slides->slidePart(part.bytes->read().toInt()) : QString();
+        // The markup names the way, also when the slide is gone.
+        if (relationship.target.isEmpty())
+            relationship = { QString(), QLatin1String(kRelations) + QLatin1String("hyperlink"), QStringLiteral("#"), true };
+        return relationship;
+    }
     if (relationship.external) {
         relationship.target = QString::fromUtf8(part.bytes->read());
         return relationship;
@@ -73,10 +91,10 @@ opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &ra
         return relationship;
     opc::Relationships relationships;
     const QString begin = part.owner + QLatin1Char('#');
-    for (const zav::RawParts::Part &next : raw.parts()) {
+    for (const zav::RawParts::Part &next : c.raw->parts()) {
         if (!next.owner.startsWith(begin) || next.owner.indexOf(QLatin1Char('#'), begin.size()) >= 0)
             continue;
-        opc::Relationship way = writePart(package, raw, next, {});
+        opc::Relationship way = writePart(c, next, {});
         way.id = next.owner.mid(begin.size());
         relationships.append(way);
     }
@@ -107,7 +125,7 @@ NewIds writeParts(WriteContext &c, const QString &place)
         targets.push_back(&part);
     }
     for (const zav::RawParts::Part *part : targets) {
-        opc::Relationship relationship = writePart(*c.package, *c.raw, *part, ids);
+        opc::Relationship relationship = writePart(c, *part, ids);
         relationship.id = ids.value(part->owner.mid(begin.size()));
         c.relationships.append(relationship);
     }
@@ -116,12 +134,22 @@ NewIds writeParts(WriteContext &c, const QString &place)
 
 }
 
-void keepRelationship(const opc::Package &package, const QString &part, const QString &id, const QString &place,
-    zav::RawParts &raw)
+static void keep(const opc::Package &package, const QString &part, const QString &id, const QString &place, zav::RawParts &raw, SlideWays *slides)
 {
     QStringList way { part };
     if (const opc::Relationship *relationship = package.relationships(part).find(id))
-        keepPart(package, *relationship, ownerOf(place, id), raw, way);
+        keepPart(package, *relationship, ownerOf(place, id), slides, raw, way);
+}
+
+void keepRelationship(const opc::Package &package, const QString &part, const QString &id, const QString &place,
+    zav::RawParts &raw)
+{
+    keep(package, part, id, place, raw, nullptr);
+}
+
+void keepRelationship(const ReadContext &c, const QString &id, const QString &place, zav::RawParts &raw)
+{
+    keep(*c.package, c.part, id, place, raw, dynamic_cast<SlideWays *>(c.host));
 }
 
 void keepElement(ReadContext &c, const char *place)
@@ -159,7 +187,7 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
         const QString text = QString::fromUtf8(id.data(), int(id.size()));
         if (!text.isEmpty() && !known.contains(text)) {
             known.insert(text);
-            keepRelationship(*c.package, c.part, text, owner, *c.raw);
+            keepRelationship(c, text, owner, *c.raw);
         }
     }
 }
@@ -216,7 +244,7 @@ QString WriteContext::relate(const char *type, const QString &target, bool exter
     const QLatin1String name(type);
     const QString address = strstr(type, "://")
         ? QString(name)
-        : QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + name;
+        : QLatin1String(kRelations) + name;
     for (const opc::Relationship &relationship : relationships) {
         if (relationship.type == address && relationship.target == target && relationship.external == external)
             return relationship.id;
@@ -267,7 +295,9 @@ double length(const xml::Reader &xml, uint64_t attribute, double missing)
     const std::string_view value = xml.raw(attribute);
     if (value.empty())
         return missing;
-    const double number = xml.number(attribute, missing);
+    // What files may say at most. Sums and squares of more are no numbers any longer.
+    constexpr double Widest = 27273042316900;
+    const double number = std::clamp(xml.number(attribute, missing), -Widest, Widest);
     if (value.size() < 3 || value.back() < 'a')
         return number;
     switch (xml::nameCode(value.substr(value.size() - 2))) {

@@ -6,6 +6,7 @@
 #include "core/markup/ink_markup.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/shape_look.h"
+#include "core/markup/slide_ways.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 
@@ -205,13 +206,13 @@ void ShapeReader::placeText(AbstractShape *shape)
         return;
     const QRectF usual = shape->geometry2D().textRect(size);
     QRectF wanted(text.transform.offset() - shape->offset(), place);
-    // The place is that on the page; shapes that stand on their head turn it with them.
-    if (std::abs(shape->rotation().degree() - 180) < 1)
-        wanted = QRectF(QPointF(size.width(), size.height()) - wanted.bottomRight(), wanted.size());
-    QMarginsF more(wanted.left() - usual.left(), wanted.top() - usual.top(), usual.right() - wanted.right(),
+    // The place is told as it lies once the text was turned around the shape's middle; frames turn around their own.
+    const double turn = text.transform.rotation().degree();
+    const QPointF apart = QPointF(size.width(), size.height()) / 2 - usual.center();
+    wanted.translate(QTransform().rotate(-turn).map(apart) - apart);
+    const QMarginsF more(wanted.left() - usual.left(), wanted.top() - usual.top(), usual.right() - wanted.right(),
         usual.bottom() - wanted.bottom());
-    if (std::abs(shape->rotation().degree() - 180) < 1)
-        more = QMarginsF(more.right(), more.bottom(), more.left(), more.top());
+    frame->setTextFrameRotation(Angle::fromDegree(frame->textFrameRotation().degree() + turn));
     frame->setTextInset(frame->textInset() + more.toMargins());
 }
 
@@ -238,6 +239,22 @@ void ShapeReader::readGraphicFrame(AbstractShape *frame)
     }
 }
 
+/// Null where a diagram's style shows its shapes from the front.
+static Scene3D spaceOf(const QByteArray &style)
+{
+    xml::Reader reader(style);
+    ReadContext c { reader };
+    if (style.isEmpty() || !reader.readRoot())
+        return {};
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "scene3d"_x)
+            continue;
+        const Scene3D space = readScene3D(c);
+        return has3DRotFlip(space) ? space : Scene3D();
+    }
+    return {};
+}
+
 /// A diagram or chart as a group of shapes. As long as they stay as they are, it is written back as what it was.
 /// Runs when all other shapes are there: those have ids that animations and connectors know.
 void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
@@ -257,6 +274,7 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
     shapes.fillFrames();
     frame->setChildOffset({ 0, 0 });
     frame->setChildExtents(frame->extents());
+    frame->setScene3D(spaceOf(shown.style));
     rememberDiagram(frame);
 }
 
@@ -278,7 +296,7 @@ void ShapeReader::replaceDiagram(GroupShape *group)
             readGraphicData(c, group);
     }
     if (!shown.relation.isEmpty())
-        keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), raw);
+        keepRelationship(c, shown.relation, QStringLiteral("graphicData"), raw);
     c.raw = outer;
     group->setRawParts(raw);
     fillFrame(group, shown);
@@ -320,7 +338,7 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
             readGraphicFrame(shape);
             // Only the content's data name it, which nobody reads.
             if (!shown.relation.isEmpty())
-                keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), *c.raw);
+                keepRelationship(c, shown.relation, QStringLiteral("graphicData"), *c.raw);
             m_frames.emplace_back(static_cast<GroupShape *>(shape), shown);
         } else if (isGroup) {
             readGroupContent(static_cast<GroupShape *>(shape));

@@ -247,13 +247,13 @@ void writeInkPart(WriteContext &c, AbstractShape *shape)
 {
     const QString part = c.package->freeName(QStringLiteral("ppt/ink/ink%1.xml"));
     c.package->add(part, InkType, writeInk(shape->ink()));
-    c.xml.start("p:contentPart").attribute("p14:bwMode", "auto").attribute("r:id", c.relate("customXml", part));
-    c.xml.start("p14:nvContentPartPr");
-    c.xml.empty("p14:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u))).attribute("name", shape->nameValue().isEmpty() ? shape->getEnglishName() : shape->nameValue());
-    c.xml.empty("p14:cNvContentPartPr");
-    c.xml.empty("p14:nvPr");
+    c.xml.start("p:contentPart").attribute("ink:bwMode", "auto").attribute("r:id", c.relate("customXml", part));
+    c.xml.start("ink:nvContentPartPr");
+    c.xml.empty("ink:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u))).attribute("name", shape->nameValue().isEmpty() ? shape->getEnglishName() : shape->nameValue());
+    c.xml.empty("ink:cNvContentPartPr");
+    c.xml.empty("ink:nvPr");
     c.xml.end();
-    writeTransform(c, "p14:xfrm", lookOf(c, shape));
+    writeTransform(c, "ink:xfrm", lookOf(c, shape));
     c.xml.end();
 }
 
@@ -435,10 +435,11 @@ void writeShape(WriteContext &c, AbstractShape *shape)
         c.xml.end();
         c.xml.end();
     } else if (!isWritten && shape->hasInk() && c.package) {
+        // Some programs go by the usual name of this namespace, and take strokes that they can't paint.
         c.xml.start("mc:AlternateContent")
             .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")
-            .attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main");
-        c.xml.start("mc:Choice").attribute("Requires", "p14");
+            .attribute("xmlns:ink", "http://schemas.microsoft.com/office/powerpoint/2010/main");
+        c.xml.start("mc:Choice").attribute("Requires", "ink");
         writeInkPart(c, shape);
         c.xml.end();
         c.xml.start("mc:Fallback");

@@ -310,7 +310,7 @@ private:
 
     ReadContext &c;
     TxData m_data;
-    int m_begin = 0; // of the paragraph
+    int m_begin = 0, m_firstSpan = 0; // of the paragraph
     LastLink m_link;
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
@@ -324,7 +324,12 @@ void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
     // Each paragraph begins a run of its own: the level's style stands behind it.
     const bool isBegin = m_data.text.size() == m_begin;
     m_data.text += text;
-    if (!isBegin && isEqualPropertyBag(m_data.spans.last().chp.get(), bag.get()))
+    // Each costs a piece of every layout. Nobody means so many, and what is left out is the format alone.
+    constexpr int MostFormats = 5000;
+    const bool isTooMuch = !isBegin && m_data.spans.size() - m_firstSpan >= MostFormats && !bag.has(Chp::FieldType);
+    if (isTooMuch && c.cache)
+        c.cache->hasGaps = true;
+    if (!isBegin && (isTooMuch || isEqualPropertyBag(m_data.spans.last().chp.get(), bag.get())))
         m_data.spans.last().length += text.size();
     else
         m_data.spans.append({ text.size(), bag });
@@ -379,6 +384,7 @@ void KTextAcceptor::readField()
 void KTextAcceptor::readParagraph()
 {
     m_begin = m_data.text.size();
+    m_firstSpan = m_data.spans.size();
     m_link = {};
     KPropertyBagRef paragraph = m_emptyParagraph, mark;
     for (xml::Children child(c.xml); child.next();) {

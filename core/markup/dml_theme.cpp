@@ -191,6 +191,19 @@ ThemeFormatScheme *readFormatScheme(ReadContext &c)
     return scheme.release();
 }
 
+std::unique_ptr<ThemeBaseStyles> readThemeSchemes(ReadContext &c)
+{
+    auto styles = std::make_unique<ThemeBaseStyles>();
+    for (xml::Children part(c.xml); part.next();) {
+        switch (c.xml.name()) {
+        case "clrScheme"_x: styles->setColorScheme(readColorScheme(c)); break;
+        case "fontScheme"_x: styles->setFontScheme(readFontScheme(c)); break;
+        case "fmtScheme"_x: styles->setFormatScheme(readFormatScheme(c)); break;
+        }
+    }
+    return styles;
+}
+
 /// Whether links are underlined; no published format has a place for it.
 constexpr char kLinksExtension[] = "{7D41B9E3-58A6-4C0F-B2D7-90C3E1F64A85}";
 
@@ -230,18 +243,7 @@ void readTheme(ReadContext &c, ITheme *theme)
     theme->setName(reinterpret_cast<const char16_t *>(c.xml.string("name"_x).utf16()));
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
-        case "themeElements"_x: {
-            auto styles = std::make_unique<ThemeBaseStyles>();
-            for (xml::Children part(c.xml); part.next();) {
-                switch (c.xml.name()) {
-                case "clrScheme"_x: styles->setColorScheme(readColorScheme(c)); break;
-                case "fontScheme"_x: styles->setFontScheme(readFontScheme(c)); break;
-                case "fmtScheme"_x: styles->setFormatScheme(readFormatScheme(c)); break;
-                }
-            }
-            theme->setBaseStyles(styles.release());
-            break;
-        }
+        case "themeElements"_x: theme->setBaseStyles(readThemeSchemes(c).release()); break;
         case "objectDefaults"_x:
             for (xml::Children object(c.xml); object.next();) {
                 for (const DefaultKind &kind : kDefaults) {

@@ -18,6 +18,7 @@ struct FrameShapes {
     QByteArray markup; ///< a drawing's tree; null for other content, and for such that has a reader of its own
     QString part; ///< whose relationships the markup uses
     QString relation; ///< to a part that only the content's data name
+    QByteArray style {}; ///< of a diagram; it may show all shapes from aside
 };
 /// On a graphic frame, which is read afterwards: the drawing that came with a diagram.
 FrameShapes findFrameShapes(const ReadContext &);

@@ -2,8 +2,8 @@
 
 #include "core/markup/xml_writer.h"
 #include "core/paint/path_engine.h"
+#include "core/paint/picture_formats.h"
 
-#include <QBuffer>
 #include <QCryptographicHash>
 #include <QPainter>
 #include <QtMath>
@@ -85,23 +85,9 @@ int OfdResources::addPicture(const QImage &image)
     int &id = m_known[sum.result()];
     if (id)
         return id;
-    const auto encoded = [&pixels](const char *format, int quality) {
-        QBuffer file;
-        file.open(QIODevice::WriteOnly);
-        pixels.save(&file, format, quality);
-        return file.data();
-    };
-    QByteArray bytes = encoded("PNG", -1);
-    QString ending = QStringLiteral("png");
-    // Photographs, as opposed to drawings with sharp edges.
-    constexpr int Small = 50000;
-    if (const QByteArray photo = pixels.hasAlphaChannel() || bytes.size() < Small ? QByteArray() : encoded("JPG", 90);
-        !photo.isEmpty() && photo.size() < bytes.size() / 2) {
-        bytes = photo;
-        ending = QStringLiteral("jpg");
-    }
+    const zpt::PackedPicture file = zpt::packedPicture(pixels);
     id = nextId();
-    m_pictures.push_back({ id, QStringLiteral("image_%1.%2").arg(id).arg(ending), bytes });
+    m_pictures.push_back({ id, QStringLiteral("image_%1.%2").arg(id).arg(QLatin1String(file.suffix)), file.bytes });
     return id;
 }
 

@@ -1,5 +1,8 @@
 #include "core/maths/math_layout.h"
 
+#include "core/paint/page_device.h"
+#include "core/text/fonts.h"
+
 #include <QPaintEngine>
 #include <QPainter>
 
@@ -35,6 +38,14 @@ void Box::add(Box &other, double x, double y)
     take(inks, other.inks);
     take(stops, other.stops);
     grow(other.ascent - y, other.descent + y);
+}
+
+void Box::say(const QString &words, double em)
+{
+    if (inks.empty())
+        return;
+    inks.front().words = words;
+    inks.front().em = em;
 }
 
 void Box::grow(double up, double down)
@@ -142,6 +153,23 @@ int Layout::lineAt(int position) const
     return std::max(0, line);
 }
 
+/// Documents get the signs as letters, too, for whoever searches or copies them.
+static void drawWords(QPainter *painter, const Box &box)
+{
+    const zpt::UnseenText unseen(painter);
+    if (!unseen)
+        return;
+    painter->setPen(Qt::black);
+    for (const Ink &ink : box.inks) {
+        if (ink.words.isEmpty())
+            continue;
+        // People search for the letter that they typed, not for its slanted double.
+        const QString words = ink.words.normalized(QString::NormalizationForm_KC);
+        painter->setFont(TxFonts::font(TxFonts::familyFor(words.toUcs4().value(0), QStringLiteral("DejaVu Serif")), ink.em, false, false));
+        painter->drawText(ink.at, words);
+    }
+}
+
 void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPaintContext &context) const
 {
     const Line &l = m_lines[size_t(line)];
@@ -165,6 +193,8 @@ void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPain
         painter->setBrush(own);
         painter->drawPath(ink.path);
     }
+    painter->setTransform(base);
+    drawWords(painter, l.box);
     painter->restore();
 }
 

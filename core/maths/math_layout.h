@@ -59,6 +59,9 @@ struct Ink {
     double scaleX = 1, scaleY = 1;
     QColor color; ///< invalid: that of the equation
     bool isHint = false; ///< boxes of empty arguments: seen while editing, not on paper
+    /// What it and those behind it say, so that it can be found in documents, and the size of these letters.
+    QString words = {};
+    double em = 0;
 };
 
 /// A place for the caret.
@@ -75,6 +78,7 @@ struct Box {
     std::vector<Ink> inks;
     std::vector<Stop> stops;
 
+    void say(const QString &words, double em);
     /// Takes over what the other holds, and leaves it its measures: large equations are built without copies.
     void add(Box &other, double x, double y);
     void grow(double up, double down);

@@ -215,6 +215,7 @@ Box Setter::words(const QString &text, int start, const Look &look, double em) c
             box.inks.push_back(ink);
         }
     }
+    box.say(text, em);
     if (look.isText) {
         for (int i = 1; i < text.size(); ++i) {
             if (!text[i].isLowSurrogate())
@@ -234,8 +235,9 @@ Box Setter::symbol(uint32_t character, double em, const QColor &color, bool isLa
         return words(text, 0, look, em);
     }
     const double least = isLarge ? m_font.constant(HB_OT_MATH_CONSTANT_DISPLAY_OPERATOR_MIN_HEIGHT) : 0;
-    return glyphs(isLarge ? m_font.stretch(glyph, least, true) : MathFont::Stretched { { { glyph, 0 } }, 0 }, em, color,
-        true);
+    Box box = glyphs(isLarge ? m_font.stretch(glyph, least, true) : MathFont::Stretched { { { glyph, 0 } }, 0 }, em, color, true);
+    box.say(QString::fromUcs4(&character, 1), em);
+    return box;
 }
 
 /// A bracket or sign that is at least as high as that. Centred ones reach as far up as down from the axis.
@@ -251,6 +253,7 @@ Box Setter::fence(const QString &text, double up, double down, double em, const 
     const double half = std::max(up - middle, down + middle);
     const double wanted = (isCentered ? 2 * half : up + down) * 0.96;
     Box box = glyphs(m_font.stretch(glyph, wanted * m_font.unitsPerEm() / em, true), em, color, true);
+    box.say(text, em);
     const double height = box.ascent + box.descent;
     const double center = isCentered ? middle : (up - down) / 2;
     Box out;
@@ -278,6 +281,7 @@ Box Setter::across(uint32_t character, double width, double em, const QColor &co
         return symbol(character, em, color);
     const MathFont::Stretched stretched = m_font.stretch(glyph, width * m_font.unitsPerEm() / em, false);
     Box box = glyphs(stretched, em, color, false);
+    box.say(QString::fromUcs4(&character, 1), em);
     if (stretched.parts.size() == 1) {
         // Accents lie to the left of their origin.
         const QRectF ink = m_font.extents(stretched.parts.first().glyph);

@@ -2,6 +2,7 @@
 #include "core/paint/metafile_canvas.h"
 
 #include <QPainter>
+#include <QPicture>
 
 namespace zpt {
 
@@ -351,6 +352,41 @@ void Player::play(uint16_t type, const RecordReader &r)
     }
 }
 
+/// Calls visit(type, arguments) for each record until it answers false.
+template <class Visit>
+void visitRecords(const RecordReader &file, qint64 at, Visit visit)
+{
+    while (file.has(at, 6)) {
+        const qint64 size = qint64(file.u32(at)) * 2;
+        const uint16_t type = file.u16(at + 4);
+        if (size < 6 || !type || !file.has(at, size) || !visit(type, file.part(at + 6, size - 6)))
+            break;
+        at += size;
+    }
+}
+
+/// What the window shows fills the target, whatever device the picture was meant for.
+/// window: null when the records say it.
+bool playRecords(QPainter *painter, const RecordReader &file, qint64 at, const QRectF &target, const QRectF &window)
+{
+    MetafileCanvas canvas(painter, QTransform::fromTranslate(target.x(), target.y()));
+    canvas.state().viewport = target.size();
+    if (!window.isNull()) {
+        canvas.state().windowOrigin = window.topLeft();
+        canvas.state().window = window.size();
+    }
+    bool sized = !window.isEmpty();
+    Player player(canvas);
+    visitRecords(file, at, [&](uint16_t type, const RecordReader &arguments) {
+        sized = sized || type == SetWindowExt;
+        // Nothing can be placed before the picture says how large it is.
+        if (sized || type < MoveTo || (type & 0xFF) >= 0xF0)
+            player.play(type, arguments);
+        return !canvas.isLate();
+    });
+    return canvas.hasPainted();
+}
+
 }
 
 bool playClassic(QPainter *painter, const RecordReader &file, const QRectF &target)
@@ -363,28 +399,17 @@ bool playClassic(QPainter *painter, const RecordReader &file, const QRectF &targ
         at = 22;
     }
     at += qint64(file.u16(at + 2)) * 2;
-
-    // What the window shows fills the target, whatever device the picture was meant for.
-    MetafileCanvas canvas(painter, QTransform::fromTranslate(target.x(), target.y()));
-    canvas.state().viewport = target.size();
-    if (!frame.isNull()) {
-        canvas.state().windowOrigin = frame.topLeft();
-        canvas.state().window = frame.size();
+    bool isSized = !frame.isEmpty();
+    visitRecords(file, at, [&isSized](uint16_t type, const RecordReader &) { return !(isSized = isSized || type == SetWindowExt); });
+    if (!isSized) { // as large as what it draws
+        QPicture drawn;
+        QPainter measure(&drawn);
+        const QRectF unit(0, 0, 1, 1);
+        playRecords(&measure, file, at, unit, unit);
+        measure.end();
+        frame = drawn.boundingRect();
     }
-    bool sized = !frame.isEmpty();
-    Player player(canvas);
-    while (file.has(at, 6) && !canvas.isLate()) {
-        const qint64 size = qint64(file.u32(at)) * 2;
-        const uint16_t type = file.u16(at + 4);
-        if (size < 6 || !type || !file.has(at, size))
-            break;
-        sized = sized || type == SetWindowExt;
-        // Nothing can be placed before the picture says how large it is.
-        if (sized || type < MoveTo || (type & 0xFF) >= 0xF0)
-            player.play(type, file.part(at + 6, size - 6));
-        at += size;
-    }
-    return canvas.hasPainted();
+    return playRecords(painter, file, at, target, frame);
 }
 
 }

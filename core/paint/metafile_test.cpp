@@ -188,6 +188,16 @@ TEST(Metafiles, theClassicFormatReadsItsArgumentsBackwards)
     EXPECT_EQ(0u, image.pixel(150, 80));
 }
 
+TEST(Metafiles, thoseWithoutASizeAreAsLargeAsWhatTheyDraw)
+{
+    Writer file(false);
+    file.record(0x02FA, { 5, 0, 0, 0, 0 }).record(0x02FC, { 0, 0x00FF, 0, 0 }).record(0x012D, { 0 }).record(0x012D, { 1 });
+    file.record(0x041B, { 250, 1000, 0, 500 });
+    const QImage image = played(file.bytes);
+    for (const QPoint &corner : { QPoint(5, 5), QPoint(194, 94) })
+        EXPECT_EQ(qRgba(255, 0, 0, 255), image.pixel(corner));
+}
+
 TEST(Metafiles, letterStandWhereThePictureSays)
 {
     // "ii" in a wide spacing: the second letter lies in the right half.

@@ -1,10 +1,13 @@
 #include "core/paint/page_device.h"
 
 #include "core/paint/ink.h"
+#include "core/paint/pdf_images.h"
 
 #include <QPaintEngine>
 #include <QPainter>
+#include <private/qfontengine_p.h>
 #include <private/qpdf_p.h>
+#include <private/qtextengine_p.h>
 
 #include <algorithm>
 #include <cmath>
@@ -25,6 +28,8 @@ public:
     }
     QPainter *document() const { return m_document; }
     const Ink &ink() const { return m_ink; }
+    /// The file of what is drawn next.
+    void setOriginal(const QByteArray &file) { m_original = file; }
     Type type() const override { return Pdf; }
 
     bool begin(QPaintDevice *) override
@@ -41,6 +46,8 @@ public:
     void updateState(const QPaintEngineState &state) override
     {
         const DirtyFlags dirty = state.state();
+        if (dirty & (DirtyClipPath | DirtyClipRegion | DirtyClipEnabled))
+            m_isClipKnown = false;
         // Clips are given in the coordinates that hold with them.
         if (dirty & DirtyTransform)
             m_document->setTransform(state.transform());
@@ -53,7 +60,7 @@ public:
         if (dirty & DirtyPen)
             m_document->setPen(m_ink.pen(state.pen()));
         if (dirty & DirtyBrush) {
-            m_document->setBrush(m_ink.brush(state.brush()));
+            m_document->setBrush(brushForDocument(state.brush()));
             m_hasEdge = m_ink.needsEdge(state.brush());
         }
         if (dirty & DirtyBrushOrigin)
@@ -76,6 +83,8 @@ public:
 
     void drawPath(const QPainterPath &path) override
     {
+        if (isCutOff(path.controlPointRect(), true))
+            return;
         if (!hasClearGradient()) {
             m_document->drawPath(path);
             return drawEdge(path);
@@ -94,10 +103,19 @@ public:
             drawPath(path);
         }
     }
-    void drawLines(const QLineF *lines, int count) override { m_document->drawLines(lines, count); }
+    void drawLines(const QLineF *lines, int count) override
+    {
+        QRectF box;
+        for (int i = 0; i < count; ++i)
+            box |= QRectF(lines[i].p1(), lines[i].p2()).normalized().adjusted(0, 0, 1e-3, 1e-3);
+        if (!isCutOff(box, true))
+            m_document->drawLines(lines, count);
+    }
     void drawPoints(const QPointF *points, int count) override { m_document->drawPoints(points, count); }
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
+        if (isCutOff(QPolygonF(QVector<QPointF>(points, points + count)).boundingRect(), true))
+            return;
         if (mode != PolylineMode && (m_hasEdge || hasClearGradient())) {
             QPainterPath path;
             path.addPolygon(QPolygonF(QVector<QPointF>(points, points + count)));
@@ -120,15 +138,63 @@ public:
     void drawImage(
         const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags flags) override
     {
+        if (isCutOff(target, false))
+            return;
         const QImage shown = shownPart(image, source.toRect());
+        const bool isOriginal = m_ink.colors() == InkColors::All && shown.size() == image.size();
+        packForDocument(m_document, shown, isOriginal ? m_original : QByteArray());
         m_document->drawImage(target, shown, shown.rect(), flags);
     }
     void drawTextItem(const QPointF &position, const QTextItem &item) override
     {
-        m_document->drawTextItem(position, item);
+        if (!isCutOff(lettersOf(item).translated(position), false))
+            m_document->drawTextItem(position, item);
     }
 
 private:
+    /// What is wholly outside of the clip stays out of the document: whoever crops a drawing believes that the rest is gone.
+    bool isCutOff(const QRectF &box, bool hasLine)
+    {
+        if (!m_document->hasClipping())
+            return false;
+        const QTransform toDevice = m_document->combinedTransform();
+        if (!m_isClipKnown)
+            m_clip = toDevice.mapRect(m_document->clipBoundingRect());
+        m_isClipKnown = true;
+        const QPen pen = m_document->pen();
+        const double line = !hasLine || pen.style() == Qt::NoPen ? 0
+            : pen.isCosmetic()                                   ? pen.widthF() + 1
+                                                                 : pen.widthF() * std::sqrt(std::abs(toDevice.determinant()));
+        const double reach = 1 + line * (pen.joinStyle() == Qt::MiterJoin ? std::max(1.0, pen.miterLimit()) : 1);
+        return !m_clip.intersects(toDevice.mapRect(box).adjusted(-reach, -reach, reach, reach));
+    }
+
+    /// The item itself doesn't tell its size when it comes from a run of glyphs.
+    static QRectF lettersOf(const QTextItem &item)
+    {
+        const auto &text = static_cast<const QTextItemInt &>(item);
+        const double up = text.fontEngine->ascent().toReal(), down = text.fontEngine->descent().toReal();
+        QRectF box;
+        QFixed x;
+        for (int i = 0; i < text.glyphs.numGlyphs; ++i) {
+            const QFixedPoint place = text.glyphs.offsets[i];
+            box |= QRectF((x + place.x).toReal(), place.y.toReal() - up, up + down, up + down);
+            x += text.glyphs.advances[i];
+        }
+        return box;
+    }
+
+    QBrush brushForDocument(const QBrush &wanted)
+    {
+        QBrush brush = m_ink.brush(wanted);
+        if (m_ink.colors() == InkColors::All && brush.style() == Qt::TexturePattern) {
+            const QImage tile = wanted.textureImage(), shown = shownPart(tile, tile.rect());
+            packForDocument(m_document, shown, m_original);
+            brush.setTextureImage(shown);
+        }
+        return brush;
+    }
+
     struct Shown {
         qint64 from; ///< the picture that it is a part of
         QRect part;
@@ -209,6 +275,9 @@ private:
     QPainter *m_document;
     QList<Shown> m_shown; ///< latest first
     const Ink m_ink;
+    QByteArray m_original;
+    QRectF m_clip; ///< around it, in pixels of the document
+    bool m_isClipKnown = false;
     bool m_hasEdge = false; ///< the area that is painted next was more than paper
 };
 
@@ -225,15 +294,28 @@ bool isBlackAndWhite(const QPainter *painter)
     return device && device->m_engine->ink().colors() == InkColors::BlackAndWhite;
 }
 
+/// What is written for the page that the painter paints; null when it paints no PDF.
+QIODevice *pageOf(const QPainter *painter)
+{
+    // Greys are made by one device on the other.
+    if (const auto *device = dynamic_cast<const PageDevice *>(painter->device()))
+        return pageOf(device->m_engine->document());
+    QPaintEngine *engine = painter->paintEngine();
+    if (!dynamic_cast<QPdfEngine *>(engine))
+        return nullptr;
+    return streamOf(*static_cast<QPdfEnginePrivate *>(QPaintEnginePrivate::get(engine))->currentPage);
+}
+
+bool isPdfPage(const QPainter *painter)
+{
+    return pageOf(painter);
+}
+
 SpokenText::SpokenText(QPainter *painter, const QString &text)
     : m_text(text)
+    , m_page(text.isEmpty() ? nullptr : pageOf(painter))
+    , m_start(m_page ? m_page->pos() : 0)
 {
-    const auto *device = text.isEmpty() ? nullptr : dynamic_cast<PageDevice *>(painter->device());
-    QPaintEngine *engine = device ? device->m_engine->document()->paintEngine() : nullptr;
-    if (!dynamic_cast<QPdfEngine *>(engine))
-        return;
-    m_page = streamOf(*static_cast<QPdfEnginePrivate *>(QPaintEnginePrivate::get(engine))->currentPage);
-    m_start = m_page->pos();
 }
 
 SpokenText::~SpokenText()
@@ -251,6 +333,35 @@ SpokenText::~SpokenText()
         letters += QByteArray::number(c.unicode(), 16).rightJustified(4, '0');
     drawn.insert(to + 3, "EMC\n");
     drawn.insert(from, "/Span <</ActualText <" + letters + ">>> BDC\n");
+    m_page->seek(m_start);
+    m_page->write(drawn);
+}
+
+OriginalPicture::OriginalPicture(QPainter *painter, const std::function<QByteArray()> &file)
+    : m_device(dynamic_cast<PageDevice *>(painter->device()))
+{
+    if (m_device)
+        m_device->m_engine->setOriginal(file());
+}
+
+OriginalPicture::~OriginalPicture()
+{
+    if (m_device)
+        m_device->m_engine->setOriginal({});
+}
+
+UnseenText::UnseenText(QPainter *painter)
+    : m_page(pageOf(painter))
+    , m_start(m_page ? m_page->pos() : 0)
+{
+}
+
+UnseenText::~UnseenText()
+{
+    if (!m_page)
+        return;
+    m_page->seek(m_start);
+    const QByteArray drawn = m_page->readAll().replace("BT\n", "BT\n3 Tr\n").replace("ET\n", "0 Tr\nET\n");
     m_page->seek(m_start);
     m_page->write(drawn);
 }

@@ -2,6 +2,7 @@
 #include <QPaintDevice>
 #include <QString>
 
+#include <functional>
 #include <memory>
 
 class QIODevice;
@@ -26,11 +27,15 @@ protected:
     int metric(PaintDeviceMetric metric) const override;
 
 private:
-    friend class SpokenText;
+    friend class OriginalPicture;
+    friend QIODevice *pageOf(const QPainter *painter);
     friend bool isBlackAndWhite(const QPainter *painter);
     class Engine;
     std::unique_ptr<Engine> m_engine;
 };
+
+/// The painter paints a PDF, which repeats textures by itself.
+bool isPdfPage(const QPainter *painter);
 
 /// Black ink on white paper: shadows would be as black as what throws them.
 bool isBlackAndWhite(const QPainter *painter);
@@ -47,6 +52,34 @@ public:
 
 private:
     const QString m_text;
+    QIODevice *m_page = nullptr;
+    qint64 m_start = 0;
+};
+
+/// Tells a document which file the picture comes from that is drawn meanwhile, so that it isn't packed a second time.
+class OriginalPicture {
+public:
+    /// Asked for the file only where somebody can use it. Empty when the picture shows anything but its very pixels.
+    OriginalPicture(QPainter *painter, const std::function<QByteArray()> &file);
+    ~OriginalPicture();
+    OriginalPicture(const OriginalPicture &) = delete;
+    OriginalPicture &operator=(const OriginalPicture &) = delete;
+
+private:
+    PageDevice *m_device;
+};
+
+/// Words that people see as outlines can be searched and copied, too: glyphs that are drawn meanwhile are there, but unseen.
+class UnseenText {
+public:
+    explicit UnseenText(QPainter *painter);
+    ~UnseenText();
+    UnseenText(const UnseenText &) = delete;
+    UnseenText &operator=(const UnseenText &) = delete;
+    /// Not on devices where nobody could find them: there they would be seen.
+    explicit operator bool() const { return m_page; }
+
+private:
     QIODevice *m_page = nullptr;
     qint64 m_start = 0;
 };

@@ -194,6 +194,14 @@ static std::string utf8(const QString &text)
     return text.toStdString();
 }
 
+/// As it was given: a file beside the presentation is found beside the document, too.
+static QByteArray encodedAddress(const QString &address)
+{
+    return QDir::isAbsolutePath(address)                       ? QUrl::fromLocalFile(address).toEncoded()
+        : address.startsWith(QLatin1String("www."), Qt::CaseInsensitive) ? QUrl(QLatin1String("http://") + address).toEncoded()
+                                                               : QUrl(address).toEncoded();
+}
+
 void ZavPDFGenerator::writeAnnotations(QPDF &pdf) const
 {
     std::vector<QPDFPageObjectHelper> pages = QPDFPageDocumentHelper(pdf).getAllPages();
@@ -227,8 +235,7 @@ void ZavPDFGenerator::writeAnnotations(QPDF &pdf) const
             object.replaceKey("/Subtype", QPDFObjectHandle::newName("/Link"));
             if (!a.m_uri.isEmpty()) {
                 QPDFObjectHandle action = QPDFObjectHandle::parse("<< /S /URI >>");
-                action.replaceKey(
-                    "/URI", QPDFObjectHandle::newString(QUrl::fromUserInput(a.m_uri).toEncoded().toStdString()));
+                action.replaceKey("/URI", QPDFObjectHandle::newString(encodedAddress(a.m_uri).toStdString()));
                 object.replaceKey("/A", action);
             } else if (a.m_target >= 0 && a.m_target < int(pages.size())) {
                 QPDFObjectHandle place = QPDFObjectHandle::newArray();

@@ -2,11 +2,14 @@
 
 #include "core/base/com_object.h"
 #include "core/base/variant.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QImage>
 #include <QProcess>
+#include <QSet>
 #include <QTemporaryDir>
 
 #define POINTERHOLDER_TRANSITION 4
@@ -93,6 +96,77 @@ TEST_F(PdfDocument, hasItsPagesLinksAndAttachments)
     EXPECT_EQ("Größe", QPDFOutlineObjectHelper(bookmarks[0]).getTitle());
     EXPECT_EQ(pages[2].getObjectHandle().getObjGen(), QPDFOutlineObjectHelper(bookmarks[0]).getDestPage().getObjGen());
     EXPECT_EQ(1u, QPDFEmbeddedFileDocumentHelper(pdf).getEmbeddedFiles().count("notes.txt"));
+}
+
+TEST_F(PdfDocument, linksLeadWhereTheyDidBefore)
+{
+    const struct { const char *given, *written; } cases[] = {
+        { "Exhibit1.pdf", "Exhibit1.pdf" }, { "exhibits/Exhibit 2.pdf", "exhibits/Exhibit%202.pdf" }, { "../other deck.pptx", "../other%20deck.pptx" },
+        { "/home/a b.pdf", "file:///home/a%20b.pdf" }, { "www.example.org", "http://www.example.org" }, { "mailto:a@example.org", "mailto:a@example.org" },
+    };
+    ZavPDFGenerator pdf(nullptr, 0);
+    ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+    paint(pdf, 1);
+    for (const auto &c : cases)
+        pdf.createAnnotation(CommonAnnotation::Link, { { 0, 0, 1440, 720 } }, 0)->setUri(QLatin1String(c.given));
+    ASSERT_EQ(S_OK, pdf.endDocument());
+    QPDF read;
+    auto links = open(read)[0].getAnnotations("/Link");
+    ASSERT_EQ(std::size(cases), links.size());
+    for (size_t i = 0; i < links.size(); ++i)
+        EXPECT_EQ(cases[i].written, links[i].getObjectHandle().getKey("/A").getKey("/URI").getStringValue());
+}
+
+TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
+{
+    QByteArray photo;
+    QBuffer file(&photo);
+    file.open(QIODevice::WriteOnly);
+    QImage pixels(64, 48, QImage::Format_RGB32);
+    pixels.fill(Qt::red);
+    ASSERT_TRUE(pixels.save(&file, "JPEG"));
+    const QByteArray plain = photo;
+    photo.insert(2, QByteArray("\xFF\xE1\0\x0E" "Exif\0\0HOME", 16));
+    photo.append("another picture");
+    pixels = QImage::fromData(photo);
+    QImage shadow(100, 100, QImage::Format_ARGB32_Premultiplied);
+    shadow.fill(0);
+    for (int x = 0; x < 100; ++x)
+        QPainter(&shadow).fillRect(x, 0, 1, 100, QColor(10, 80, 200, x * 2));
+
+    ZavPDFGenerator pdf(nullptr, 0);
+    ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+    pdf.startPage(14400, 10800);
+    PainterExt painter(pdf.paintDevice());
+    painter.setupPageCoordinate();
+    {
+        const OriginalPicture original(painter.painter(), [&] { return photo; });
+        painter->drawImage(QRectF(0, 0, 1000, 1000), pixels);
+    }
+    painter->drawImage(QRectF(2000, 0, 1000, 1000), shadow);
+    painter->setClipRect(QRect(0, 2000, 7200, 2000));
+    painter->setFont(QFont("DejaVu Sans", 40));
+    painter->drawText(1000, 3500, "seen");
+    painter->drawText(1000, 8000, "cropped");
+    painter.end();
+    pdf.endPage();
+    ASSERT_EQ(S_OK, pdf.endDocument());
+
+    QPDF read;
+    QSet<int> widths;
+    for (auto &[name, image] : open(read)[0].getPageImages()) {
+        const int width = image.getDict().getKey("/Width").getIntValueAsInt();
+        widths.insert(width);
+        if (width == pixels.width()) {
+            const auto bytes = image.getRawStreamData();
+            EXPECT_EQ(plain, QByteArray(reinterpret_cast<const char *>(bytes->getBuffer()), int(bytes->getSize())));
+        }
+    }
+    EXPECT_EQ((QSet<int> { 64, 1 }), widths) << "a shadow needs one pixel of colour";
+    QProcess reader;
+    reader.start("pdftotext", { path, "-" });
+    ASSERT_TRUE(reader.waitForFinished());
+    EXPECT_EQ("seen", reader.readAll().trimmed().toStdString());
 }
 
 TEST_F(PdfDocument, gradientsFadeWhereTheyShould)

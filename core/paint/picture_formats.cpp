@@ -1,6 +1,9 @@
 #include "core/paint/picture_formats.h"
 
+#include <QBuffer>
 #include <QImageReader>
+#include <QImageWriter>
+#include <QPainter>
 
 #include <algorithm>
 
@@ -74,6 +77,59 @@ const QList<QByteArray> &plainFormats()
 {
     static const QList<QByteArray> all { "ico", "ppm", "pgm", "pbm", "xpm", "tga", "pcx" };
     return all;
+}
+
+bool hasClearParts(const QImage &image)
+{
+    if (!image.hasAlphaChannel())
+        return false;
+    if (image.format() != QImage::Format_ARGB32 && image.format() != QImage::Format_ARGB32_Premultiplied)
+        return true;
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        QRgb all = ~0u;
+        for (int x = 0; x < image.width(); ++x)
+            all &= line[x];
+        if (qAlpha(all) != 255)
+            return true;
+    }
+    return false;
+}
+
+bool writePixels(const QImage &image, QIODevice *device, const QByteArray &format, int quality)
+{
+    const PictureFormat *known = pictureFormat(format);
+    QImage written = image;
+    if (!hasClearParts(image)) {
+        if (image.hasAlphaChannel())
+            written = std::move(written).convertToFormat(QImage::Format_RGB32); // a quarter less to pack
+    } else if (!known || !known->can(PictureFormat::HasClearParts)) {
+        written = QImage(image.size(), QImage::Format_RGB32);
+        written.setDotsPerMeterX(image.dotsPerMeterX());
+        written.setDotsPerMeterY(image.dotsPerMeterY());
+        written.fill(Qt::white);
+        QPainter painter(&written);
+        painter.drawImage(written.rect(), image);
+    }
+    // The toolkit's usual effort takes several times as long for files that are hardly smaller.
+    constexpr int FastestPacking = 88;
+    const bool isPng = known && !qstrcmp(known->name, "png");
+    QImageWriter writer(device, known ? QByteArray(known->name) : format);
+    writer.setQuality(isPng && quality < 0 ? FastestPacking : quality);
+    return writer.write(written);
+}
+
+PackedPicture packedPicture(const QImage &image)
+{
+    constexpr int Small = 50000, Good = 90;
+    const auto packed = [&image](const char *format, int quality) {
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        return writePixels(image, &file, format, quality) ? file.data() : QByteArray();
+    };
+    const QByteArray exact = packed("png", -1);
+    const QByteArray photo = exact.size() < Small || hasClearParts(image) ? QByteArray() : packed("jpeg", Good);
+    return !photo.isEmpty() && photo.size() < exact.size() / 2 ? PackedPicture { photo, "jpg" } : PackedPicture { exact, "png" };
 }
 
 }

@@ -7,6 +7,9 @@
 
 #include <vector>
 
+class QImage;
+class QIODevice;
+
 namespace zpt {
 
 struct PictureFormat {
@@ -32,6 +35,19 @@ const PictureFormat *pictureFormat(const QByteArray &nameOrSuffix);
 const PictureFormat *pictureFormatOfBlip(int blip);
 /// "*.png *.jpg …" of all that have these abilities.
 QString picturePatterns(int abilities, QChar separator = QLatin1Char(' '));
+
+/// Looks at the pixels: many opaque pictures have room for clear parts.
+bool hasClearParts(const QImage &image);
+
+/// Writes the pixels as the toolkit can, packed fast. Where the format has no clear parts, white lies below.
+/// Quality -1 is the usual one.
+bool writePixels(const QImage &image, QIODevice *device, const QByteArray &format, int quality = -1);
+
+struct PackedPicture {
+    QByteArray bytes, suffix;
+};
+/// For pages that hold pictures as files: without loss, but photos, as opposed to drawings with sharp edges, as such.
+PackedPicture packedPicture(const QImage &image);
 
 /// Read where the toolkit can, and converted when they come in: of cameras, and those without loss.
 const QList<QByteArray> &photoFormats();

@@ -1,5 +1,7 @@
 #include "core/paint/svg_content.h"
 
+#include "core/paint/svg_markers.h"
+#include "core/paint/svg_tree.h"
 #include "core/paint/variant_image.h"
 
 #include <QHash>
@@ -42,9 +44,9 @@ static bool isOnlyForOthers(const QXmlStreamReader &element)
     return names.contains(element.qualifiedName().toString().section(QLatin1Char(':'), -1));
 }
 
-enum class Clips { Kept, LeftOut };
+enum class Others { Kept, ClipsKept, LeftOut };
 
-static QByteArray selfContained(const QByteArray &svg, Clips clips)
+static QByteArray selfContained(const QByteArray &svg, Others others)
 {
     // Reading and writing it anew resolves entities, and leaves no way to hide an address from us that the renderer sees.
     QXmlStreamReader in(svg);
@@ -54,7 +56,7 @@ static QByteArray selfContained(const QByteArray &svg, Clips clips)
     while (!in.atEnd()) {
         switch (in.readNext()) {
         case QXmlStreamReader::StartElement:
-            if (isOnlyForOthers(in) && (clips == Clips::LeftOut || !isClip(in.qualifiedName().toString()))) {
+            if (others != Others::Kept && isOnlyForOthers(in) && (others == Others::LeftOut || !isClip(in.qualifiedName().toString()))) {
                 in.skipCurrentElement();
                 break;
             }
@@ -79,66 +81,22 @@ static QByteArray selfContained(const QByteArray &svg, Clips clips)
 
 QByteArray selfContainedSvg(const QByteArray &svg)
 {
-    return selfContained(svg, Clips::LeftOut);
+    return selfContained(svg, Others::LeftOut);
 }
 
 // ---------------------------------------------------------------------------------------------------------------- clips
 
 namespace {
 
-/// An element with all that is in it, or words between elements.
-struct Node {
-    QString name, text;
-    QVector<QPair<QString, QString>> attributes;
-    std::vector<Node> children;
-
-    QString attribute(const QString &wanted) const
-    {
-        for (const auto &[key, value] : attributes) {
-            if (key == wanted)
-                return value;
-        }
-        return {};
-    }
-    QString kind() const { return name.section(QLatin1Char(':'), -1); }
-};
-
-constexpr int Deepest = 200; // whatever is further in can't be a drawing of people
-
-void readChildren(QXmlStreamReader &in, Node &node, int level)
-{
-    while (!in.atEnd()) {
-        const QXmlStreamReader::TokenType token = in.readNext();
-        if (token == QXmlStreamReader::EndElement)
-            return;
-        if (token == QXmlStreamReader::StartElement && level == Deepest) {
-            in.skipCurrentElement();
-            continue;
-        }
-        if (token != QXmlStreamReader::StartElement && token != QXmlStreamReader::Characters)
-            continue;
-        node.children.emplace_back();
-        Node &child = node.children.back();
-        if (token == QXmlStreamReader::Characters) {
-            child.text = in.text().toString();
-            continue;
-        }
-        child.name = in.qualifiedName().toString();
-        for (const QXmlStreamAttribute &attribute : in.attributes())
-            child.attributes.append({ attribute.qualifiedName().toString(), attribute.value().toString() });
-        readChildren(in, child, level + 1);
-    }
-}
-
 /// Walks through the drawing and begins another piece wherever other clips hold.
 class Cutter {
 public:
-    explicit Cutter(const Node &root)
+    explicit Cutter(const SvgNode &root)
         : m_root(root)
     {
         learn(root);
         learnClips(root);
-        for (const Node &child : root.children)
+        for (const SvgNode &child : root.children)
             walk(child);
         finish();
     }
@@ -147,14 +105,14 @@ public:
 private:
     static constexpr size_t MostPieces = 500;
 
-    void learn(const Node &node)
+    void learn(const SvgNode &node)
     {
         if (const QString id = node.attribute(QStringLiteral("id")); !id.isEmpty())
             m_byId.insert(id, &node);
         if (node.kind() == QLatin1String("style")) {
             m_styles.append(&node);
             static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), name(QStringLiteral("\\.([\\w-]+)"));
-            for (const Node &words : node.children) {
+            for (const SvgNode &words : node.children) {
                 for (auto rules = rule.globalMatch(words.text); rules.hasNext();) {
                     const QRegularExpressionMatch found = rules.next();
                     const QString clip = clipIn(found.captured(2));
@@ -163,7 +121,7 @@ private:
                 }
             }
         }
-        for (const Node &child : node.children)
+        for (const SvgNode &child : node.children)
             learn(child);
     }
 
@@ -174,7 +132,7 @@ private:
     }
 
     /// Null when none is said, or one that doesn't exist.
-    const Node *findClip(const Node &node) const
+    const SvgNode *findClip(const SvgNode &node) const
     {
         QString id = clipIn(QStringLiteral("clip-path:") + node.attribute(QStringLiteral("clip-path")));
         if (id.isEmpty())
@@ -183,53 +141,53 @@ private:
             if (id.isEmpty())
                 id = m_clipOfClass.value(name);
         }
-        const Node *clip = m_byId.value(id);
+        const SvgNode *clip = m_byId.value(id);
         // Shares of a box that only the renderer knows
         const bool isRelative = clip && clip->attribute(QStringLiteral("clipPathUnits")) == QLatin1String("objectBoundingBox");
         return clip && isClip(clip->name) && !isRelative ? clip : nullptr;
     }
 
     /// Whether there is one on it or in it.
-    bool learnClips(const Node &node)
+    bool learnClips(const SvgNode &node)
     {
-        const Node *clip = node.name.isEmpty() ? nullptr : findClip(node);
+        const SvgNode *clip = node.name.isEmpty() ? nullptr : findClip(node);
         if (clip)
             m_clipOf.insert(&node, clip);
         bool isInside = false;
-        for (const Node &child : node.children)
+        for (const SvgNode &child : node.children)
             isInside |= learnClips(child);
         if (isInside)
             m_withClipsInside.insert(&node);
         return clip || isInside;
     }
 
-    static bool isPainted(const Node &node)
+    static bool isPainted(const SvgNode &node)
     {
         static const QStringList unseen { QStringLiteral("defs"), QStringLiteral("style"), QStringLiteral("linearGradient"),
             QStringLiteral("radialGradient"), QStringLiteral("symbol"), QStringLiteral("title"), QStringLiteral("desc"), QStringLiteral("metadata") };
         return !node.name.isEmpty() && !isClip(node.name) && !unseen.contains(node.kind());
     }
 
-    void walk(const Node &node)
+    void walk(const SvgNode &node)
     {
         if (!isPainted(node))
             return;
         const int outer = m_clips.size();
         int most = 5; // clips may be clipped, too
-        for (const Node *clip = m_clipOf.value(&node); clip && most--; clip = m_clipOf.value(clip))
+        for (const SvgNode *clip = m_clipOf.value(&node); clip && most--; clip = m_clipOf.value(clip))
             m_clips.append(drawingOf(node, *clip));
         if (!m_withClipsInside.contains(&node)) {
             add(node);
         } else {
             m_around.append(&node);
-            for (const Node &child : node.children)
+            for (const SvgNode &child : node.children)
                 walk(child);
             m_around.removeLast();
         }
         m_clips.resize(outer);
     }
 
-    void add(const Node &node)
+    void add(const SvgNode &node)
     {
         const QVector<QByteArray> clips = pieces.size() < MostPieces ? m_clips : QVector<QByteArray>();
         if (clips != m_piece.clips) {
@@ -270,7 +228,7 @@ private:
     {
         QByteArray markup;
         writeStart(markup, m_root);
-        for (const Node *style : m_styles)
+        for (const SvgNode *style : m_styles)
             write(markup, *style);
         markup += "<defs>" + m_definitions + "</defs>" + content + "</" + m_root.name.toUtf8() + '>';
         m_definitions.clear();
@@ -278,14 +236,14 @@ private:
         return markup;
     }
 
-    void addAllNamed(const Node &node)
+    void addAllNamed(const SvgNode &node)
     {
         addNamed(node);
-        for (const Node &child : node.children)
+        for (const SvgNode &child : node.children)
             addAllNamed(child);
     }
 
-    void addNamed(const Node &node)
+    void addNamed(const SvgNode &node)
     {
         static const QRegularExpression address(QStringLiteral("#([^)\"']+)"));
         for (const auto &[key, value] : node.attributes) {
@@ -293,7 +251,7 @@ private:
             if (!(isAddress ? value.startsWith(QLatin1Char('#')) : value.contains(QLatin1String("url("))))
                 continue;
             for (auto all = address.globalMatch(value); all.hasNext();) {
-                const Node *named = m_byId.value(all.next().captured(1).trimmed());
+                const SvgNode *named = m_byId.value(all.next().captured(1).trimmed());
                 if (!named || isClip(named->name) || m_defined.contains(named))
                     continue;
                 m_defined.insert(named);
@@ -304,24 +262,24 @@ private:
     }
 
     /// The clip as it lies on that element, filled.
-    QByteArray drawingOf(const Node &clipped, const Node &clip)
+    QByteArray drawingOf(const SvgNode &clipped, const SvgNode &clip)
     {
         QByteArray definitions = std::exchange(m_definitions, {}); // of the piece that is being written
-        QSet<const Node *> defined = std::exchange(m_defined, {});
+        QSet<const SvgNode *> defined = std::exchange(m_defined, {});
         QByteArray content;
         int levels = 0;
-        const auto place = [&](const Node &node) {
+        const auto place = [&](const SvgNode &node) {
             const QString transform = node.attribute(QStringLiteral("transform"));
             if (transform.isEmpty())
                 return;
             content += "<g transform=\"" + transform.toHtmlEscaped().toUtf8() + "\">";
             ++levels;
         };
-        for (const Node *node : m_around)
+        for (const SvgNode *node : m_around)
             place(*node);
         place(clipped);
         place(clip);
-        for (const Node &shape : clip.children)
+        for (const SvgNode &shape : clip.children)
             writeShape(content, shape);
         addAllNamed(clip);
         const QByteArray drawing = whole(content + QByteArray("</g>").repeated(levels));
@@ -331,10 +289,10 @@ private:
     }
 
     /// Without the look, which doesn't count for clips.
-    static void writeShape(QByteArray &out, const Node &node)
+    static void writeShape(QByteArray &out, const SvgNode &node)
     {
         static const QRegularExpression look(QStringLiteral("^(fill.*|stroke.*|opacity|style|class|clip-path)$"));
-        Node shape { node.name, {}, {}, {} };
+        SvgNode shape { node.name, {}, {}, {} };
         for (const auto &[key, value] : node.attributes) {
             if (!look.match(key).hasMatch())
                 shape.attributes.append({ key == QLatin1String("clip-rule") ? QStringLiteral("fill-rule") : key, value });
@@ -342,20 +300,12 @@ private:
         if (node.name.isEmpty())
             return write(out, node);
         writeStart(out, shape);
-        for (const Node &child : node.children)
+        for (const SvgNode &child : node.children)
             writeShape(out, child);
         out += "</" + node.name.toUtf8() + '>';
     }
 
-    static void writeStart(QByteArray &out, const Node &node)
-    {
-        out += '<' + node.name.toUtf8();
-        for (const auto &[key, value] : node.attributes)
-            out += ' ' + key.toUtf8() + "=\"" + value.toHtmlEscaped().toUtf8() + '"';
-        out += '>';
-    }
-
-    static void write(QByteArray &out, const Node &node)
+    static void write(QByteArray &out, const SvgNode &node)
     {
         if (node.name.isEmpty()) {
             out += node.text.toHtmlEscaped().toUtf8();
@@ -364,34 +314,45 @@ private:
         if (isClip(node.name))
             return;
         writeStart(out, node);
-        for (const Node &child : node.children)
+        for (const SvgNode &child : node.children)
             write(out, child);
         out += "</" + node.name.toUtf8() + '>';
     }
 
-    const Node &m_root;
-    QHash<QString, const Node *> m_byId;
+    const SvgNode &m_root;
+    QHash<QString, const SvgNode *> m_byId;
     QHash<QString, QString> m_clipOfClass;
-    QHash<const Node *, const Node *> m_clipOf;
-    QSet<const Node *> m_withClipsInside;
-    QVector<const Node *> m_styles;
-    QVector<const Node *> m_around; ///< of the place of the walk, without the root
+    QHash<const SvgNode *, const SvgNode *> m_clipOf;
+    QSet<const SvgNode *> m_withClipsInside;
+    QVector<const SvgNode *> m_styles;
+    QVector<const SvgNode *> m_around; ///< of the place of the walk, without the root
     QVector<QByteArray> m_clips; ///< that hold there
     ClippedSvg m_piece;
-    QVector<const Node *> m_open; ///< in the piece
+    QVector<const SvgNode *> m_open; ///< in the piece
     QByteArray m_definitions; ///< that the piece needs
-    QSet<const Node *> m_defined;
+    QSet<const SvgNode *> m_defined;
 };
 
 }
 
+QByteArray withMarkers(const QByteArray &svg)
+{
+    if (!svg.contains("<marker") && !svg.contains(":marker"))
+        return svg;
+    QXmlStreamReader in(selfContained(svg, Others::Kept));
+    in.setNamespaceProcessing(false);
+    SvgNode document;
+    readChildren(in, document);
+    return drawMarkers(document);
+}
+
 std::vector<ClippedSvg> clippedPieces(const QByteArray &svg)
 {
-    QXmlStreamReader in(selfContained(svg, Clips::Kept));
+    QXmlStreamReader in(selfContained(svg, Others::ClipsKept));
     in.setNamespaceProcessing(false);
-    Node document;
-    readChildren(in, document, 0);
-    for (const Node &root : document.children) {
+    SvgNode document;
+    readChildren(in, document);
+    for (const SvgNode &root : document.children) {
         if (!root.name.isEmpty())
             return Cutter(root).pieces;
     }

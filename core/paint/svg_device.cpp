@@ -1,9 +1,9 @@
 #include "core/paint/svg_device.h"
 
 #include "core/paint/path_engine.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/vector_file.h"
 
-#include <QBuffer>
 #include <QCryptographicHash>
 #include <QImage>
 #include <QPainter>
@@ -169,23 +169,10 @@ private:
         if (!name.isEmpty())
             return name;
         name = newName();
-        const auto encoded = [&](const char *format, int quality) {
-            QBuffer file;
-            file.open(QIODevice::WriteOnly);
-            pixels.save(&file, format, quality);
-            return file.data();
-        };
-        QByteArray file = encoded("PNG", -1);
-        const char *suffix = "png";
-        // Photographs, as opposed to drawings with sharp edges.
-        if (constexpr int Small = 50000; !pixels.hasAlphaChannel() && file.size() > Small) {
-            const QByteArray photo = encoded("JPG", 90);
-            if (!photo.isEmpty() && photo.size() < file.size() / 2)
-                file = photo, suffix = "jpg";
-        }
+        const PackedPicture file = packedPicture(pixels);
         elements += "<defs><image id=\"" + name + '"' + attribute("width", number(pixels.width()))
             + attribute("height", number(pixels.height())) + " preserveAspectRatio=\"none\""
-            + attribute("xlink:href", m_definitions->store(file, suffix)) + "/></defs>\n";
+            + attribute("xlink:href", m_definitions->store(file.bytes, file.suffix.constData())) + "/></defs>\n";
         return name;
     }
 

@@ -89,8 +89,9 @@ QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
 
 }
 
-SvgDrawing::SvgDrawing(const QByteArray &svg)
+SvgDrawing::SvgDrawing(const QByteArray &file)
 {
+    const QByteArray svg = withMarkers(file);
     m_whole.load(selfContainedSvg(svg));
     if (!m_whole.isValid() || !svg.contains("clip-path"))
         return;

@@ -13,7 +13,6 @@
 #include <QCoreApplication>
 #include <QHash>
 #include <QImageReader>
-#include <QImageWriter>
 #include <QMutex>
 #include <QThread>
 #include <QThreadPool>
@@ -188,7 +187,7 @@ public:
             QImage image = m_image;
             image.setDotsPerMeterX(qRound(dpiOf(m_image).width() / MeterPerInch));
             image.setDotsPerMeterY(qRound(dpiOf(m_image).height() / MeterPerInch));
-            image.save(&buffer, "PNG");
+            writePixels(image, &buffer, "png");
         }
         return m_bytes;
     }
@@ -619,16 +618,9 @@ bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal
     QImage image = toImage();
     if (image.isNull())
         return false;
-    if (known && !known->can(PictureFormat::HasClearParts) && image.hasAlphaChannel()) {
-        // Black would show where nothing was.
-        QImage opaque(image.size(), QImage::Format_RGB32);
-        opaque.fill(Qt::white);
-        QPainter(&opaque).drawImage(0, 0, image);
-        image = opaque;
-    }
     image.setDotsPerMeterX(qRound(originalDpiX() / MeterPerInch));
     image.setDotsPerMeterY(qRound(originalDpiY() / MeterPerInch));
-    return QImageWriter(device, asked).write(image);
+    return writePixels(image, device, asked);
 }
 
 bool VariantImage::isSame(const VariantImage &other) const

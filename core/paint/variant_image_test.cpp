@@ -237,3 +237,25 @@ TEST(VariantImage, drawingsKeepToTheirClips)
         EXPECT_EQ(!c.inCorner, soft > 0) << c.name;
     }
 }
+
+TEST(VariantImage, drawingsShowTheHeadsOfTheirArrows)
+{
+    // A head of 4 by 4 before its line's end, which leads to the right or down.
+    const QByteArray head = "<defs><marker id='m' orient='auto' refX='4' refY='2' markerUnits='userSpaceOnUse'><path d='M0 0L4 2L0 4z' fill='#0f0'/></marker></defs>";
+    const struct {
+        const char *line;
+        QPoint inside;
+    } cases[] = {
+        { "<line x1='0' y1='10' x2='18' y2='10' stroke='#000' marker-end='url(#m)'/>", { 15, 10 } },
+        { "<g style='marker-end:url(#m)'><path d='M10,0v18' stroke='#000'/></g>", { 10, 15 } },
+        { "<style>.a{marker-end:url(#m)}</style><path class='a' transform='translate(0 2)' d='M0 2a18 18 0 0118 18' stroke='none' fill='none'/>", { 18, 19 } },
+        { "<polyline points='18,10 0,10' marker-start='url(#m)'/>", { 20, 10 } }, // looks the way the line goes
+    };
+    for (const auto &c : cases) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='24' height='24'>" + head + c.line + "</svg>");
+        ImagePainter painter(96, 96);
+        picture.render(&painter, QRectF(0, 0, 96, 96));
+        const QRgb pixel = painter.image().pixel(c.inside * 4 + QPoint(1, 1));
+        EXPECT_EQ(0xFF00FF00u, pixel) << c.line;
+    }
+}

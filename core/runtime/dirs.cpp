@@ -10,6 +10,10 @@
 #include <QLocale>
 #include <QStandardPaths>
 
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 namespace {
 
 QString s_program = QStringLiteral("vyn");
@@ -33,6 +37,26 @@ QString existing(const QString &folder)
                                .arg(folder));
     }
     return folder;
+}
+
+/// Others may have put something under its name where everybody can write.
+bool makeClosedFolder(const QString &path)
+{
+    const QByteArray name = QFile::encodeName(path);
+    struct stat facts {};
+    ::mkdir(name.constData(), 0700);
+    return ::lstat(name.constData(), &facts) == 0 && S_ISDIR(facts.st_mode) && facts.st_uid == ::getuid()
+        && (!(facts.st_mode & 077) || ::chmod(name.constData(), 0700) == 0);
+}
+
+/// The part of a folder that is the user's alone: all of it, unless others write there, too. Empty when there is none.
+QString ownPartOf(const QString &folder)
+{
+    struct stat facts {};
+    const bool isOurs = ::stat(QFile::encodeName(folder).constData(), &facts) == 0 && facts.st_uid == ::getuid() && !(facts.st_mode & S_IWOTH);
+    const passwd *account = isOurs ? nullptr : ::getpwuid(::getuid());
+    const QString part = folder + QLatin1Char('/') + (account ? QString::fromLocal8Bit(account->pw_name) : QString::number(::getuid()));
+    return isOurs ? folder : makeClosedFolder(part) ? part : QString();
 }
 
 }
@@ -207,9 +231,12 @@ HRESULT _zav_GetUserDirInfo(int kind, int, WCHAR *buffer, int capacity)
 
 HRESULT _zav_GetUserAutoSaveDirInfo(WCHAR *buffer, int capacity, int, const WCHAR *wanted)
 {
-    const QString folder = cleaned(toQString(wanted));
-    const bool usable = !toQString(wanted).isEmpty() && QDir::isAbsolutePath(folder) && QDir().mkpath(folder)
-        && _XIsWritableDir(wstr(folder));
+    QString folder = cleaned(toQString(wanted));
+    if (toQString(wanted).isEmpty() || !QDir::isAbsolutePath(folder) || !QDir().mkpath(folder))
+        folder.clear();
+    if (!folder.isEmpty())
+        folder = ownPartOf(folder);
+    const bool usable = !folder.isEmpty() && _XIsWritableDir(wstr(folder));
     const QString own = zrt::dirs::backup();
     if (!usable || folder == own) // what people keep to themselves stays theirs when it is backed up
         QFile::setPermissions(existing(own), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);

@@ -45,6 +45,16 @@ QSizeF naturalSize(const Box &box)
     return ratio > 0 ? QSizeF(ratio, 1).scaled(box.size(), Qt::KeepAspectRatio) : box.size();
 }
 
+/// Whether one side follows from the other, so that both shrink together.
+bool keepsForm(const Box &box)
+{
+    return box.parameter("ar", "0").toDouble() > 0 || std::any_of(box.constraints.begin(), box.constraints.end(), [](const Element *constraint) {
+        const QString type = constraint->attribute("type"), reference = constraint->attribute("refType"), reach = constraint->attribute("for");
+        const auto isSide = [](const QString &each) { return each == QLatin1String("w") || each == QLatin1String("h"); };
+        return isSide(type) && isSide(reference) && type != reference && (reach.isEmpty() || reach == QLatin1String("self"));
+    });
+}
+
 /// Millimetres within which two lengths are the same.
 constexpr double Tiny = 0.001;
 
@@ -121,12 +131,16 @@ void placeLine(Box &box)
         across = std::max(across, isDown ? size.width() : size.height());
     }
     length += gap * std::max(0, int(line.size()) - 1);
-    const double factor = std::min({ 1.0, length > Tiny ? room / length : 1, across > Tiny ? side / across : 1 });
+    double factor = std::min(1.0, length > Tiny ? room / length : 1), thinner = std::min(1.0, across > Tiny ? side / across : 1);
+    const bool isFree = box.parameter("fallback", "1D") == QLatin1String("1D") && std::none_of(line.begin(), line.end(), [](const Box *child) { return keepsForm(*child); });
+    if (!isFree)
+        factor = thinner = std::min(factor, thinner);
     const QString horizontal = box.parameter("horzAlign", "ctr"), vertical = box.parameter("vertAlign", "mid");
     double at = aligned(isDown ? vertical : horizontal, room - length * factor);
     for (Box *child : line) {
-        const QSizeF size = naturalSize(*child) * factor;
-        child->scale(factor);
+        const double width = isDown ? thinner : factor, height = isDown ? factor : thinner;
+        const QSizeF natural = naturalSize(*child), size(natural.width() * width, natural.height() * height);
+        child->scale(width, height);
         const double free = side - (isDown ? size.width() : size.height());
         const double aside = aligned(isDown ? box.parameter("nodeHorzAlign", horizontal.toLatin1().constData())
                                             : box.parameter("nodeVertAlign", vertical.toLatin1().constData()),

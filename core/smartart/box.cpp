@@ -191,12 +191,16 @@ double Box::value(const QString &type) const
     return has(values, "primFontSz", &known) && type == QLatin1String("secFontSz") ? known : 0;
 }
 
-void Box::scale(double factor)
+void Box::scale(double across, double down)
 {
-    visit([factor](Box &box) {
+    const auto factorOf = [=](const QString &type) {
+        static const QStringList sides { "w", "l", "r", "ctrX", "wOff", "lOff", "rOff", "ctrXOff" }, heights { "h", "t", "b", "ctrY", "hOff", "tOff", "bOff", "ctrYOff" };
+        return sides.contains(type) ? across : heights.contains(type) ? down : std::min(across, down);
+    };
+    visit([&](Box &box) {
         for (auto value = box.values.begin(); value != box.values.end(); ++value) {
             if (isLength(value.key()))
-                *value *= factor;
+                *value *= factorOf(value.key());
         }
     });
 }

@@ -37,7 +37,8 @@ struct Box {
     double value(const char *type) const { return value(QLatin1String(type)); }
     QSizeF size() const { return { value("w"), value("h") }; }
     /// With all inside.
-    void scale(double factor);
+    void scale(double factor) { scale(factor, factor); }
+    void scale(double across, double down);
     template <class Visit>
     void visit(Visit &&visit)
     {

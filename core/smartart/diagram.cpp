@@ -1100,26 +1100,24 @@ bool deletePoints(const QList<AbstractShape *> &shapes, AbstractShape **next)
     return true;
 }
 
-void followFrames(GroupShape *page)
+void followFrame(AbstractShape *shape)
 {
-    for (int i = 0; i < page->childCount(); ++i) {
-        auto *group = dynamic_cast<GroupShape *>(page->childAt(i));
-        if (!group || !group->hasSmartArt()) {
-            if (group)
-                followFrames(group);
-            continue;
-        }
-        const QSizeF space = group->childExtents();
-        const auto &parts = group->rawParts().parts();
-        const bool isAsLaidOut = group->childOffset().isNull() && std::any_of(parts.begin(), parts.end(), [&](const auto &part) {
-            return part.owner == QLatin1String("diagram") && part.contentType == dml::frameText(space);
-        });
-        if (!isAsLaidOut || group->extents() == space || group->extents().isEmpty())
-            continue;
-        Diagram diagram(group);
-        if (diagram.isUnderstood())
-            diagram.apply();
+    auto *group = dynamic_cast<GroupShape *>(shape);
+    if (!group || !group->hasSmartArt()) {
+        for (int i = 0; group && i < group->childCount(); ++i)
+            followFrame(group->childAt(i));
+        return;
     }
+    const QSizeF space = group->childExtents();
+    const auto &parts = group->rawParts().parts();
+    const bool isAsLaidOut = group->childOffset().isNull() && std::any_of(parts.begin(), parts.end(), [&](const auto &part) {
+        return part.owner == QLatin1String("diagram") && part.contentType == dml::frameText(space);
+    });
+    if (!isAsLaidOut || group->extents() == space || group->extents().isEmpty())
+        return;
+    Diagram diagram(group);
+    if (diagram.isUnderstood())
+        diagram.apply();
 }
 
 void followTexts(const std::vector<AbstractModel *> &changed)

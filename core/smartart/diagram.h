@@ -118,9 +118,9 @@ void setDiagramListener(DiagramListener listener);
 /// when nothing is left.
 bool deletePoints(const QList<AbstractShape *> &shapes, AbstractShape **next);
 
-/// Lays out the diagrams of a page anew that were stretched, so that their shapes and texts fit the new size. Layouts
-/// that we don't understand stay stretched.
-void followFrames(GroupShape *page);
+/// Lays out the diagram anew, and any in the group, if it was stretched, so that its shapes and texts fit the new size.
+/// Layouts that we don't understand stay stretched.
+void followFrame(AbstractShape *shape);
 
 /// Fits the texts of all diagrams that changed texts belong to.
 void followTexts(const std::vector<AbstractModel *> &changed);

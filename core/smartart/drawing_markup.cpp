@@ -179,7 +179,7 @@ public:
         if (!m_shape.texts.empty()) {
             shape.children.push_back(text());
             if (!m_shape.textPlace.isNull())
-                shape.children.push_back(transform("dsp:txXfrm", m_shape.textPlace, 0));
+                shape.children.push_back(transform("dsp:txXfrm", m_shape.textPlace, m_shape.textRotation));
         } else if (const Element *words = ownWords()) {
             shape.children.push_back(*words);
             shape.children.back().name = "dsp:txBody";
@@ -342,7 +342,7 @@ private:
                 { "tIns", emu(m_shape.margins.top()) }, { "rIns", emu(m_shape.margins.right()) },
                 { "bIns", emu(m_shape.margins.bottom()) }, { "numCol", "1" }, { "anchor", m_shape.anchor }, { "anchorCtr", "0" } },
             { Element("a:normAutofit") });
-        if (m_shape.textRotation)
+        if (m_shape.textRotation && m_shape.textPlace.isNull())
             properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * UnitsPerDegree) });
         Element body("dsp:txBody", {}, { std::move(properties), Element("a:lstStyle") });
         for (const LaidText &text : m_shape.texts) {

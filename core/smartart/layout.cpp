@@ -3,6 +3,7 @@
 #include "core/smartart/box.h"
 
 #include <QSet>
+#include <QTransform>
 
 #include <algorithm>
 #include <cmath>
@@ -10,6 +11,17 @@
 namespace drawing::smartart {
 
 namespace {
+
+bool liesOnSide(double degrees)
+{
+    return std::abs(std::fmod(std::abs(degrees), 180) - 90) < 45;
+}
+
+QRectF transposed(const QRectF &place)
+{
+    const QSizeF size = place.size().transposed();
+    return { place.center() - QPointF(size.width(), size.height()) / 2, size };
+}
 
 class LayoutWriter {
 public:
@@ -60,6 +72,8 @@ public:
     Layout finish(const Box &root)
     {
         joinTexts();
+        if (m_isChanged)
+            fitInto(root.place);
         paint(root);
         // Some lie further down or up than their place says.
         const std::vector<int> plain = m_layout.painting;
@@ -76,6 +90,36 @@ public:
     }
 
 private:
+    /// Shapes that somebody enlarged or moved out of the diagram make all of it smaller.
+    void fitInto(const QRectF &area)
+    {
+        QRectF all;
+        for (const LaidShape &shape : m_layout.shapes) {
+            const QPointF middle = shape.place.center();
+            const QTransform turn = QTransform::fromTranslate(-middle.x(), -middle.y()) * QTransform().rotate(shape.rotation) * QTransform::fromTranslate(middle.x(), middle.y());
+            if (shape.isSeen)
+                all |= turn.mapRect(shape.place);
+        }
+        constexpr double Much = 1.02;
+        if (all.isEmpty() || (all.width() <= area.width() * Much && all.height() <= area.height() * Much && area.adjusted(-1, -1, 1, 1).contains(all)))
+            return;
+        const double factor = std::min({ 1.0, area.width() / all.width(), area.height() / all.height() });
+        const QSizeF size = all.size() * factor;
+        const QPointF corner(std::clamp(all.left(), area.left(), std::max(area.left(), area.right() - size.width())),
+            std::clamp(all.top(), area.top(), std::max(area.top(), area.bottom() - size.height())));
+        const auto placed = [&](const QRectF &place) { return QRectF(corner + (place.topLeft() - all.topLeft()) * factor, place.size() * factor); };
+        for (LaidShape &shape : m_layout.shapes) {
+            shape.place = placed(shape.place);
+            if (!shape.textPlace.isNull())
+                shape.textPlace = placed(shape.textPlace);
+            for (QPointF &point : shape.route)
+                point *= factor;
+            shape.fontSize = std::max(1.0, std::floor(shape.fontSize * factor));
+            shape.smallFontSize = std::max(1.0, std::floor(shape.smallFontSize * factor));
+            shape.margins *= factor;
+        }
+    }
+
     void paint(const Box &box)
     {
         const int index = m_indexes.value(&box);
@@ -144,12 +188,11 @@ private:
         if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("conn") || box.shape->boolean("hideGeom"))
             return;
         shape.form = form;
-        // Shapes are drawn upright and turned afterwards: what lies on its side has its sides swapped.
-        const double turn = std::fmod(std::abs(box.shape->number("rot")), 180);
-        if (std::abs(turn - 90) < 45 && !shape.place.isNull()) {
-            const QPointF middle = shape.place.center();
-            const QSizeF size = shape.place.size().transposed();
-            shape.place = QRectF(middle - QPointF(size.width(), size.height()) / 2, size);
+        // Shapes are drawn upright and turned afterwards: what lies on its side has its sides swapped, but not its text.
+        if (liesOnSide(box.shape->number("rot")) && !shape.place.isNull()) {
+            if (box.parameter("autoTxRot", "upr") != QLatin1String("none"))
+                shape.textPlace = shape.place;
+            shape.place = transposed(shape.place);
         }
         if (box.parameter("autoTxRot", "upr") != QLatin1String("none"))
             shape.textRotation = -box.shape->number("rot");
@@ -204,7 +247,7 @@ private:
     }
 
     /// Sizes, shifts and turns that people gave single shapes.
-    static void followPeople(LaidShape &shape)
+    void followPeople(LaidShape &shape)
     {
         const Element *own = shape.point.child("dgm:prSet");
         const auto part = [own](const char *name, double missing) {
@@ -216,14 +259,22 @@ private:
         };
         if (!shape.isSeen)
             return;
-        const QSizeF size = shape.place.size();
-        const QPointF middle = shape.place.center()
-            + QPointF(part("custLinFactNeighborX", 0) * size.width(), part("custLinFactNeighborY", 0) * size.height());
-        const QSizeF wanted(size.width() * part("custScaleX", 1), size.height() * part("custScaleY", 1));
-        const QPointF shift = middle - shape.place.center();
-        shape.place = QRectF(middle - QPointF(wanted.width(), wanted.height()) / 2, wanted);
+        // They count as the shape is seen, also one that lies on its side.
+        const bool isOnSide = liesOnSide(shape.rotation);
+        const QRectF seen = isOnSide ? transposed(shape.place) : shape.place;
+        const QSizeF size = seen.size();
+        const QPointF shift((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * size.width(),
+            (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * size.height());
+        const double wider = part("custScaleX", 1), higher = part("custScaleY", 1);
+        m_isChanged |= !shift.isNull() || wider != 1 || higher != 1;
+        const auto changed = [&](const QRectF &place) {
+            const QPointF middle = seen.center() + shift, from = place.center() - seen.center();
+            const QSizeF wanted(place.width() * wider, place.height() * higher);
+            return QRectF(middle + QPointF(from.x() * wider, from.y() * higher) - QPointF(wanted.width(), wanted.height()) / 2, wanted);
+        };
+        shape.place = isOnSide ? transposed(changed(seen)) : changed(seen);
         if (!shape.textPlace.isNull())
-            shape.textPlace.translate(shift);
+            shape.textPlace = changed(shape.textPlace);
         constexpr double Degree = 60000;
         shape.rotation += own->number("custAng") / Degree;
     }
@@ -278,6 +329,7 @@ private:
     QHash<QString, int> m_counts, m_places, m_shownTimes;
     QSet<QString> m_used;
     QHash<const Box *, int> m_indexes;
+    bool m_isChanged = false; ///< by people
     QHash<int, int> m_offsets;
 };
 

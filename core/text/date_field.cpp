@@ -77,6 +77,27 @@ QString withoutWeekday(QString pattern)
     return pattern.contains(QLatin1String("dddd")) ? QStringLiteral("d mmmm yyyy") : pattern;
 }
 
+/// Add-ins keep whole labels as dates: what stands between single quotes is text. Answers false when there is no date
+/// around it, and the text is all.
+bool markText(QString *pattern)
+{
+    const QString letters = QStringLiteral("dmyhs"), plain = QString(*pattern).remove(QLatin1Char('\''));
+    QString marked;
+    bool isQuoted = false, hasDate = false;
+    for (const QChar c : std::as_const(*pattern)) {
+        if (c == QLatin1Char('\'')) {
+            isQuoted = !isQuoted;
+            continue;
+        }
+        hasDate = hasDate || (!isQuoted && letters.contains(c, Qt::CaseInsensitive));
+        if (isQuoted)
+            marked += QLatin1Char('\\');
+        marked += c;
+    }
+    *pattern = hasDate ? marked : plain;
+    return hasDate;
+}
+
 }
 
 QString _TxGetDateTimeFormat(int language, int formatIndex)
@@ -142,7 +163,11 @@ HRESULT KRtfDateTimeFilter::getText(BSTR *out)
     if (!out)
         return E_INVALIDARG;
     const int language = m_font ? m_font->GetLanguageID() : 0;
-    const QString pattern = m_pattern.isEmpty() ? _TxGetDateTimeFormat(language, m_index) : m_pattern;
+    QString pattern = m_pattern.isEmpty() ? _TxGetDateTimeFormat(language, m_index) : m_pattern;
+    if (m_pattern.contains(QLatin1Char('\'')) && !markText(&pattern)) {
+        *out = bstrFrom(pattern);
+        return S_OK;
+    }
     const QDateTime time = m_fixed.isValid() ? m_fixed : QDateTime::currentDateTime();
     const QLocale locale = localeOf(language > 0 ? language : _zav_GetCurrentLanguage());
     *out = bstrFrom(NumberFormat(pattern).format(timeToDate(time), locale));

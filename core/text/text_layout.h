@@ -195,6 +195,7 @@ private:
     double m_height = 0, m_spaceBefore = 0, m_spaceAfter = 0, m_naturalWidth = 0;
     double m_bulletX = 0, m_bulletWidth = 0;
     bool m_bidirectional = false;
+    bool needsLetter(int pos) const;
     QVector<TxSegment> signSegments(const Line &line) const;
     mutable std::vector<std::vector<Piece>> m_pieces;
     mutable std::map<int, std::vector<Piece>> m_signPieces; ///< by line
@@ -332,6 +333,9 @@ private:
     std::shared_ptr<ZavRenderCache> arrange(std::vector<std::shared_ptr<const TxParagraph>> paragraphs) const;
     double lineWidth() const;
 };
+
+/// Punctuation as it was typed, where vertical lines show forms of their own.
+QString withoutVerticalForms(QString text);
 
 /// Reads a stream paragraph by paragraph into what layouts are made of.
 class TxSourceReader {

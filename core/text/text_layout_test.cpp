@@ -72,6 +72,15 @@ TEST(TextLayout, linesEndBetweenWords)
     EXPECT_EQ(std::string::npos, chinese.find("|。")) << chinese;
 }
 
+TEST(TextLayout, firstLinesNeverHangOutOfTheirFrame)
+{
+    Text text("word");
+    text.paragraphs(0, 4, { { Pap::LeftIndent, TxIndent::twips(100) }, { Pap::FirstIndent, TxIndent::twips(-400) } });
+    EXPECT_EQ(0, text.layOut(5000)->caret(0).x());
+    text.paragraphs(0, 4, { { Pap::LeftIndent, TxIndent::twips(700) } });
+    EXPECT_EQ(300, text.layOut(5000)->caret(0).x());
+}
+
 TEST(TextLayout, longTextsEndTheirLinesAsShortOnesDo)
 {
     // Words of one length: each line but the last has the same number of them.
@@ -499,7 +508,7 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "Plain office" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "Plain office", "Outlined" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {
@@ -507,6 +516,13 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
             TxBlock::Run run;
             run.text = QString::fromUtf8(line);
             run.size = 600;
+            if (run.text == QLatin1String("Outlined")) {
+                run.finish = [](TxCharFormat &format) {
+                    drawing::Outline line;
+                    line.mutableFill() = drawing::Fill(drawing::Color::fromRgb(0xFF0000));
+                    format.outline = drawing::OutlineFetcher({}, line);
+                };
+            }
             QPdfWriter writer(path);
             QPainter document(&writer);
             zpt::PageDevice page(&document);

@@ -429,9 +429,15 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         painter->setClipPath(m_clip, Qt::IntersectClip);
     }
     const bool bent = !item.path.isEmpty();
-    if (format.highlight.isValid() && piece.width > 0 && !forced && !bent)
-        painter->fillRect(QRectF(item.baseline.x() + piece.x, item.line.top(), piece.width, item.line.height()),
+    if (format.highlight.isValid() && piece.width > 0 && !forced && !bent) {
+        // As high as letters are, however far lines stand apart.
+        const TxFontMetrics &letters = TxFonts::metrics(format.latin, format.bold, format.italic);
+        const double ascent = letters.ascent * format.size, descent = letters.descent * format.size;
+        const double left = item.baseline.x() + piece.x;
+        painter->fillRect(item.math.layout ? QRectF(left, item.line.top(), piece.width, item.line.height())
+                                           : QRectF(left, item.baseline.y() - ascent, piece.width, ascent + descent),
             format.highlight);
+    }
 
     if (item.math.layout) {
         MathPaintContext look;
@@ -446,14 +452,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();
         const bool outlined = !forced && format.outline.isVisible();
         if (hasPictures(piece.glyphs.rawFont())) {
-            const QRectF from = bent ? glyphPath(piece, item.baseline).boundingRect() : QRectF(), to = item.path.boundingRect();
-            painter->save();
-            if (bent && !from.isEmpty())
-                painter->setTransform(QTransform(to.width() / from.width(), 0, 0, to.height() / from.height(), to.x() - from.x() * to.width() / from.width(),
-                                          to.y() - from.y() * to.height() / from.height()),
-                    true);
-            drawGlyphs(painter, item, {}, color.isValid() ? color : Qt::black);
-            painter->restore();
+            drawFlat(painter, item, color.isValid() ? color : Qt::black);
         } else if (simple && !outlined && !bent) {
             if (color.isValid())
                 drawGlyphs(painter, item, {}, color);
@@ -468,6 +467,8 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
             if (outlined)
                 drawing::strokeOutline(painter, path, format.outline,
                     drawing::fillBrush(painter, format.outline.fill(), area));
+            if (const zpt::UnseenText words(painter); words)
+                drawFlat(painter, item, Qt::black);
         }
     }
     if ((format.underline || format.strike) && piece.width > 0 && !bent)
@@ -550,6 +551,19 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
             drawLetters(painter, QPointF(), one);
         }
     }
+    painter->restore();
+}
+
+/// The glyphs themselves, also where the text is bent: in the box that it fills then.
+void TxPainter::drawFlat(QPainter *painter, const Item &item, const QColor &color) const
+{
+    const QRectF to = item.path.boundingRect(), from = to.isEmpty() ? QRectF() : glyphPath(*item.piece, item.baseline).boundingRect();
+    painter->save();
+    if (!from.isEmpty()) {
+        const double x = to.width() / from.width(), y = to.height() / from.height();
+        painter->setTransform(QTransform(x, 0, 0, y, to.x() - from.x() * x, to.y() - from.y() * y), true);
+    }
+    drawGlyphs(painter, item, {}, color);
     painter->restore();
 }
 

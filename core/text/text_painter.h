@@ -38,6 +38,7 @@ private:
     void drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects);
     void drawItem(QPainter *painter, const Item &item) const;
     void drawGlyphs(QPainter *painter, const Item &item, QPointF offset, const QColor &color) const;
+    void drawFlat(QPainter *painter, const Item &item, const QColor &color) const;
     void drawLines(QPainter *painter, const Item &item, const QColor &color) const;
     void drawPictureBullet(const TxParagraph &paragraph, QPointF baseline) const;
     bool isOrdered(int streamStart, int streamEnd) const;

@@ -42,15 +42,24 @@ FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heav
     return { metrics.ascent * format.size, metrics.descent * format.size };
 }
 
+/// Where the first line begins. An indent that hangs further than there is room ends at the frame's edge.
+double startOf(const TxParaFormat &para)
+{
+    return std::max(0.0, para.left + para.first);
+}
+
 }
 
 TxParagraph::TxParagraph(TxParaSource source)
     : m_source(std::move(source))
 {
-    double largest = 0;
-    for (const TxCharFormat &format : qAsConst(m_source.formats))
-        largest = qMax(largest, format.size);
-    m_unit = qMax(1.0, std::ceil(largest / kMaxPixelSize));
+    double largest = 0, withBullet = 0;
+    for (int i = 0; i < m_source.formats.size(); ++i) {
+        withBullet = qMax(withBullet, m_source.formats[i].size);
+        if (!m_source.bullet.exists() || i != m_source.bullet.format)
+            largest = qMax(largest, m_source.formats[i].size);
+    }
+    m_unit = qMax(1.0, std::ceil(withBullet / kMaxPixelSize));
     m_bidirectional = m_source.para.rightToLeft
         || std::any_of(m_source.text.begin(), m_source.text.end(), [](QChar c) {
                return c.direction() == QChar::DirR || c.direction() == QChar::DirAL;
@@ -58,11 +67,11 @@ TxParagraph::TxParagraph(TxParaSource source)
 
     const TxParaFormat &para = m_source.para;
     layOutBullet();
-    const double start = para.left + para.first;
+    const double start = startOf(para);
     if (m_source.bullet.exists()) {
-        // Text stands at the left indent, or behind a bullet that needs more room.
+        // Text stands as far behind the start as that hangs, or behind a bullet that needs more room.
         const double gap = 0.15 * m_source.formats.at(m_source.bullet.format).size;
-        breakLines(qMax(para.left, start + m_bulletWidth + gap));
+        breakLines(start + std::max(-para.first, m_bulletWidth + gap));
     } else {
         breakLines(start);
     }
@@ -344,7 +353,7 @@ void TxParagraph::breakLines(double firstStart)
         m_height += line.height;
     }
     if (m_source.bullet.exists()) {
-        const double start = para.left + para.first;
+        const double start = startOf(para);
         m_bulletX = para.rightToLeft && wraps ? room - start - m_bulletWidth : start;
         // The bullet goes with the text of a line that doesn't start at its indent.
         const Line &line = m_lines.front();
@@ -565,6 +574,13 @@ static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)
     return b.isEmpty();
 }
 
+/// Brackets turn round where lines run to the left.
+bool TxParagraph::needsLetter(int pos) const
+{
+    const QChar c = m_source.text.at(pos);
+    return needsLetters(c) || (m_bidirectional && c.hasMirrored());
+}
+
 /// The letters that need it one by one, as readers put them in order by their places.
 QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
 {
@@ -572,7 +588,7 @@ QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
     const int lineEnd = line.start + line.length;
     for (const TxSegment *at = segmentBehind(m_source.segments, line.start); at != m_source.segments.end() && at->start < lineEnd; ++at) {
         const int end = at->start + at->length;
-        const auto needs = [&](int pos) { return at->kind == TxSegment::Text && needsLetters(m_source.text.at(pos)); };
+        const auto needs = [&](int pos) { return at->kind == TxSegment::Text && needsLetter(pos); };
         for (int pos = at->start; pos < end;) {
             TxSegment part = *at;
             part.start = pos;
@@ -602,8 +618,8 @@ const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line, bool bySign
     std::vector<Piece> all;
     addPieces(all, *part.layout, box.index, part.start, signSegments(box));
     for (Piece &piece : all) {
-        if (piece.mathLine < 0 && needsLetters(m_source.text.at(piece.start)))
-            piece.spoken = m_source.text.mid(piece.start, piece.length);
+        if (piece.mathLine < 0 && needsLetter(piece.start))
+            piece.spoken = withoutVerticalForms(m_source.text.mid(piece.start, piece.length));
         // Letters that make up a sign together all come with its glyphs.
         Piece *last = pieces.empty() || pieces.back().spoken.isEmpty() || piece.spoken.isEmpty() ? nullptr : &pieces.back();
         if (last && shareGlyphs(last->glyphs, piece.glyphs)) {

@@ -139,6 +139,11 @@ struct TxSourceReader::Private {
     void addBullet(TxParaSource &out, KTextParaBase *para, int start);
 };
 
+static bool isGeometricShape(QChar c)
+{
+    return c.unicode() >= 0x25A0 && c.unicode() <= 0x25FF;
+}
+
 static bool isSymbolCode(QChar c)
 {
     return c.unicode() >= 0xF020 && c.unicode() <= 0xF0FF;
@@ -204,8 +209,8 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
 
     int size = 0;
     font->GetSize(&size);
-    // Shrunk text takes whole points. A half goes down: what just fitted shall fit still.
-    f.size = scale == 1 ? size : qMax(20.0, std::ceil(size * scale / 20 - 0.5) * 20);
+    // Shrunk text takes whole points.
+    f.size = scale == 1 ? size : qMax(20.0, std::floor(size * scale / 20 + 0.5) * 20);
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
@@ -423,11 +428,22 @@ int TxSourceReader::Private::addMath(TxParaSource &out, int pos, int end)
 
 // -------------------------------------------------------------------------------------------------- fonts by script
 
+static const QString across = QStringLiteral("，、。：；！？…（）｛｝〔〕【】《》〈〉「」『』［］");
+static const QString down = QStringLiteral("︐︑︒︓︔︕︖︙︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈");
+
+QString withoutVerticalForms(QString text)
+{
+    for (QChar &c : text) {
+        const int at = down.indexOf(c);
+        if (at >= 0)
+            c = across.at(at);
+    }
+    return text;
+}
+
 /// Gives punctuation its form for vertical lines. False: the character lies along the line, as letters do.
 static bool writeVertically(QChar &c)
 {
-    static const QString across = QStringLiteral("，、。：；！？…（）｛｝〔〕【】《》〈〉「」『』［］");
-    static const QString down = QStringLiteral("︐︑︒︓︔︕︖︙︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈");
     static const QString along = QStringLiteral("ー～〜—–―‥‘’“”");
     const int at = across.indexOf(c);
     if (at >= 0)
@@ -498,9 +514,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (character && character < 0x10000)
                 out.text[i] = QChar(ushort(character));
             // Squares and discs of symbol fonts stand on the line; in many text fonts they hang below it.
-            const ushort shown = out.text.at(i).unicode();
-            const bool isShape = shown >= 0x25A0 && shown <= 0x25FF;
-            now.family = TxFonts::familyFor(shown, isShape ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
+            const QChar shown = out.text.at(i);
+            now.family = TxFonts::familyFor(shown.unicode(), isGeometricShape(shown) ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
         } else if (joins && i > from) {
             // Marks stay with their base, the parts of an emoji together.
             now.family = piece.family;
@@ -646,6 +661,10 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         own.formats.append(f);
         addSegments(own, 0, 0, TxUpright::None);
         out.bullet.text = own.text;
+        // Squares and discs are larger in symbol fonts than in those that stand for them.
+        constexpr double Larger = 1.4;
+        if (f.symbolText && isGeometricShape(own.text.at(0)))
+            f.size *= Larger;
         f.latin = own.segments.first().family;
         f.latinHeavy = own.segments.first().heavy;
     }
@@ -701,7 +720,7 @@ bool TxSourceReader::next(TxParaSource &out)
     d->span = -1;
     d->beginsParagraph = true;
     out.para = d->knownParaFormat(para.get());
-    out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr); // which belong to the paragraph
+    out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr); // borrowed from its own formats
     out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
     QString stored(range.length, Qt::Uninitialized);

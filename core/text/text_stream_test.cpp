@@ -322,6 +322,20 @@ TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)
     }
 }
 
+TEST(DateFields, labelsOfAddInsAreTexts)
+{
+    const struct { const char16_t *pattern; QString text; } cases[] = { { u"datetime'Sales'", "Sales" }, { u"datetime''''1''2''%'''", "12%" },
+        { u"datetime'Day of 'yyyy", "Day of " + QString::number(QDate::currentDate().year()) } };
+    for (const auto &c : cases) {
+        KPlaceholderFilter *field = nullptr;
+        ASSERT_EQ(S_OK, _TxCreateDateTimeText(c.pattern, &field));
+        zbase::tv_bstr text;
+        EXPECT_EQ(S_OK, field->getText(text.put()));
+        EXPECT_EQ(c.text.toStdString(), text.toQString().toStdString());
+        field->Release();
+    }
+}
+
 TEST(DateFields, datesStandAsPeopleWriteThem)
 {
     constexpr struct {

@@ -181,8 +181,12 @@ void Deck::readLists()
         }
         // Some have only the name that is shown, which is the address.
         link.shown = entry.find(RtString, 0).string();
-        if (link.target.isEmpty() && link.place.isEmpty() && QUrl(link.shown).scheme().size() > 1)
-            link.target = link.shown;
+        if (link.target.isEmpty() && link.place.isEmpty()) {
+            if (QUrl(link.shown).scheme().size() > 1)
+                link.target = link.shown;
+            else if (link.shown.startsWith(QLatin1String("www."), Qt::CaseInsensitive))
+                link.target = QLatin1String("http://") + link.shown;
+        }
         m_links.insert(entry.find(RtExHyperlinkAtom).cursor().u32(), link);
     }
     for (const Record &later : taggedRecord(m_document.find(RtList), "___PPT9").children()) {

@@ -24,17 +24,16 @@ void writeAdjustments(xml::Writer &w, int type, const VynShapePropDataImpl &opti
     const auto old = [&](int i, double usual) {
         return stated(i) ? double(int32_t(options.value(FirstAdjustment + i))) : usual;
     };
-    int count = 0;
-    while (count < Most && stated(count))
-        ++count;
-    if (!count && !stated(1))
-        return;
+    // Also where the file states none: what was usual then is another place today, in all shapes that aren't square.
     if (const AdjustedShape *shape = adjustedShape(type)) {
         int number = 0;
         for (const Adjustment &a : shape->adjustments)
             write(++number, int(shape->adjustments.size()), converted(a.measure, old(a.from, a.usual), size));
         return;
     }
+    int count = 0;
+    while (count < Most && stated(count))
+        ++count;
     // Connectors count theirs though they have only one.
     const bool isConnector = type >= 32 && type <= 40;
     for (int i = 0; i < count; ++i)

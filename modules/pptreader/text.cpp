@@ -267,7 +267,9 @@ static void writeParagraphFormat(
             w.empty("a:buFontTx");
     }
     const Picture picture = part.deck.bulletPicture(f.later.picture);
-    if (!picture.bytes.isEmpty()) {
+    if (f.has(P::HasBullet) && !hasBullet) { // whatever it looked like where it comes from
+        w.empty("a:buNone");
+    } else if (!picture.bytes.isEmpty()) {
         w.start("a:buBlip");
         w.empty("a:blip").attribute("r:embed", part.relatePicture(picture.bytes, picture.extension, picture.contentType));
         w.end();
@@ -275,8 +277,6 @@ static void writeParagraphFormat(
         w.empty("a:buAutoNum").attribute("type", kNumberingSchemes[f.later.scheme]);
         if (f.later.first > 1)
             w.attribute("startAt", f.later.first);
-    } else if (f.has(P::HasBullet) && !hasBullet) {
-        w.empty("a:buNone");
     } else if (hasBullet && f.mask & (P::HasBullet | P::BulletChar)) {
         const ushort sign = whole.has(P::BulletChar) && whole.bulletChar ? whole.bulletChar : 0x2022;
         w.empty("a:buChar").attribute("char", QString(QChar(sign)));

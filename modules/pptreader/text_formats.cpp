@@ -172,10 +172,12 @@ TextStyles readTextStyles(const Record &owner, const TextStyles &defaults)
 void LaterBullet::read(Cursor &c)
 {
     enum Mask : uint32_t { HasPicture = 0x800000, HasScheme = 0x2000000, Scheme = 0x1000000, MoreText = 0x100000 };
+    constexpr int ArabicPeriod = 3; // numbers whose kind nobody chose
     const uint32_t mask = c.u32();
     if (mask & HasPicture)
         picture = c.i16();
     const bool isNumbered = mask & HasScheme && c.u16();
+    scheme = ArabicPeriod;
     if (mask & Scheme) {
         scheme = c.u16();
         first = c.u16();

@@ -38,6 +38,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QSet>
 
 namespace pptxrw {
 
@@ -179,7 +180,14 @@ void DeckReader::readPresentation(dml::ReadContext &c)
             break;
         case "sldIdLst"_x:
             // Slides come last: they may use anything that the document has.
-            eachPart(reader, m_main, [&](const QString &part, unsigned id) { m_slides.emplace_back(part, id); });
+            eachPart(reader, m_main, [&, known = QSet<QString>()](const QString &part, unsigned id) mutable {
+                const QString fault = QCoreApplication::translate("zav_markup", "The list of slides names some of them more than once.");
+                if (!known.contains(part))
+                    m_slides.emplace_back(part, id);
+                else if (!m_damage.contains(fault))
+                    m_damage.append(fault);
+                known.insert(part);
+            });
             break;
         case "sldSz"_x:
         case "notesSz"_x: {
@@ -460,15 +468,7 @@ void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
     if (!reader.readRoot())
         return;
     dml::ReadContext c = context(reader, part);
-    auto styles = std::make_unique<ThemeBaseStyles>();
-    for (xml::Children child(reader); child.next();) {
-        switch (reader.name()) {
-        case "clrScheme"_x: styles->setColorScheme(dml::readColorScheme(c)); break;
-        case "fontScheme"_x: styles->setFontScheme(dml::readFontScheme(c)); break;
-        case "fmtScheme"_x: styles->setFormatScheme(dml::readFormatScheme(c)); break;
-        }
-    }
-    page->setThemeOverride(styles.release());
+    page->setThemeOverride(dml::readThemeSchemes(c).release());
 }
 
 void DeckReader::readTextStyles(dml::ReadContext &c, ISlideBase *page)

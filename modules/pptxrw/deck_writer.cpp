@@ -493,6 +493,18 @@ static bool isLayoutListAsRead(
     return count == layouts.size();
 }
 
+/// Diagrams have links of their own, far below the page. Copied, they would lose them.
+static bool linksToSlide(const opc::Package &package, const QString &part, QSet<QString> &seen)
+{
+    if (seen.contains(part))
+        return false;
+    seen.insert(part);
+    const opc::Relationships &ways = package.relationships(part);
+    return std::any_of(ways.begin(), ways.end(), [&](const opc::Relationship &way) {
+        return !way.external && (isStandard(way, "slide") || (!opc::leadsToPage(way) && linksToSlide(package, way.target, seen)));
+    });
+}
+
 /// Writes the page byte for byte as it was read. False when it has changed, or something that it leads to is gone, as in
 /// damaged files.
 bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
@@ -511,6 +523,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     }
     opc::Relationships ways;
     std::vector<const char *> found;
+    QSet<QString> seen;
     for (const opc::Relationship &old : origin->package->relationships(origin->part)) {
         opc::Relationship way = old;
         const auto known =
@@ -520,7 +533,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
             way.target = known->second;
         } else if (!old.external) {
             const PageNames::Page *other = m_names.findOrigin(origin->package.get(), old.target);
-            if (!other && (isStandard(old, "slide") || isStandard(old, "slideLayout")))
+            if (!other && (isStandard(old, "slide") || isStandard(old, "slideLayout") || linksToSlide(*origin->package, old.target, seen)))
                 return false;
             way.target = other ? other->part : m_package.copy(*origin->package, old.target);
             if (way.target.isEmpty())

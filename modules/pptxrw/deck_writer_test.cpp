@@ -287,6 +287,44 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     EXPECT_EQ(settings(copy).substr(0, 11), "127000 free");
 }
 
+TEST(DeckWriter, linksInDiagramsFindTheirSlide)
+{
+    const QString frame = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"5\" name=\"Ways\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>"
+                          "<p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></p:xfrm><a:graphic><a:graphicData uri=\"urn:ways\">"
+                          "<x:ways xmlns:x=\"urn:ways\" r:id=\"rId2\"/></a:graphicData></a:graphic></p:graphicFrame>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst>"
+        "<p:sldId id=\"256\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/><p:sldId id=\"258\" r:id=\"rId4\"/></p:sldIdLst>"
+        "<p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/a.xml" }, { "slide", "ppt/b.xml" }, { "slide", "ppt/c.xml" } });
+    file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/a.xml", "slide", page("sld", frame), { { "slideLayout", "ppt/layout.xml" }, { "diagramData", "ppt/data.xml" } });
+    file.addPlain("ppt/data.xml", "<data/>", { { "slide", "ppt/c.xml" } });
+    for (const char *part : { "ppt/b.xml", "ppt/c.xml" })
+        file.add(part, "slide", page("sld", box(2, {})), { { "slideLayout", "ppt/layout.xml" } });
+    const QByteArray deck = file.bytes();
+    for (const bool isChanged : { false, true }) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, deck));
+        p->slides()->remove(p->slides()->item(1)); // the others move up
+        if (isChanged)
+            p->slides()->item(0)->getShapeTree()->childAt(0)->setDescription("changed");
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        const QString main = saved->relationships({}).first("officeDocument")->target;
+        const std::vector<const opc::Relationship *> slides = saved->relationships(main).all("slide");
+        ASSERT_EQ(2u, slides.size());
+        const opc::Relationship *data = saved->relationships(slides[0]->target).first("diagramData");
+        ASSERT_TRUE(data) << isChanged;
+        const opc::Relationship *link = saved->relationships(data->target).first("slide");
+        ASSERT_TRUE(link) << isChanged;
+        EXPECT_EQ(slides[1]->target, link->target) << isChanged;
+    }
+}
+
 TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
 {
     TestPresentation p;

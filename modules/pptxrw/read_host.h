@@ -1,5 +1,5 @@
 #pragma once
-#include "core/markup/dml.h"
+#include "core/markup/slide_ways.h"
 
 #include <map>
 
@@ -28,7 +28,7 @@ private:
 };
 
 /// What shapes of a presentation have beyond their drawing: placeholders, media, actions, fields.
-class ReadHost : public dml::ReadHost {
+class ReadHost : public dml::ReadHost, public dml::SlideWays {
 public:
     ReadHost(KPresentation *presentation, const SlideNumbers &slides)
         : m_presentation(presentation)
@@ -39,6 +39,7 @@ public:
     void importActions(dml::ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &runActions) override;
     int addBulletPicture(IKBlipAtom *) override;
     KPlaceholderFilter *createSlideNumber() override;
+    int slideNumber(const QString &part) override { return m_slides.ofPart(part); }
     /// Of custom shows, by the ids of the file.
     QHash<int, QString> showNames;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/markup/dml.h"
+#include "core/markup/slide_ways.h"
 #include "modules/pptxrw/table_style_list.h"
 #include "vyn/tables/markup/table_markup.h"
 
@@ -37,7 +37,7 @@ private:
 };
 
 /// The counterpart of ReadHost.
-class WriteHost : public dml::WriteHost, public objtable::TableStyleKeeper {
+class WriteHost : public dml::WriteHost, public objtable::TableStyleKeeper, public dml::SlideWays {
 public:
     WriteHost(KPresentation *presentation, const PageNames &pages)
         : m_presentation(presentation)
@@ -48,6 +48,7 @@ public:
     void writeActions(dml::WriteContext &, drawing::AbstractShape *, IUnknown *runActions) override;
     const drawing::Fill *linkFill(IUnknown *runActions) override;
     IKBlipAtom *bulletPicture(int index) override;
+    QString slidePart(int number) override { return m_pages.findSlide(number) ? m_pages.findSlide(number)->part : QString(); }
     void keepTableStyle(const objtable::TableStyle &style) override;
 
     TableStyleList tableStyles;

@@ -6,6 +6,7 @@
 #include "modules/vynapi/api_call.h"
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/macro_recorder.h"
+#include "modules/vynapi/script_session.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -189,6 +190,9 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     std::optional<MacroRecorder::ScriptCall> recorded;
     if (how == Access::Write || (how == Access::Call && member->flags == Method))
         recorded.emplace(object, QString::fromLatin1(member->name), how == Access::Write, arguments);
+    const Loan loan(object, member->name);
+    if (loan.isOver())
+        return outcome;
     outcome.code = member->run(self.get(), call);
     if (FAILED(outcome.code) && how == Access::Write && hasValue(object, face, name, arguments[0]))
         outcome.code = S_OK;
@@ -199,6 +203,8 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     if (isItem && call.result().vt == VT_UNKNOWN && !call.result().punkVal)
         return failed(DISP_E_BADINDEX);
     outcome.value = call.result();
+    if (outcome.value.vt == VT_UNKNOWN)
+        loan.begin(outcome.value.punkVal);
     outcome.outs = call.outs();
     return outcome;
 }

@@ -46,13 +46,23 @@ QString MacroEngine::takePrinted()
 MacroProject::MacroProject(IUnknown *application)
     : m_engine(application, {}, printText)
 {
+    // An add-in may be unloaded while it handles an event.
+    struct Hold {
+        Hold(IKMacroProject *project, ScriptEngine *engine)
+            : project(project)
+            , running(engine)
+        {
+        }
+        const zbase::tv_stdptr<IKMacroProject> project;
+        const Running running;
+    };
+    m_engine.setGuard([this] { return std::make_shared<Hold>(this, &m_engine); });
 }
 
 MacroProject::~MacroProject() = default;
 
 HRESULT MacroProject::load(const QString &name, const QString &text, bool mayUseFiles, QString *problem)
 {
-    const Running running(&m_engine);
     if (mayUseFiles)
         m_engine.allowFiles();
     *problem = m_engine.run(text, name);
@@ -61,7 +71,6 @@ HRESULT MacroProject::load(const QString &name, const QString &text, bool mayUse
 
 HRESULT MacroProject::run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem)
 {
-    const Running running(&m_engine);
     std::vector<KVariant> given;
     if (arguments) {
         VARIANT list {};

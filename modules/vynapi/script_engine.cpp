@@ -11,11 +11,13 @@
 #include "modules/vynapi/script_session.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QQmlEngine>
 #include <QRegularExpression>
 #include <QSaveFile>
@@ -121,9 +123,7 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
         Object.defineProperty(all, name, { value: constants[name] });
     all.arguments = scriptArguments;
     all.listen = (what, handler) => {
-        if (handler === undefined)
-            return host.listen(what);
-        const number = host.follow(fromScript(what).$object, handler);
+        const number = handler === undefined ? host.listen(what) : host.follow(fromScript(what).$object, handler);
         return () => host.endFollowing(number);
     };
     all.$call = (macro, given) => {
@@ -171,8 +171,36 @@ static qint64 milliseconds()
     return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
+/// Since a script began, or since the last backup of its work.
+static QElapsedTimer s_unsafe;
+
+/// A long script lets no events through, which would back its work up.
+static void keepWorkSafe()
+{
+    const int Pause = 20 * backup::second;
+    KVApplication *application = KVApplication::getInstance();
+    if (!s_unsafe.hasExpired(Pause) || !application->isBackupEnabled())
+        return;
+    application->SaveEmergencyBackups();
+    s_unsafe.start();
+}
+
+ScriptEngine::Entry::Entry(ScriptEngine *engine)
+    : guard(engine->m_guard ? engine->m_guard() : nullptr)
+    , engine(engine)
+{
+    if (!engine->m_entries++)
+        engine->begin();
+}
+
+ScriptEngine::Entry::~Entry()
+{
+    --engine->m_entries;
+}
+
 void ScriptEngine::begin()
 {
+    s_unsafe.start();
     m_interrupted = false;
     m_engine.setInterrupted(false);
     m_lastVisit = milliseconds();
@@ -189,7 +217,7 @@ static QString withCleanErrors(QString source)
 QString ScriptEngine::run(const QString &source, const QString &name)
 {
     m_name = name;
-    begin();
+    const Entry entry(this);
     // Only who gets there answers the last value: what a script throws needn't be an error.
     const QJSValue outcome = m_engine.evaluate(withCleanErrors(source) + QLatin1String("\n;$call"), name);
     return m_interrupted || outcome.isError() || outcome.isCallable() ? problemOf(outcome) : name + QStringLiteral(": ") + outcome.toString();
@@ -205,7 +233,7 @@ bool ScriptEngine::call(const QString &function, const std::vector<KVariant> &ar
     QJSValue list = m_engine.newArray(uint(arguments.size()));
     for (size_t i = 0; i < arguments.size(); ++i)
         list.setProperty(quint32(i), toScript(arguments[i]));
-    begin();
+    const Entry entry(this);
     const QJSValue outcome = QJSValue(caller).call({ found, list });
     *problem = problemOf(outcome);
     if (result && problem->isEmpty())
@@ -259,6 +287,8 @@ ScriptEngine::Visit::Visit(ScriptEngine *engine)
 
 ScriptEngine::Visit::~Visit()
 {
+    if (engine->m_visits == 1)
+        keepWorkSafe();
     engine->m_lastVisit = milliseconds();
     --engine->m_visits;
 }
@@ -350,15 +380,27 @@ QString ScriptEngine::describe(int object)
     return text.isEmpty() ? kind : QStringLiteral("%1 “%2”").arg(kind, text);
 }
 
-void ScriptEngine::listen(const QJSValue &handler)
+int ScriptEngine::listen(const QJSValue &handler)
 {
-    m_listener = std::make_unique<EventListener>(
+    m_listeners[++m_lastListener] = std::make_unique<EventListener>(
         m_objects.at(0), [this, handler](IUnknown *sender, int event, int value, const QString &file) {
+            const Entry entry(this);
             const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(sender)), value, file });
             if (answer.isError())
                 print(problemOf(answer));
-            return !answer.isError() && answer.toBool();
+            // Short functions answer what they did last, and mean nothing by it.
+            const bool stops = answer.isBool() && answer.toBool();
+            if (stops && m_guard) // a macro, whose people may wonder why nothing happens
+                print(m_name + QStringLiteral(": event %1 was stopped").arg(event));
+            return stops;
         });
+    return m_lastListener;
+}
+
+void ScriptEngine::endFollowing(int listener)
+{
+    m_listeners.erase(listener);
+    m_collections.erase(listener);
 }
 
 int ScriptEngine::follow(int object, const QJSValue &handler)
@@ -370,6 +412,7 @@ int ScriptEngine::follow(int object, const QJSValue &handler)
         return 0;
     }
     m_collections[++m_lastListener] = std::make_unique<CollectionListener>(collection, [this, handler](int event, IUnknown *item) {
+        const Entry entry(this);
         const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(item)) });
         if (answer.isError())
             print(problemOf(answer));

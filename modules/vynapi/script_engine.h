@@ -30,6 +30,10 @@ public:
     void allowFiles();
     /// For scripts with the program to themselves: replay(FILE) works in its window like a recorded user.
     void standAlone();
+    /// Made whenever somebody enters the engine, handlers of events included, and held until he has left: whoever owns it keeps it
+    /// alive so, and can stop it.
+    using Guard = std::function<std::shared_ptr<void>()>;
+    void setGuard(Guard guard) { m_guard = std::move(guard); }
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
@@ -55,11 +59,11 @@ public:
     Q_INVOKABLE QStringList listFolder(const QString &path);
     /// What its button shows: enabled, checked, value, caption.
     Q_INVOKABLE QJSValue commandState(const QString &name);
-    /// The function hears of the application's events from now on, instead of the one before.
-    Q_INVOKABLE void listen(const QJSValue &handler);
-    /// The function hears of the collection's items, until the number that this answers is ended.
+    /// The function hears of the application's events, until the number that this answers is ended.
+    Q_INVOKABLE int listen(const QJSValue &handler);
+    /// The same for a collection's items.
     Q_INVOKABLE int follow(int object, const QJSValue &handler);
-    Q_INVOKABLE void endFollowing(int listener) { m_collections.erase(listener); }
+    Q_INVOKABLE void endFollowing(int listener);
 
 private:
     /// A call into the program.
@@ -68,6 +72,12 @@ private:
         ~Visit();
         ScriptEngine *const engine;
         const WithoutEvents inScript;
+    };
+    struct Entry {
+        explicit Entry(ScriptEngine *engine);
+        ~Entry();
+        const std::shared_ptr<void> guard;
+        ScriptEngine *const engine;
     };
     void begin();
     /// For people, of an outcome that is an error.
@@ -79,7 +89,9 @@ private:
     QJSEngine m_engine;
     QJSValue m_wrap; ///< (handle, use, number): an object of the language
     Printer m_printer;
-    std::unique_ptr<EventListener> m_listener;
+    Guard m_guard;
+    int m_entries = 0;
+    std::map<int, std::unique_ptr<EventListener>> m_listeners;
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;
     int m_lastListener = 0;
     std::atomic<bool> m_interrupted { false };

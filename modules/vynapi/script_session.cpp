@@ -1,6 +1,7 @@
 #include "modules/vynapi/script_session.h"
 
 #include "core/app/window/main_window.h"
+#include "core/base/ptr.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -9,6 +10,9 @@
 #include "vyn/shell/application/qt_application.h"
 
 #include <QMdiSubWindow>
+
+#include <algorithm>
+#include <cstring>
 
 namespace script {
 
@@ -22,6 +26,47 @@ QuietProgram::QuietProgram()
 QuietProgram::~QuietProgram()
 {
     KVApplication::getInstance()->put_StateWord(m_alerts);
+}
+
+static std::vector<KVPresentation *> openOnes()
+{
+    std::vector<KVPresentation *> all;
+    KVPresentations *presentations = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; presentations && i < presentations->GetCount(); ++i)
+        all.push_back(presentations->presentationAt(i));
+    return all;
+}
+
+/// Lent presentations, once for each time; and those that scripts opened themselves.
+static std::vector<KVPresentation *> s_lent, s_opened;
+
+static bool contains(const std::vector<KVPresentation *> &list, const KVPresentation *one)
+{
+    return std::find(list.begin(), list.end(), one) != list.end();
+}
+
+Loan::Loan(IUnknown *object, const char *member)
+    : m_opens(!std::strcmp(member, "Open") && zbase::queryInterface<vynoldapi::Presentations>(object))
+{
+    const bool closes = !std::strcmp(member, "Close");
+    if (!m_opens && !closes)
+        return;
+    m_before = openOnes();
+    for (auto *list : { &s_lent, &s_opened })
+        list->erase(std::remove_if(list->begin(), list->end(), [this](auto *one) { return !contains(m_before, one); }), list->end());
+    const auto presentation = closes ? zbase::queryInterface<vynoldapi::_Presentation>(object) : nullptr;
+    const auto loan = std::find(s_lent.begin(), s_lent.end(), dynamic_cast<KVPresentation *>(presentation.get()));
+    m_isOver = presentation && loan != s_lent.end();
+    if (m_isOver)
+        s_lent.erase(loan);
+}
+
+void Loan::begin(IUnknown *opened) const
+{
+    const auto face = m_opens ? zbase::queryInterface<vynoldapi::_Presentation>(opened) : nullptr;
+    auto *presentation = dynamic_cast<KVPresentation *>(face.get());
+    if (presentation && !contains(s_opened, presentation))
+        (contains(m_before, presentation) ? s_lent : s_opened).push_back(presentation);
 }
 
 void commitOpenSteps()

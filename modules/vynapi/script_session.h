@@ -1,5 +1,9 @@
 #pragma once
 #include <cstdint>
+#include <vector>
+
+class KVPresentation;
+struct IUnknown;
 
 namespace script {
 
@@ -12,6 +16,21 @@ public:
 
 private:
     int32_t m_alerts = 0; ///< as they were
+};
+
+/// Scripts close what they have opened. Presentations that people had open before are only lent to them.
+class Loan {
+public:
+    /// Before a member of the object is called.
+    Loan(IUnknown *object, const char *member);
+    /// Closing gives it back, and nothing else is to do.
+    bool isOver() const { return m_isOver; }
+    /// What the call has opened.
+    void begin(IUnknown *presentation) const;
+
+private:
+    bool m_opens = false, m_isOver = false;
+    std::vector<KVPresentation *> m_before;
 };
 
 /// Commits what scripts have begun and not ended: until then, nobody could undo anything.

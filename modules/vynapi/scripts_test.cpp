@@ -2,6 +2,7 @@
 #include "vyn/api/interfaces/api_entry.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/application/windows/window_tools.h"
@@ -205,6 +206,35 @@ TEST_F(Scripts, hearWhatHappensToItems)
             "p.Undo(1); print(heard.join()); heard = [];"
             "stop(); s(2).Delete(); print(heard.length, p.Windows(1).View.Slide.SlideIndex)"));
     windowMakers() = {};
+}
+
+TEST_F(Scripts, leaveOpenWhatPeopleHadOpenBefore)
+{
+    const QString path = program.file("mine.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    KVPresentation *mine = program.open(path);
+    ASSERT_TRUE(mine);
+    mine->setSaved(false);
+    const QByteArray use = "const d = Application.Presentations.Open(arguments[0], '', '', -1, 0, 0); print(d.Slides.Count); d.Close();";
+    EXPECT_EQ("1\n", run(use, { path }));
+    EXPECT_EQ(mine, program.application->presentations()->findByPath(path));
+    EXPECT_EQ("", run("Application.Presentations(2).Close()"));
+    EXPECT_FALSE(program.application->presentations()->findByPath(path)) << "that was meant";
+    EXPECT_EQ("1\n", run(use, { path }));
+    EXPECT_FALSE(program.application->presentations()->findByPath(path)) << "it was the script's own";
+}
+
+TEST_F(Scripts, stopOperationsOnlyByTheWordTrue)
+{
+    const QString path = program.file("heard.pptx");
+    const char *const handlers[] = { "event => heard.push(event)", "event => true" };
+    for (const char *handler : handlers) {
+        const bool stops = strstr(handler, "true");
+        const std::string said = run("const heard = [], p = Application.Presentations.Add(0), stop = listen(" + QByteArray(handler)
+                + "); try { p.SaveAs(arguments[0]); print('saved') } catch (e) { print('stopped') } stop(); p.SaveAs(arguments[0]); print('free'); p.Close()", { path });
+        EXPECT_NE(std::string::npos, said.find(stops ? "stopped" : "saved")) << said;
+        EXPECT_NE(std::string::npos, said.find("free")) << said;
+    }
 }
 
 TEST_F(Scripts, runCommandsInTheActiveWindow)

@@ -85,6 +85,8 @@ static void addLines(drawing::AbstractTextFrame *frame, AbstractVisual *page, QB
 
 static void addShape(AbstractShape *shape, AbstractVisual *page, QByteArray *out)
 {
+    if (shape->isHidden())
+        return;
     if (const auto *table = dynamic_cast<const objtable::TableGraphic *>(shape->getGraphicData())) {
         for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
             addLines(text, page, out);

@@ -26,6 +26,8 @@ QByteArray hostileDeck()
         "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/>"
         "<a:ln w=\"99999\"><a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\">"
         "<a:srgbClr val=\"0000FF\"/></a:gs></a:gsLst><a:lin ang=\"0\"/></a:gradFill></a:ln></p:spPr><p:txBody><a:bodyPr/>%1</p:txBody>"
+        "</p:sp><p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"b\" hidden=\"1\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
+        "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr/><a:p><a:r><a:t>unseen</a:t></a:r></a:p></p:txBody>"
         "</p:sp></p:spTree></p:cSld></p:sld>");
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
@@ -71,6 +73,7 @@ TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
     const QByteArray page = written(folder.filePath(QStringLiteral("a & b.html")), 0xFFF0000D);
     EXPECT_TRUE(page.contains("&lt;script&gt;bad()&lt;/script&gt;</text>"));
     EXPECT_EQ(1, page.count("<script"));
+    EXPECT_FALSE(page.contains("unseen"));
     EXPECT_FALSE(page.contains("script:"));
     EXPECT_TRUE(page.contains("href=\"https://example.org/?a=1&amp;b="));
     EXPECT_EQ(2, page.count("href=\"#slide2\"")); // in the list, and on the slide

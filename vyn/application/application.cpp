@@ -1,6 +1,7 @@
 // The application's life, and what it hands to others.
 #include "vyn/application/application.h"
 
+#include "core/base/file_lock.h"
 #include "core/base/files.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/mru_colors.h"
@@ -11,6 +12,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/services.h"
+#include "core/runtime/thread_pool.h"
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
@@ -32,6 +34,9 @@
 
 #include <QDir>
 #include <QStorageInfo>
+#include <QTimer>
+
+#include <atomic>
 
 using zbase::adoptPtr;
 using zbase::KComObject;
@@ -60,6 +65,27 @@ KVApplication::~KVApplication()
         s_instance = nullptr;
 }
 
+/// As long as the process lives, for people on other machines.
+static void renewLocksNowAndThen()
+{
+    constexpr int Pause = 5 * 60000; ///< milliseconds
+    static QTimer *timer = nullptr;
+    static std::atomic<bool> isRunning { false };
+    if (timer || !qApp)
+        return;
+    timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, [] {
+        // One that hangs at a server is enough.
+        if (isRunning.exchange(true))
+            return;
+        zavlite::KThreadPool::globalInstance()->post([] {
+            renewFileLocks();
+            isRunning = false;
+        });
+    });
+    timer->start(Pause);
+}
+
 HRESULT KVApplication::initialize(IKCoreObject *entry)
 {
     _Create(this, entry);
@@ -81,8 +107,10 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
     m_extraColors->init(this, this, adoptPtr<IKMruColors>(KComObject<drawing::KMruColors>::create()).get());
     m_backups = std::make_unique<BackupSchedule>(this);
     m_progress = std::make_unique<KVynIOProgressAccepter>(this);
-    backup::cleanUp(autoRecoverFolder(), m_settings->number(Setting::BackupKeepCacheDays));
+    for (const QString &folder : backup::folders())
+        backup::cleanUp(folder, m_settings->number(Setting::BackupKeepCacheDays));
     registerOffScreenDocuments();
+    renewLocksNowAndThen();
     return S_OK;
 }
 

@@ -59,7 +59,8 @@ bool KVApplication::backUpPresentations(bool atOnce)
             saver.backUp();
         else if (isReady && !KIOScheduler::isWaiting())
             saver.startBackUp();
-        isComplete = isComplete && saver.GetChangeCount() == saver.GetChangeCountAtAutoSave();
+        // What is on its way holds all until now.
+        isComplete = isComplete && (saver.GetChangeCount() == saver.GetChangeCountAtAutoSave() || (!atOnce && isReady && !KIOScheduler::isWaiting()));
     }
     return isComplete;
 }

@@ -24,9 +24,9 @@ public:
 protected:
     /// How many steps the list shows.
     virtual int maximalSteps() const { return 20; }
+    virtual void runSteps(int count);
 
 private:
     QStringList steps(int limit) const;
-    void runSteps(int count);
     bool m_redo = false;
 };

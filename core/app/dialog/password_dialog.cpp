@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/base/files.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -31,7 +32,11 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     QDialog dialog(dialogParent());
     dialog.setWindowTitle(QDialog::tr("Password"));
     auto *column = new QVBoxLayout(&dialog);
-    auto *label = new QLabel(question(id, QFileInfo(mapValue(parameters, u"PathFileName")).fileName()));
+    // People know the document, not its backup.
+    const QString path = mapValue(parameters, u"PathFileName");
+    QString document;
+    const bool isBackup = _zav_DecodeBackupFileName(wstr(path), &document);
+    auto *label = new QLabel(question(id, QFileInfo(isBackup ? document : path).fileName()));
     label->setWordWrap(true);
     label->setMinimumWidth(360);
     auto *edit = new QLineEdit;

@@ -313,10 +313,11 @@ KEzuOperation::KEzuOperation(ISlideBase *slide, Read)
     int next = 0;
     for (KEzuSequence &sequence : sequences) {
         for (KEzuEffect &effect : sequence.effects) {
-            if (effect.id() > 0 && ids.insert(effect.id()).second)
-                continue;
-            next = next ? next + 1 : freeId(); // which looks at the whole page
-            effect.markup().child("p:cTn")->set("id", next);
+            if (effect.id() <= 0 || !ids.insert(effect.id()).second) {
+                next = next ? next + 1 : freeId(); // which looks at the whole page
+                effect.markup().child("p:cTn")->set("id", next);
+                ids.insert(next);
+            }
         }
     }
     numberNodes();

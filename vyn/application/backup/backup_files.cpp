@@ -2,12 +2,19 @@
 
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/markup/package_encryption.h"
+#include "core/runtime/dirs.h"
+#include "vyn/application/application.h"
 
 #include <QDateTime>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QHash>
 
+#include <cerrno>
+
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -23,11 +30,12 @@ QHash<QString, int> &held()
     return files;
 }
 
-/// -1 when another process has it.
+/// -1 when another process has it. Some disks know no locks: then nobody has it.
 int lockFile(const QString &path)
 {
-    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
-    if (file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0)
+    // Servers lock only what is open for writing.
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC);
+    if (file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return file;
     ::close(file);
     return -1;
@@ -41,11 +49,58 @@ void letGo(const QString &path)
 
 }
 
+int backup::second = 1000;
+
+/// On the system's disk, for days when the user's own is full.
+static QString spareFolder()
+{
+    return QStringLiteral("/var/tmp/vyn-backup-%1-%2").arg(::getuid()).arg(qHash(zrt::dirs::userData(), 0), 0, 16);
+}
+
+bool backup::prepare(const QString &folder)
+{
+    if (folder != spareFolder())
+        return true;
+    const QByteArray name = QFile::encodeName(folder);
+    struct stat facts {};
+    ::mkdir(name.constData(), 0700);
+    // Others may have put something under its name.
+    return ::lstat(name.constData(), &facts) == 0 && S_ISDIR(facts.st_mode) && facts.st_uid == ::getuid() && !(facts.st_mode & 077);
+}
+
+QStringList backup::folders()
+{
+    QStringList all { KVApplication::getInstance()->autoRecoverFolder(), zrt::dirs::backup(), spareFolder() };
+    all.removeDuplicates();
+    return all;
+}
+
+/// By folder, when it was full.
+static QHash<QString, QElapsedTimer> s_full;
+
+QString backup::folderWithRoom()
+{
+    const int TryAgain = 60 * second;
+    for (const QString &folder : folders()) {
+        const auto full = s_full.constFind(folder);
+        if (full == s_full.constEnd() || full->hasExpired(TryAgain))
+            return folder;
+    }
+    return {};
+}
+
+void backup::noteFull(const QString &folder)
+{
+    s_full[folder].start();
+}
+
 QString backup::nameFor(const QString &folder, const QString &document, const QString &extension)
 {
     WCHAR buffer[MaxPath];
     const HRESULT hr = _zav_EncodeBackupFileName(wstr(folder), wstr(document), 1, 0, 1, 1, wstr(extension), buffer);
-    return SUCCEEDED(hr) ? toQString(buffer) : QString();
+    const QString name = SUCCEEDED(hr) ? toQString(buffer) : QString();
+    // Other programs may have a new presentation of the same name at the same moment.
+    return !name.isEmpty() && QFile::exists(name) ? nameFor(folder, document, extension) : name;
 }
 
 void backup::hold(const QString &path)
@@ -146,8 +201,27 @@ void backup::keepOriginal(const QString &folder, const QString &document)
 {
     const QString place = folder + QLatin1Char('/') + Originals;
     const QString copy = nameFor(place, document, QLatin1Char('.') + QFileInfo(document).suffix());
-    if (!copy.isEmpty() && QDir().mkpath(place))
-        QFile::copy(document, copy);
+    if (copy.isEmpty() || !QDir().mkpath(place))
+        return;
+    // Who may read the document needn't be allowed to read what it was.
+    QFile::setPermissions(place, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    if (QFile::copy(document, copy))
+        QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
+}
+
+void backup::lockCopies(const QString &folder, const QString &document, const QString &password)
+{
+    for (const Copy &copy : findAll(folder)) {
+        QFile file(copy.path);
+        if (copy.document != document || !file.open(QFile::ReadOnly) || !file.peek(2).startsWith("PK"))
+            continue;
+        const QByteArray locked = opc::encryptPackage(file.readAll(), password);
+        // What can't be locked must not stay.
+        if (locked.isEmpty() || FAILED(writeWholeFile(copy.path, locked)))
+            QFile::remove(copy.path);
+        else if (QFile changed(copy.path); changed.open(QFile::ReadWrite))
+            changed.setFileTime(copy.time, QFile::FileModificationTime);
+    }
 }
 
 void backup::cleanUp(const QString &folder, int days)

@@ -7,6 +7,15 @@
 /// holds tell of work that a crash took away.
 namespace backup {
 
+/// The folder that people chose, and those that take its place while it is full or gone.
+QStringList folders();
+/// The first of them that may have room; empty when none had any lately.
+QString folderWithRoom();
+void noteFull(const QString &folder);
+/// Before something is written there. False: somebody else may look into it.
+bool prepare(const QString &folder);
+extern int second; ///< milliseconds; tests are in a hurry
+
 /// Where the next backup of a document goes; empty when its name can't be made. The document may have no folder yet.
 QString nameFor(const QString &folder, const QString &document, const QString &extension);
 /// The document is ours and open.
@@ -31,6 +40,8 @@ QVector<Copy> findAll(const QString &folder);
 void putAside(const QString &path);
 /// A copy of the file as it was before the program changed it.
 void keepOriginal(const QString &folder, const QString &document);
+/// The document has a password now: its copies get it, too, where they had none. Slow, on any thread.
+void lockCopies(const QString &folder, const QString &document, const QString &password);
 /// All but the backups of open documents.
 void clearAll(const QString &folder);
 /// Drops what was put aside or kept longer ago than that.

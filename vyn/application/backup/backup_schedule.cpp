@@ -1,14 +1,15 @@
 #include "vyn/application/backup/backup_schedule.h"
 
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
 
-// Milliseconds.
-constexpr int Retry = 15000, Minute = 60000;
+// Seconds.
+constexpr int Retry = 2, Minute = 60;
 /// How long people do nothing before a backup, and how long it waits for that.
 struct Patience {
     int pause, longestWait;
 };
-constexpr Patience kSoon = { 3000, 30000 }, kSmart = { 20000, 5 * Minute };
+constexpr Patience kSoon = { 3, 30 }, kSmart = { 20, 5 * Minute };
 
 BackupSchedule::BackupSchedule(KVApplication *application)
     : m_application(application)
@@ -25,19 +26,19 @@ void BackupSchedule::workChanged()
     const bool isFirst = !m_timer.isActive();
     if (mode == IKDisableBackup::TimedBackup) {
         if (isFirst)
-            m_timer.start(qMax(1, m_application->settings()->number(Setting::AutoSaveTimeCycle)) * Minute);
+            m_timer.start(qMax(1, m_application->settings()->number(Setting::AutoSaveTimeCycle)) * Minute * backup::second);
         return;
     }
     if (isFirst)
         m_sinceFirstChange.start();
     // Who never pauses gets a backup, too.
     const Patience patience = mode == IKDisableBackup::SmartBackup ? kSmart : kSoon;
-    m_timer.start(int(qBound<qint64>(0, patience.longestWait - m_sinceFirstChange.elapsed(), patience.pause)));
+    m_timer.start(int(qBound<qint64>(0, patience.longestWait * backup::second - m_sinceFirstChange.elapsed(), patience.pause * backup::second)));
 }
 
 void BackupSchedule::backUp()
 {
-    // Some are in the middle of something, or take long to write.
+    // Some are in the middle of something, or still being written.
     if (!m_application->backUpPresentations(false))
-        m_timer.start(Retry);
+        m_timer.start(Retry * backup::second);
 }

@@ -110,6 +110,50 @@ static bool mayLoseMacros(KVPresentation *presentation, int format)
     return mayGo;
 }
 
+static tv_stdptr<IKDocumentPasswords> passwordsOf(KVPresentation *presentation)
+{
+    tv_stdptr<IUnknown> holder;
+    presentation->coreDocument()->getCryptDocument(holder.put());
+    return holder.query<IKDocumentPasswords>();
+}
+
+/// What people type while they choose a file to export to is meant for that file: the presentation keeps its own.
+class OwnPasswords {
+public:
+    explicit OwnPasswords(KVPresentation *presentation)
+        : m_presentation(presentation)
+        , m_passwords(passwordsOf(presentation))
+        , m_wasSaved(presentation->isSaved())
+    {
+        if (!m_passwords)
+            return;
+        m_open = m_passwords->openPassword();
+        m_hint = m_passwords->hint();
+        m_keyBits = m_passwords->keyBits();
+        m_modify = m_passwords->modifyVerifier();
+    }
+    bool hasNewOne() const { return m_passwords && !m_passwords->openPassword().isEmpty() && m_passwords->openPassword() != m_open; }
+    void putBack()
+    {
+        if (!m_passwords)
+            return;
+        m_passwords->setOpenPassword(m_open);
+        m_passwords->setHint(m_hint);
+        m_passwords->setKeyBits(m_keyBits);
+        m_passwords->setModifyVerifier(m_modify);
+        if (m_wasSaved)
+            m_presentation->setSaved(true);
+    }
+
+private:
+    KVPresentation *const m_presentation;
+    const tv_stdptr<IKDocumentPasswords> m_passwords;
+    const bool m_wasSaved;
+    QString m_open, m_hint;
+    int m_keyBits = 0;
+    PasswordVerifier m_modify;
+};
+
 /// Anybody can read a web page.
 static bool mayLosePassword(KVPresentation *presentation)
 {
@@ -117,9 +161,7 @@ static bool mayLosePassword(KVPresentation *presentation)
         "The following features of your presentation are not going to be saved in HTML format:\n\n", "VY_SAVE_HTML_WARNING_1" };
     static const NamedText encryption { "vyn_vyncore", " · File Encryption\n", "VY_SAVE_HTML_WARNING_PASSWORD" };
     static const NamedText question { "vyn_vyncore", "\n Do you continue to save it as HTML format?", "VY_SAVE_HTML_WARNING_2" };
-    tv_stdptr<IUnknown> holder;
-    presentation->coreDocument()->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(presentation);
     return !passwords || passwords->openPassword().isEmpty()
         || presentation->application()->showMessageBox(
                head.text() + encryption.text() + question.text(), BoxYesNo | BoxInformation)
@@ -142,6 +184,8 @@ static bool askForSlides(KVPresentation *presentation, IKShellService *shell, in
     *onlySlide = answer == OnlyCurrentSlide ? current : -1;
     return answer == OnlyCurrentSlide || answer == EverySlide;
 }
+
+static_assert(SaveAsPptx != int(DialogCancelled) && KeepOldFormat != int(DialogCancelled), "who closes the dialog has chosen nothing");
 
 /// Old formats miss much of what slides have today. Anything but a LossAnswer: the user changed his mind.
 static int askAboutLosses(KVPresentation *presentation, IKShellService *shell, int format)
@@ -220,6 +264,17 @@ struct Target {
 };
 }
 
+/// "deck (2)", or the next one that nothing in the folder is called.
+static QString freeName(const QString &folder, const QString &name)
+{
+    for (int number = 2;; ++number) {
+        const QString free = QStringLiteral("%1 (%2)").arg(name).arg(number);
+        const QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden);
+        if (std::none_of(names.begin(), names.end(), [&free](const QString &taken) { return QFileInfo(taken).completeBaseName() == free; }))
+            return free;
+    }
+}
+
 static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
@@ -234,6 +289,9 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     KOpenSaveDlgParams::Wishes wishes;
     wishes.folder = SaveFolder::of(presentation);
     wishes.defaultFileName = defaultFileNameFromDocument(presentation);
+    // Whoever has to save elsewhere shouldn't be led back there.
+    if (presentation->hasFile() && (presentation->IsReadOnly() || presentation->fileLock().isChangedByOthers(presentation->fullPath())))
+        wishes.defaultFileName = freeName(wishes.folder, wishes.defaultFileName);
     wishes.filter = dialogFilter(types);
     wishes.filterIndex = index + 1;
     KOpenSaveDlgParams parameters;
@@ -300,6 +358,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
             return S_FALSE;
         PdfRequest pages;
         pages.path = request.path;
+        pages.openPassword = request.password;
         pages.asSlides = true;
         pages.isOfd = request.format == FormatOfd;
         pages.closesItself = _zav_RegQueryValueI(RootVyn, u"Application Settings", closesItselfKey(pages.isOfd), 0);
@@ -360,10 +419,19 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     return S_FALSE;
 }
 
+/// Whoever has just typed a password learns that this kind of file has none. Web pages tell it in their own words.
+static bool mayGoUnlocked(KVPresentation *presentation, const Target &target)
+{
+    const FileWay way = fileType(target.format)->way;
+    const QString question = text("“%1” will have no password: files of this kind can't be protected.\nDo you want to go on?");
+    return way == FileWay::Pages || way == FileWay::Module
+        || presentation->application()->showMessageBox(question.arg(QFileInfo(target.path).fileName()), BoxYesNo | BoxWarning) == AnswerYes;
+}
+
 /// What people were told about; another name or folder helps.
 static bool needsOtherPlace(HRESULT hr)
 {
-    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL
+    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL || hr == STG_E_INVALIDNAME
         || hr == SaveWouldLoseWorkOfOthers;
 }
 
@@ -372,6 +440,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     const auto shell = presentation->application()->shellService();
     if (!shell)
         return E_FAIL;
+    OwnPasswords own(presentation);
     Target target;
     int answer = 0;
     do {
@@ -390,8 +459,13 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
-    if (isExportFormat(target.format))
-        return exportByUser(presentation, shell.get(), request);
+    if (isExportFormat(target.format)) {
+        const auto passwords = passwordsOf(presentation);
+        request.password = passwords ? passwords->openPassword() : QString();
+        const HRESULT hr = !own.hasNewOne() || mayGoUnlocked(presentation, target) ? exportByUser(presentation, shell.get(), request) : S_FALSE;
+        own.putBack();
+        return hr;
+    }
     const HRESULT hr = save(presentation, request, way);
     return needsOtherPlace(hr) ? saveAsByUser(presentation, way, target.format) : hr;
 }
@@ -403,9 +477,10 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
         && !isExportFormat(presentation->format());
     if (presentation->hasFile() && presentation->IsReadOnly()) {
         const QString why = QCoreApplication::translate("KxApplication",
-            "%1 is read-only.  If you want to save a copy,  Click OK,  then give a new name for this file in the Save As dialog "
+            "%1 is read-only. If you want to save a copy, click OK, then give a new name for this file in the Save As dialog "
             "box.");
-        presentation->application()->showMessageBox(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxWarning);
+        if (presentation->application()->showMessageBox(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxOkCancel | BoxWarning) != AnswerOk)
+            return S_FALSE;
     }
     const auto shell = presentation->application()->shellService();
     if (canReplace && shell && !presentation->saving().areLossesAccepted) {

@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/log.h"
+#include "core/runtime/freed_memory.h"
 #include "core/runtime/services.h"
 #include "core/store/data_layer.h"
 #include "vyn/application/application.h"
@@ -95,7 +96,10 @@ KVPresentation::KVPresentation()
 {
 }
 
-KVPresentation::~KVPresentation() = default;
+KVPresentation::~KVPresentation()
+{
+    giveMemoryBack();
+}
 
 KVApplication *KVPresentation::application() const
 {

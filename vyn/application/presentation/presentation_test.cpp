@@ -187,6 +187,19 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     }
 }
 
+TEST(Presentations, TheirPasswordGoesWithThePdf)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    deck->put_Password(zbase::tv_bstr(u"secret").get());
+    const std::vector<const FileType *> types = savedTypes();
+    program.shell.kind = 1 + int(std::find(types.begin(), types.end(), fileType(FormatPdf)) - types.begin());
+    program.shell.chosen = program.file("deck.pdf");
+    EXPECT_EQ(saveAsByUser(deck), S_FALSE);
+    const QByteArray file = read(program.shell.chosen);
+    EXPECT_TRUE(file.startsWith("%PDF") && file.contains("/Encrypt"));
+}
+
 TEST(Presentations, TitlesBecomeFileNames)
 {
     const struct { QString title, name; } cases[] = {

@@ -181,6 +181,17 @@ public:
     HRESULT get_Workbook(vynoldapi::ChartWorkbook **result) override { return element() ? createChartWorkbook(this, chart(), result) : E_ACCESSDENIED; }
 };
 
+/// "Sheet1!A1:B4", or the cells themselves.
+Range cellsNamed(const VARIANT &source)
+{
+    const bool isObject = source.vt == VT_UNKNOWN || source.vt == VT_DISPATCH;
+    const auto cells = isObject ? zbase::queryInterface<vynoldapi::ChartCells>(source.punkVal) : nullptr;
+    zbase::tv_bstr address;
+    if (cells)
+        cells->get_Address(address.put());
+    return Range::parse(cells ? address.toQString() : KVariant(source).toQString());
+}
+
 class KVynChart : public KChartPart<vynoldapi::Chart> {
     CHART_INTERFACES(KVynChart, Chart)
     HRESULT get_ChartData(vynoldapi::ChartData **result) override
@@ -314,7 +325,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", value, [&](Node &, Node &root) { return setDataTableShown(root, value, true), S_OK; }); }
     HRESULT SetSourceData(VARIANT source, VARIANT plotBy) override
     {
-        const Range range = Range::parse(KVariant(source).toQString());
+        const Range range = cellsNamed(source);
         const auto book = chart() ? chart()->workbook() : nullptr;
         const int by = VariantArg(plotBy).toLong(range.columns() > range.rows() ? 1 : 2);
         if (range.isEmpty() || !book || by < 1 || by > 2)
@@ -544,8 +555,8 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         get_PlotBy(&by);
         if (!isMissingVariant(plotBy))
             by = VariantArg(plotBy).isNumber() ? VariantArg(plotBy).toLong() : 0;
-        const Range range = Range::parse(KVariant(source).toQString());
-        if (by < 1 || by > 2 || (VariantArg(source).isText() && range.isEmpty()))
+        const Range range = cellsNamed(source);
+        if (by < 1 || by > 2 || (!isMissingVariant(source) && range.isEmpty()))
             return E_INVALIDARG;
         const bool isAutomatic = isMissingVariant(categories) && isMissingVariant(names);
         const LabelCounts counts = isAutomatic ? LabelCounts() : LabelCounts { VariantArg(names).toLong(), VariantArg(categories).toLong() };

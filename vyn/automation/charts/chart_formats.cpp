@@ -145,7 +145,7 @@ template <class Object, class Face> HRESULT asFace(IKCoreObject *parent, KCTChar
 
 int rgbOf(const KCTChartLayer *chart, const Color &color)
 {
-    drawing::IThemeAgent *theme = chart->frame() ? chart->frame()->themeAgent() : nullptr;
+    drawing::IThemeAgent *theme = chart->theme();
     const QColor rgb = theme ? color.toRgb(theme->colorInterpreter()) : QColor();
     return rgb.isValid() ? rgb.red() | rgb.green() << 8 | rgb.blue() << 16 : 0;
 }
@@ -437,8 +437,8 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
                 name = latin->attribute("typeface");
             return !format.find("a:latin");
         });
-        if (name.startsWith(QLatin1Char('+')) && chart()->frame()->themeAgent() && chart()->frame()->themeAgent()->fontScheme()) {
-            const auto *fonts = chart()->frame()->themeAgent()->fontScheme();
+        drawing::IThemeAgent *theme = chart()->theme();
+        if (const auto *fonts = theme && name.startsWith(QLatin1Char('+')) ? theme->fontScheme() : nullptr) {
             name = (name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont()).latinFont().typeface;
         }
         return giveVariant(result, name);

@@ -3,15 +3,19 @@
 #include "core/base/answer.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/runtime/log.h"
 #include "core/runtime/settings_store.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
+
+static const QString kGroup = QStringLiteral("6.0/vyn/AddIns"), kPath = QStringLiteral("Path"), kAutoLoad = QStringLiteral("AutoLoad");
 
 // ---- One ----
 
@@ -132,12 +136,12 @@ HRESULT KVynAddIn::load()
     hr = m_macros->engine()->load(m_source.name, m_source.text, false, m_project.put(), &problem);
     if (SUCCEEDED(hr))
         m_project->run(QStringLiteral("Auto_Open"), nullptr, nullptr, &problem);
+    if (!problem.isEmpty())
+        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "The add-in “%1” doesn't work: %2").arg(name(), problem));
     return hr;
 }
 
 // ---- All ----
-
-static const QString kGroup = QStringLiteral("6.0/vyn/AddIns"), kPath = QStringLiteral("Path"), kAutoLoad = QStringLiteral("AutoLoad");
 
 void KVynAddIns::init(IKApplication *application, KMacroStore *macros)
 {
@@ -204,6 +208,7 @@ HRESULT KVynAddIns::Remove(VARIANT index)
     if (FAILED(Item(index, found.put())))
         return E_FAIL;
     found->put_Loaded(0);
+    KSettingsStore::user().removeGroup(kGroup + QLatin1Char('/') + static_cast<KVynAddIn *>(found.get())->name());
     removeItem(found.get());
     return S_OK;
 }
@@ -235,16 +240,17 @@ void KVynAddIns::unloadAll()
 void KVynAddIns::saveRegistered()
 {
     KSettingsStore &store = KSettingsStore::user();
-    store.removeGroup(kGroup);
+    // A run for a script hasn't loaded the others.
     for (uint32_t i = 0; i < GetCount(); ++i) {
         int32_t registered = 0, autoLoad = 0;
         zbase::tv_bstr path;
         itemAt(i)->get_Registered(&registered);
         itemAt(i)->get_AutoLoad(&autoLoad);
         itemAt(i)->get_FullName(path.put());
+        const QString group = kGroup + QLatin1Char('/') + static_cast<KVynAddIn *>(itemAt(i))->name();
+        store.removeGroup(group);
         if (!registered)
             continue;
-        const QString group = kGroup + QLatin1Char('/') + static_cast<KVynAddIn *>(itemAt(i))->name();
         store.setValue(group, kPath, path.toQString());
         store.setValue(group, kAutoLoad, autoLoad ? 1 : 0);
     }

@@ -117,15 +117,36 @@ HRESULT KMacroStore::askTrust(const MacroSource &source)
     const QString question = tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                                 "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?");
     const QString name = source.path.isEmpty() ? source.name : QDir::toNativeSeparators(source.path);
-    if (m_application->showMessageBox(question.arg(name), BoxYesNo | BoxQuestion) != AnswerYes)
+    if (m_application->showMessageBox(question.arg(name), BoxYesNo | BoxQuestion | BoxSecondDefault) != AnswerYes)
         return E_ACCESSDENIED;
     store.setValue(kTrusted, text, 1);
     return S_OK;
 }
 
+/// Macros that run others, which may lead back to themselves.
+class Nesting {
+public:
+    Nesting() { ++s_depth; }
+    ~Nesting() { --s_depth; }
+    Nesting(const Nesting &) = delete;
+
+    /// Each level has an engine and a piece of the stack.
+    static bool isTooDeep() { return s_depth > 16; }
+    static bool isAnyRunning() { return s_depth > 0; }
+
+private:
+    static int s_depth;
+};
+int Nesting::s_depth = 0;
+
 HRESULT KMacroStore::run(
     const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem)
 {
+    const Nesting nesting;
+    if (nesting.isTooDeep()) {
+        *problem = QStringLiteral("%1: the macro “%2” runs itself again and again").arg(source.name, macro);
+        return E_FAIL;
+    }
     if (!engine())
         return E_FAIL;
     if (!mayDo(m_application->activePresentation(), RightRunMacros))
@@ -180,7 +201,8 @@ HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macr
     QString problem;
     const HRESULT hr = run(source, macro, arguments, result, &problem);
     s_problem = problem.isEmpty() ? QString() : QStringLiteral("failed at ") + problem;
-    if (!problem.isEmpty())
+    // What runs it fails, too, and says the same.
+    if (!problem.isEmpty() && !Nesting::isAnyRunning())
         m_application->showMessageBox(
             tr("The macro “%1” didn't get to its end:\n%2\n\nWhat it did until then can be undone.").arg(macro, problem), BoxWarning);
     return hr;

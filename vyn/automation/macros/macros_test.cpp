@@ -184,3 +184,42 @@ TEST_F(Macros, addInsStayAndComeBack)
     EXPECT_EQ(S_OK, all->Remove(KVariant(QStringLiteral("TOOLS"))));
     EXPECT_EQ(3, slides()) << "it was closed twice";
 }
+
+TEST_F(Macros, thatRunThemselvesAgainAndAgainAreStopped)
+{
+    write(KMacroStore::userFolder() + "/Loop.js", "function Loop() { Application.Run('Loop') }");
+    EXPECT_EQ(E_FAIL, run("Loop"));
+    ASSERT_EQ(1, program.shell.told.size()) << "once, not for each turn";
+    EXPECT_TRUE(program.shell.told[0].contains("again and again")) << qPrintable(program.shell.told[0]);
+    QFile::remove(KMacroStore::userFolder() + "/Loop.js");
+}
+
+TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
+{
+    setMacroSecurityLevel(RunAllMacros);
+    const QString note = program.file("closed.pptx");
+    const QString path = write(program.file("Stamp.js"),
+        "function Auto_Close() { const p = Application.Presentations.Add(0); p.SaveAs('" + note.toUtf8() + "'); p.Close() }");
+    for (int start = 0; start < 2; ++start) {
+        tv_stdptr<vynoldapi::AddIns> all;
+        tv_stdptr<vynoldapi::AddIn> addIn;
+        ASSERT_EQ(S_OK, KVApplication::getInstance()->get_AddIns(all.put()));
+        if (start)
+            ASSERT_EQ(S_OK, all->LoadRegistered());
+        else
+            ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
+        int32_t loaded = 0;
+        ASSERT_EQ(S_OK, all->Item(KVariant(QStringLiteral("Stamp")), addIn.put())) << "start " << start;
+        if (!start)
+            addIn->put_AutoLoad(1), addIn->put_Loaded(1);
+        EXPECT_EQ(S_OK, addIn->get_Loaded(&loaded));
+        EXPECT_EQ(1, loaded);
+        addIn.reset();
+        all.reset();
+        TVGetCoreGlobalEntry()->Terminate();
+        EXPECT_TRUE(QFile::remove(note)) << "it heard of the end";
+        TVGetCoreGlobalEntry()->Initialize();
+    }
+    program.application = KVApplication::getInstance();
+    program.application->setShellApplication(&program.shell);
+}

@@ -28,13 +28,19 @@
 
 using zbase::tv_stdptr;
 
-void ScriptApplication::_OnDestroy()
+void ScriptApplication::Destroy()
 {
-    if (m_addIns) {
+    // Later, they would be gone with all other children.
+    if (m_addIns && !IsDestroyed()) {
         m_addIns->unloadAll();
         m_addIns->saveRegistered();
-        m_addIns.reset();
     }
+    KVApplication::Destroy();
+}
+
+void ScriptApplication::_OnDestroy()
+{
+    m_addIns.reset();
     m_advanced.reset();
     m_extended.reset();
     m_fileDialogs.clear();

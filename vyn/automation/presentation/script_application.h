@@ -7,6 +7,7 @@
 /// The running program as scripts see it.
 class ScriptApplication : public KVApplication {
 public:
+    void Destroy() override;
     void _OnDestroy() override;
     KMacroStore &macros() { return m_macros; }
 

@@ -16,8 +16,11 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/svg_to_shape.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/root_model.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
+#include "core/store/trans_command.h"
+#include "core/store/transaction_tool.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
@@ -93,12 +96,44 @@ HRESULT KVynShape::Ungroup(ZavShapeRange **result)
     return made;
 }
 
+/// Ids are no part of what a shape's record keeps for undoing.
+class IdChange final : public AbstractCommand {
+public:
+    static constexpr int Kind = KeepRepeats | 0x79;
+
+    IdChange(AbstractShape *shape, unsigned former)
+        : m_shape(shape)
+        , m_other(former)
+    {
+    }
+    void redo() override { exchange(); }
+    void undo() override { exchange(); }
+
+private:
+    void exchange()
+    {
+        const unsigned now = m_shape->id();
+        m_shape->setId(std::exchange(m_other, now));
+    }
+    const ObjectRef<AbstractShape> m_shape;
+    unsigned m_other;
+};
+
 HRESULT KVynShape::put_Id(int32_t value)
 {
     if (value <= 0)
         return E_INVALIDARG;
-    return changeEach(
-        "put_Id", [=](AbstractShape *shape) { return shape->setId(unsigned(value)) ? S_OK : E_INVALIDARG; }, value);
+    const auto change = [=](AbstractShape *shape) {
+        const unsigned former = shape->id();
+        if (!shape->setId(unsigned(value)))
+            return E_INVALIDARG;
+        const auto step = zbase::adoptPtr<IKTransCommand>(zbase::KComObject<KCommandAdapter>::create(new IdChange(shape, former), int(IdChange::Kind)));
+        AbstractRootModel *root = shape->shapeTree() ? shape->shapeTree()->getRootModel() : nullptr;
+        if (former != shape->id() && root && root->transactionTool())
+            root->transactionTool()->appendCommand(step.get(), 0);
+        return S_OK;
+    };
+    return changeEach("put_Id", change, value);
 }
 
 HRESULT KVynShape::get_HasSmartArt(ZavTriState *result)

@@ -267,10 +267,13 @@ private:
         *shape = getCoreShapeOfApiShape(box.get());
         return *shape ? dynamic_cast<KTextStreamBase *>((*shape)->textFrame()->ensureTextStream()) : nullptr;
     }
+    /// In the middle of the page, as nobody said where.
     void fitBox(AbstractShape *shape)
     {
         if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
             visual->autoFit(0);
+        const QSizeF room = pageSizeOf(m_tree) * EmuPerPoint - shape->extents();
+        shape->setOffset({ std::max(0.0, room.width() / 2), std::max(0.0, room.height() / 2) });
         m_added.append(shape);
     }
     void animate(const QByteArray &copied, const ShapePointers &added)

@@ -34,7 +34,7 @@ static TextFrames textsOf(const std::vector<CellModel *> &cells)
 HRESULT createTableText(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::TextFrame **out)
 {
     auto *table = shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr;
-    return table ? createWTextFrame(parent, textsOf(table->cellsIn(table->wholeRange())), out) : E_FAIL;
+    return table ? createWTextFrame(parent, textsOf(table->cellsIn(meantCells(table))), out) : E_FAIL;
 }
 
 /// Members that the office interface declares with a plainer type hand out the same object.

@@ -31,6 +31,11 @@ bool hasSelectedCells(TableGraphic *table)
     return control && !control->selectedCells().isEmpty();
 }
 
+KObjTableCellRange meantCells(TableGraphic *table)
+{
+    return hasSelectedCells(table) ? controlOf(table)->selectedCells() : table->wholeRange();
+}
+
 HRESULT selectCells(TableGraphic *table, const KObjTableCellRange &cells)
 {
     VynObjTableControl *control = controlOf(table);

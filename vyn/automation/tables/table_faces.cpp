@@ -346,11 +346,7 @@ HRESULT KVynTable::Merge(const Range &range)
 
 HRESULT KVynTable::GetSelectedCellRange(Range &range)
 {
-    AbstractVisual *shown = table() ? table()->getActiveVisual() : nullptr;
-    auto *control = shown ? dynamic_cast<VynObjTableControl *>(shown->getLayerControl()) : nullptr;
-    range = control ? control->selectedCells() : Range();
-    if (range.isEmpty() && table())
-        range = table()->wholeRange();
+    range = table() ? meantCells(table()) : Range();
     return table() ? S_OK : E_FAIL;
 }
 

@@ -65,7 +65,8 @@ TEST_F(TableFaces, addInsWorkWithCells)
     EXPECT_EQ(E_INVALIDARG, table->GetLeftBorderStyle(2, 0, PropLineDash, dash));
     QByteArray html;
     const Range row { 0, 1, 0, 3 };
-    EXPECT_EQ(html.size(), table->ConvertToHtml(html, &row));
+    const auto length = table->ConvertToHtml(html, &row);
+    EXPECT_EQ(html.size(), length);
     EXPECT_TRUE(html.contains("colspan"));
 
     const int right = table->GetVertBorderPos(3), at = table->GetVertBorderPos(1);

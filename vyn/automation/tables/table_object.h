@@ -47,5 +47,7 @@ HRESULT createTableObject(I **out, const Arguments &...arguments)
 
 /// People selected some in the window in front, or write in one.
 bool hasSelectedCells(objtable::TableGraphic *table);
+/// Those, else all: what a format or text for the table as a whole is meant for.
+KObjTableCellRange meantCells(objtable::TableGraphic *table);
 /// Selects cells in the window in front. Fails when the table isn't shown there.
 HRESULT selectCells(objtable::TableGraphic *table, const KObjTableCellRange &cells);

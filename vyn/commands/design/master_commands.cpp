@@ -415,7 +415,9 @@ class KCommand_ChangeAmountOfShowSlideFrame final : public CommandHandler {
     static HandoutMasterBackgroundShape *sheet()
     {
         const auto page = getActiveWindowViewType() == ViewType::HandoutMaster ? selection::slide() : tv_stdptr<ISlideBase>();
-        return page ? dynamic_cast<HandoutMasterBackgroundShape *>(page->getBackground(1)) : nullptr;
+        // The view may be about to change, and a slide would get a background of its own by the question.
+        const bool isSheet = page && page->getCategory() == CategoryHandoutMaster;
+        return isSheet ? dynamic_cast<HandoutMasterBackgroundShape *>(page->getBackground(1)) : nullptr;
     }
     HRESULT run(const CommandCall &call) override
     {

@@ -120,6 +120,9 @@ QPoint placeOfNew()
 HRESULT insertComment(KCommentHandler *shown)
 {
     tv_stdptr<IComment> comment;
+    if (shown->popup())
+        shown->popup()->hide();
+    shown->dropEmpty();
     {
         // One undo takes the comment away and hides the others again.
         KTransToolGuard step(selection::transactionTool(), NamedText { "vyn_vynuil", "Insert Comment", "VyINSERTCOMMENT" });

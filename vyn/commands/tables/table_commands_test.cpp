@@ -5,7 +5,12 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "core/text/text_stream.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 
 namespace {
@@ -68,6 +73,23 @@ TEST_F(TableCommands, aMergedCellCountsAsOneColumn)
     for (const uint32_t id : { CmdInsertRowsAbove, CmdMergeCells, CmdSelectColumn })
         EXPECT_FALSE(isPossible(id)) << id;
     EXPECT_TRUE(isPossible(CmdDistributeRowsEvenly));
+}
+
+TEST_F(TableCommands, whatIsTypedAfterInsertingGoesIntoTheNewCells)
+{
+    tables::insert(3, 2);
+    tables::active()->selectCells({ 0, 3, 0, 1 });
+    run(CmdMergeCells);
+    tables::active()->editCell(1, 1);
+    run(CmdInsertRowsBelow);
+    static_cast<KVPane *>(selection::view())->OnWideChar('x');
+    objtable::TableGraphic *table = tables::active()->table();
+    ASSERT_EQ(4, table->getRowCount());
+    for (int row = 0; row < 4; ++row) {
+        const auto *frame = table->cellAt(row, 1)->textFrame();
+        const auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+        EXPECT_EQ(row == 2 ? "x" : "", text ? const_cast<KTextStreamBase *>(text)->text().trimmed().toStdString() : std::string()) << row;
+    }
 }
 
 TEST_F(TableCommands, marginsAreThoseOfAllSelectedCells)

@@ -124,6 +124,20 @@ const GridEdit kEdits[] = {
         severalColumns },
 };
 
+/// A merged cell may reach into new rows and columns. Selected with them, it would take what is typed.
+void writeInNewCells(VynObjTableControl *control, const Range &added)
+{
+    const TableGraphic *table = control->table();
+    if (added.isEmpty() || table->expanded(added) == added)
+        return;
+    for (int i = 0; i < added.rowCount() * added.colCount(); ++i) {
+        const int row = added.firstRow + i / added.colCount(), column = added.firstCol + i % added.colCount();
+        const Range cell = table->area(row, column);
+        if (cell.intersected(added) == cell)
+            return control->placeCaret(row, column, true);
+    }
+}
+
 bool distributes(const GridEdit &edit)
 {
     return edit.id == CmdDistributeRowsEvenly || edit.id == CmdDistributeColumnsEvenly;
@@ -164,6 +178,8 @@ class GridCommand final : public CommandHandler {
             control->editCell(after.firstRow, after.firstCol);
         else if (isSingle && (edit.id == CmdDeleteRows || edit.id == CmdDeleteColumns))
             control->placeCaret(after.firstRow, after.firstCol, true);
+        else if (edit.id >= CmdInsertColumnsLeft && edit.id <= CmdInsertRowsBelow)
+            writeInNewCells(control, after);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override

@@ -68,7 +68,7 @@ QPainterPath KEzuPicParser::pickPictureRegion(const AbstractShape *shape, const 
     const QRectF shown = shape->picture().sourceRectangle().of(QRectF(0, 0, 1, 1));
     const QSize size = pixels.toSize().boundedTo({ 640, 480 }).expandedTo({ 1, 1 });
     if (image != m_source || shown != m_shown || size != m_picture.size()) {
-        const QImage whole = image.toImage();
+        const QImage whole = image.toImage({ int(size.width() / qMax(0.01, shown.width())), int(size.height() / qMax(0.01, shown.height())) });
         m_picture = whole.copy(QTransform::fromScale(whole.width(), whole.height()).mapRect(shown).toAlignedRect())
                         .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         m_source = image;

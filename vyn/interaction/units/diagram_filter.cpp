@@ -439,11 +439,12 @@ bool KVynVirtualDiagramFilter::press(AbstractShape *shape)
 void KVynVirtualDiagramFilter::OnSelectionChange()
 {
     // A table is a unit by itself as soon as it is selected alone.
-    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    const drawing::ShapeTreeSelection *selection = m_drawing->shapeSelection();
+    const int count = selection ? selection->getSelectedShapeCount() : 0;
     // Delete takes what is selected, be it by a key or by a command.
-    if (!selected.isEmpty())
+    if (count)
         m_unitSelected = false;
-    AbstractShape *table = selected.size() == 1 && selected.first()->hasTable() ? selected.first() : nullptr;
+    AbstractShape *table = count == 1 && selection->getSelectedShape(0)->hasTable() ? selection->getSelectedShape(0) : nullptr;
     if (!table || table->isHidden())
         return;
     const auto *graphic = dynamic_cast<const objtable::TableGraphic *>(table->getGraphicData());

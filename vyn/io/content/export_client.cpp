@@ -413,7 +413,8 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
     }
     if (own.type() == FillPicture && own.blip().blipAtom()) {
         const QImage shown = shownPicture(fill, size);
-        list.addInt(content::FillPictureNumber, shown.isNull() ? env.registerPicture(own.blip().blipAtom()) : env.registerImage(shown));
+        list.addInt(content::FillPictureNumber, shown.isNull() ? env.registerPicture(own.blip().blipAtom())
+                                                                   : env.registerImage(shown, own.blip().blipAtom()->type() == BlipJpeg));
         if (own.isStretched())
             list.replaceIntAttribute(PropFillKind, OldFillPicture);
     }

@@ -2,6 +2,7 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/paint/picture_formats.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -93,7 +94,7 @@ int KVynExportEnv::registerPicture(IKBlipAtom *picture)
     return placeIn(m_pictures, picture, [](IKBlipAtom *) { return false; });
 }
 
-int KVynExportEnv::registerImage(const QImage &image)
+int KVynExportEnv::registerImage(const QImage &image, bool isPhoto)
 {
     // Masters of many layouts have the same background, which takes long to pack.
     QCryptographicHash sum(QCryptographicHash::Md5);
@@ -104,7 +105,10 @@ int KVynExportEnv::registerImage(const QImage &image)
         return *known;
     tv_stdptr<IKDrawingDataMgr> store;
     BlipAtomPtr picture;
-    if (FAILED(m_presentation->getDrawingDataManager(store.put())) || FAILED(store->pictureStore()->createFromImage(BlipPng, image, picture.put())))
+    constexpr int Good = 90;
+    const BlipType type = isPhoto && !zpt::hasClearParts(image) ? BlipJpeg : BlipPng;
+    if (FAILED(m_presentation->getDrawingDataManager(store.put()))
+        || FAILED(store->pictureStore()->createFromImage(type, image, picture.put(), type == BlipJpeg ? Good : -1)))
         return -1;
     return *m_images.insert(sum.result(), registerPicture(picture.get()));
 }

@@ -37,7 +37,8 @@ public:
     int registerHyperlink(IKHyperlink *link);
     int registerPicBullet(IKBlipAtom *picture);
     int registerPicture(IKBlipAtom *picture);
-    int registerImage(const QImage &image);
+    /// Photos without clear parts stay photos.
+    int registerImage(const QImage &image, bool isPhoto = false);
     /// Where shapes are laid out and painted that nobody looks at.
     AbstractContext *context();
     /// The shape as people see it, for formats that can't draw it; -1 when it can't be painted.

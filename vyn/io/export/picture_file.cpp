@@ -103,15 +103,11 @@ bool canWritePicture(const QString &format)
 
 bool writePicture(const QImage &picture, QIODevice *device, const QString &format)
 {
-    const zpt::PictureFormat *known = zpt::pictureFormat(format.toLatin1());
-    QImage image = picture;
-    if (picture.hasAlphaChannel() && !(known && known->can(zpt::PictureFormat::Written | zpt::PictureFormat::HasClearParts))) {
-        image = QImage(picture.size(), QImage::Format_RGB32);
-        image.fill(Qt::white);
-        QPainter(&image).drawImage(0, 0, picture);
-    }
     if (format.compare(QLatin1String("gif"), Qt::CaseInsensitive))
-        return QImageWriter(device, format.toLatin1()).write(image);
-    const QByteArray file = gifFile(image);
+        return zpt::writePixels(picture, device, format.toLatin1());
+    QImage opaque(picture.size(), QImage::Format_RGB32);
+    opaque.fill(Qt::white);
+    QPainter(&opaque).drawImage(0, 0, picture);
+    const QByteArray file = gifFile(opaque);
     return device->write(file) == file.size();
 }

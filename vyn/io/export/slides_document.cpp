@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_writer.h"
+#include "core/paint/picture_formats.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -127,12 +128,12 @@ public:
     void picture(const QImage &image, const QString &name)
     {
         constexpr qint64 Width = 5400000; // EMU, between usual margins
-        QByteArray file;
-        QBuffer device(&file);
-        image.save(&device, "PNG");
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        zpt::writePixels(image, &file, "png");
         const int number = ++m_pictures;
         const QString part = QStringLiteral("word/media/slide%1.png").arg(number), id = m_links.freeId();
-        m_package.add(part, QStringLiteral("image/png"), file);
+        m_package.add(part, QStringLiteral("image/png"), file.data());
         m_links.append({ id, QStringLiteral(OFFICE "/image"), part });
         const auto extent = [&](const char *element) {
             m_body.empty(element).attribute("cx", int64_t(Width)).attribute("cy", int64_t(Width * image.height() / qMax(1, image.width())));

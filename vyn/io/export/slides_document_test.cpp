@@ -20,6 +20,9 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     drawing::AbstractShape *box = factory->createNormalShape(drawing::ShapeRect, false);
     const QString words = QStringLiteral("first & last\rtwo\vlines\r\u05E9\u05DC");
     box->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
+    drawing::AbstractShape *hidden = factory->createNormalShape(drawing::ShapeRect, false);
+    hidden->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
+    hidden->setHidden(true);
 
     const QTemporaryDir folder;
     const QString path = folder.filePath("slides.docx");
@@ -30,5 +33,6 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     const QByteArray text = package->read("word/document.xml");
     for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"" })
         EXPECT_TRUE(text.contains(expected)) << expected;
+    EXPECT_FALSE(text.contains("secret"));
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
 }

@@ -54,6 +54,8 @@ bool saysNothing(const AbstractShape *shape)
 
 void visit(AbstractShape *shape, const std::function<void(const AbstractShape *)> &text, const std::function<void(const objtable::TableGraphic *)> &table)
 {
+    if (shape->isHidden())
+        return;
     if (shape->isGroupShape()) {
         const auto *group = static_cast<const drawing::GroupShape *>(shape);
         for (int i = 0; i < group->childCount(); ++i)

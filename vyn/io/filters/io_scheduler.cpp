@@ -131,10 +131,15 @@ void KIOScheduler::start(
     run->result = zavlite::KThreadPool::globalInstance()->submit([run] { return run->task(run->work.get()); });
 }
 
+static bool isResting(const std::function<bool()> &isBusy)
+{
+    return !isAnybodyWaiting() && !(isBusy && isBusy());
+}
+
 static bool isCalm(const std::function<bool()> &isBusy)
 {
-    return !isAnybodyWaiting() && !QApplication::activeModalWidget() && !QApplication::activePopupWidget()
-        && QGuiApplication::mouseButtons() == Qt::NoButton && !(isBusy && isBusy());
+    return isResting(isBusy) && !QApplication::activeModalWidget() && !QApplication::activePopupWidget()
+        && QGuiApplication::mouseButtons() == Qt::NoButton;
 }
 
 void KIOScheduler::whenCalm(QObject *context, const std::function<bool()> &isBusy, const std::function<void()> &act)
@@ -155,7 +160,8 @@ void KIOScheduler::finishWhenCalm()
     if (m_run->shown)
         m_run->shown->setProgress(m_run->work->percent(), 100);
     const std::shared_ptr<KIOWorkThread> run = m_run;
-    const bool isFree = isCalm(m_isBusy);
+    // Work that nobody sees disturbs nobody, and somebody may leave a dialog open for hours.
+    const bool isFree = m_run->shown ? isCalm(m_isBusy) : isResting(m_isBusy);
     if (isFree)
         run->work->putQuestion();
     if (isFree && m_run == run && run->hasEnded())

@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_generator.h"
+#include "core/paint/picture_formats.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -143,8 +144,8 @@ public:
     HRESULT endPaper() override
     {
         m_painter->end();
-        const QString file = QStringLiteral("%1/%2%3.png").arg(m_folder, m_name).arg(++m_count);
-        const bool saved = m_painter->image().save(file, "PNG");
+        QFile file(QStringLiteral("%1/%2%3.png").arg(m_folder, m_name).arg(++m_count));
+        const bool saved = file.open(QIODevice::WriteOnly) && zpt::writePixels(m_painter->image(), &file, "png");
         m_painter.reset();
         return saved ? S_OK : E_FAIL;
     }

@@ -169,6 +169,26 @@ static void collectPlaceholders(const AbstractLayerTransaction &changes, std::se
         collectPlaceholders(*inner, found);
 }
 
+/// The shapes of this tree that came or changed, also by something inside of them.
+static void collectShapes(const AbstractLayerTransaction &changes, const VynShapeTree *tree, std::vector<ObjectRef<AbstractShape>> &found)
+{
+    std::vector<AbstractModel *> models = changes.getModifyModels();
+    for (int i = 0; i < changes.getSubTransactionCount(); ++i)
+        models.push_back(changes.getSubTransaction(i)->getModel());
+    for (AbstractModel *model : models) {
+        const auto isOwn = [tree](AbstractModel *at) {
+            auto *shape = dynamic_cast<AbstractShape *>(at);
+            return shape && shape->shapeTree() == tree;
+        };
+        while (model && model != tree && !isOwn(model))
+            model = model->getParent();
+        if (model && model != tree && (found.empty() || found.back().get() != model))
+            found.emplace_back(static_cast<AbstractShape *>(model));
+    }
+    for (const AbstractLayerTransaction *inner : changes.getSubLayerTransactions())
+        collectShapes(*inner, tree, found);
+}
+
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
     ShapeTree::onSelfAfterTransaction(type);
@@ -192,8 +212,15 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
         }
     }
     drawing::smartart::followTexts(texts);
-    drawing::smartart::followFrames(this);
-    chart::followChartFrames(this);
+    std::vector<ObjectRef<AbstractShape>> shapes;
+    if (const AbstractLayerTransaction *changes = getTrans())
+        collectShapes(*changes, this, shapes);
+    for (const auto &shape : shapes) {
+        if (shape->shapeTree() != this)
+            continue; // a diagram that was laid out anew had no use for it
+        drawing::smartart::followFrame(shape.get());
+        chart::followFrame(shape.get());
+    }
 }
 
 void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)
@@ -289,10 +316,14 @@ void VynShapeTree::notifyInsertShapes(const std::vector<AbstractShape *> &shapes
 {
     ShapeTree::notifyInsertShapes(shapes);
     if (animationKeeper() && m_slide && !isTransactionExecuting()) {
+        // Only sounds and films get effects by themselves, and each number is sought among all shapes.
         std::vector<unsigned> added;
-        for (const AbstractShape *shape : shapes)
-            added.push_back(shape->id());
-        animationKeeper()->shapesAdded(m_slide, added);
+        for (const AbstractShape *shape : shapes) {
+            if (shape->hasMedia() || shape->isGroupShape())
+                added.push_back(shape->id());
+        }
+        if (!added.empty())
+            animationKeeper()->shapesAdded(m_slide, added);
     }
     fireDrawingChange(nullptr);
 }

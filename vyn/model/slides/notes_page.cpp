@@ -1,6 +1,8 @@
 #include "vyn/model/slides/notes_page.h"
 
 #include "core/drawing/shape_data.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/hand_out.h"
@@ -13,6 +15,9 @@
 using zbase::tv_stdptr;
 
 namespace {
+
+constexpr PlaceholderType kNotesPlaceholders[] = { PlaceholderSlideImage, PlaceholderBody, PlaceholderDate,
+    PlaceholderSlideNumber, PlaceholderHeader, PlaceholderFooter };
 
 /// Reached through its slide alone, never in a container.
 class KNotesPage final : public KSlideBaseImpl<INotesPage> {
@@ -36,11 +41,16 @@ public:
     HRESULT getNotesMaster(INotesMaster **out) override;
     HRESULT getPageBounds(RECT *out) override;
 
+    /// Has what it got when somebody first looked at it, whatever became of the master since.
+    bool isAsBegun() { return m_begunWith && m_begunWith == placeholders(); }
+
 private:
     ~KNotesPage() override = default;
+    unsigned placeholders();
     void copyFirst(INotesMaster *master, PlaceholderType type);
 
     ISlide *const m_slide; ///< owns the page
+    unsigned m_begunWith = 0; ///< a bit for each of kNotesPlaceholders
 };
 
 }
@@ -63,6 +73,16 @@ static bool isAsNew(const drawing::AbstractShape *shape)
     return plain.isEqual(&shape->data());
 }
 
+/// Footers get their words from the master when the page is first looked at.
+static bool isCopyOf(VynIndividualShape *shape, VynIndividualShape *source)
+{
+    const auto words = [](VynIndividualShape *of) {
+        auto *text = of && of->textFrame() ? dynamic_cast<KTextStreamBase *>(of->textFrame()->ensureTextStream()) : nullptr;
+        return text ? text->text() : QString();
+    };
+    return isHeaderFooterType(shape->placeholderType()) && source && words(shape) == words(source);
+}
+
 bool isWorthKeeping(INotesPage *page)
 {
     VynShapeTree *tree = page ? page->getShapeTree() : nullptr;
@@ -70,21 +90,30 @@ bool isWorthKeeping(INotesPage *page)
         return false;
     if (page->getSlideLayer()->origin() || page->getBackground(0) || page->getThemeOverride() || page->getSchemeColorMapping())
         return true;
+    INotesMaster *master = page->getPresentation()->notesMaster();
     for (int i = 0; i < tree->childCount(); ++i) {
         drawing::AbstractShape *shape = tree->childAt(i);
-        if (!shape->isPlaceholder() || hasContent(shape) || !isAsNew(shape))
+        if (!shape->isPlaceholder() || !isAsNew(shape))
+            return true;
+        auto *own = static_cast<VynIndividualShape *>(shape);
+        if (hasContent(shape) && !isCopyOf(own, master ? GetPlaceholderShape(master, own->placeholderType()) : nullptr))
             return true;
     }
-    INotesMaster *master = page->getPresentation()->notesMaster();
-    if (!master || !tree->childCount())
+    if (!master || !tree->childCount() || static_cast<KNotesPage *>(page)->isAsBegun())
         return false;
     const auto settings = zbase::adoptPtr(createHeaderFooter(master));
-    constexpr PlaceholderType types[] = { PlaceholderSlideImage, PlaceholderBody, PlaceholderDate, PlaceholderSlideNumber,
-        PlaceholderHeader, PlaceholderFooter };
-    return std::any_of(std::begin(types), std::end(types), [&](PlaceholderType type) {
+    return std::any_of(std::begin(kNotesPlaceholders), std::end(kNotesPlaceholders), [&](PlaceholderType type) {
         const bool isExpected = GetPlaceholderShape(master, type) && (!isHeaderFooterType(type) || isShown(settings.get(), type));
         return isExpected != bool(GetPlaceholderShape(page, type));
     });
+}
+
+unsigned KNotesPage::placeholders()
+{
+    unsigned found = 0;
+    for (size_t i = 0; i < std::size(kNotesPlaceholders); ++i)
+        found |= unsigned(GetPlaceholderShape(this, kNotesPlaceholders[i]) != nullptr) << i;
+    return found;
 }
 
 int KNotesPage::getFollowId()
@@ -129,6 +158,7 @@ HRESULT KNotesPage::createPlaceholdersFromMaster()
             shown.push_back(placeholder);
     }
     AddHeadersFooters(this, shown);
+    m_begunWith = placeholders();
     return S_OK;
 }
 
@@ -136,11 +166,14 @@ HRESULT KNotesPage::ensureNotesBody()
 {
     if (GetPlaceholderShape(this, PlaceholderBody))
         return S_OK;
+    const bool isFirst = !getShapeTree()->childCount();
     tv_stdptr<INotesMaster> master;
     getNotesMaster(master.put());
     copyFirst(master.get(), PlaceholderBody);
     if (!GetPlaceholderShape(this, PlaceholderBody))
         addNotesBodyPlaceholder(this);
+    if (isFirst)
+        m_begunWith = placeholders();
     return S_OK;
 }
 

@@ -6,9 +6,11 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -52,6 +54,37 @@ std::u16string nameOf(ISlideBase *slide)
     return SUCCEEDED(slide->getName(&name)) ? name : u"";
 }
 
+}
+
+TEST(Slides, NeedNoPageForNotesThatWasOnlyLookedAt)
+{
+    TestPresentation p;
+    ISlideLayout *layout = p.addLayout(p.addMaster());
+    ISlide *slide = p.addSlide(layout);
+    tv_stdptr<INotesMaster> master;
+    ASSERT_EQ(S_OK, p->newDefaultNotesMaster(master.put()));
+    INotesPage *notes = slide->getNotesPage();
+    const auto remove = [](ISlideBase *page, PlaceholderType type) {
+        VynIndividualShape *shape = GetPlaceholderShape(page, type);
+        ASSERT_TRUE(shape);
+        shape->getParent()->removeChild(shape);
+    };
+    {
+        TestStep step(p);
+        remove(master.get(), PlaceholderSlideImage);
+    }
+    notes->createPlaceholdersFromMaster();
+    EXPECT_FALSE(isWorthKeeping(notes));
+    p.tool->Undo(0, 1); // the master shows the slide again, the page doesn't
+    ASSERT_TRUE(GetPlaceholderShape(master.get(), PlaceholderSlideImage));
+    EXPECT_FALSE(isWorthKeeping(notes));
+
+    // Who removes something from the page itself wants it so.
+    notes = p.addSlide(layout)->getNotesPage();
+    notes->createPlaceholdersFromMaster();
+    EXPECT_FALSE(isWorthKeeping(notes));
+    remove(notes, PlaceholderSlideImage);
+    EXPECT_TRUE(isWorthKeeping(notes));
 }
 
 TEST(Slides, GoWithTheirNotesAndComeBackWithUndo)

@@ -39,7 +39,7 @@ protected:
     {
         // Its show is ending just now.
         QMetaObject::invokeMethod(qApp, [presentation = std::exchange(m_presentation, nullptr)] {
-            if (presentation)
+            if (presentation && presentation->isSaved()) // else somebody has found it and works on it
                 presentation->Close(VARIANT_FALSE);
         }, Qt::QueuedConnection);
         deleteLater();

@@ -3,7 +3,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
-#include "core/runtime/dirs.h"
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -75,9 +74,11 @@ static QStringList waysBack(const QString &path)
     QString document;
     QStringList ways { path };
     _zav_DecodeBackupFileName(wstr(path), &document);
-    for (const backup::Copy &copy : backup::findAll(KVApplication::getInstance()->autoRecoverFolder())) {
-        if (copy.document == document && copy.path != path)
-            ways.append(copy.path);
+    for (const QString &folder : backup::folders()) {
+        for (const backup::Copy &copy : backup::findAll(folder)) {
+            if (copy.document == document && copy.path != path)
+                ways.append(copy.path);
+        }
     }
     return QFileInfo::exists(document) ? ways << document : ways;
 }
@@ -107,9 +108,9 @@ void offerLostWork(KVApplication *application)
     const QVector<CrashRecord> crashes = takeCrashRecords();
     std::for_each(crashes.begin(), crashes.end(), report);
     const QString did = crashes.isEmpty() ? QString() : whatItDid(crashes.last());
-    QStringList lost = backup::findLost(application->autoRecoverFolder());
-    if (application->autoRecoverFolder() != zrt::dirs::backup())
-        lost += backup::findLost(zrt::dirs::backup()); // of days when the other one couldn't be written
+    QStringList lost;
+    for (const QString &folder : backup::folders())
+        lost += backup::findLost(folder);
     if (lost.isEmpty()) {
         if (!crashes.isEmpty())
             zrt::reportProblem(tr("The program ended unexpectedly the last time%1. There is no backup of unsaved changes.\n\n"

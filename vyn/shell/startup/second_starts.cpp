@@ -38,6 +38,25 @@ static bool isOrdinary()
     return true;
 }
 
+enum class Request { Whole, Partly, Unknown };
+
+/// Any program of the user may send anything: a list makes room for as many names as it claims to have.
+static Request readRequest(QIODevice *from, QStringList *paths)
+{
+    constexpr quint32 MostFiles = 10000;
+    constexpr qint64 Longest = 16 << 20;
+    quint32 count = 0;
+    if (from->bytesAvailable() < qint64(sizeof count))
+        return Request::Partly;
+    QDataStream(from->peek(sizeof count)) >> count;
+    if (count > MostFiles || from->bytesAvailable() > Longest)
+        return Request::Unknown;
+    QDataStream request(from);
+    request.startTransaction();
+    request >> *paths;
+    return request.commitTransaction() ? Request::Whole : request.status() == QDataStream::ReadPastEnd ? Request::Partly : Request::Unknown;
+}
+
 /// False when nobody greets us: he may have crashed, be busy for long, or be ending.
 static bool handOver(const QStringList &paths)
 {
@@ -77,11 +96,12 @@ void SecondStarts::accept()
     while (QLocalSocket *start = m_server.nextPendingConnection()) {
         QObject::connect(start, &QLocalSocket::disconnected, start, &QObject::deleteLater);
         const auto read = [this, start] {
-            QDataStream request(start);
             QStringList paths;
-            request.startTransaction();
-            request >> paths;
-            if (!request.commitTransaction())
+            const Request request = readRequest(start, &paths);
+            // Whoever took this for another socket.
+            if (request == Request::Unknown)
+                return start->abort();
+            if (request == Request::Partly)
                 return;
             const auto isStarting = [] { return !KVApplication::getInstance()->activeMainWindow(); };
             KIOScheduler::whenCalm(&m_server, isStarting, [paths] { open(paths); });

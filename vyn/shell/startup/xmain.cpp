@@ -86,6 +86,12 @@ private:
     std::thread m_thread;
 };
 
+/// While it lives, a crash leaves backups of all work.
+struct CrashRescue {
+    CrashRescue() { setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); }); }
+    ~CrashRescue() { setCrashRescue(nullptr); }
+};
+
 std::future<void> s_watch; ///< looks for runs that ended badly
 
 /// On any thread, and under any lock: people read it once they aren't in the middle of something.
@@ -132,7 +138,11 @@ int runForOthers(const KxStartup &startup)
     }
     zbase::tv_stdptr<IUnknown> application;
     KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), application.putVoid());
-    return drive(application.get(), startup.GetBrowerWinID());
+    const int exitCode = drive(application.get(), startup.GetBrowerWinID());
+    // A script that came to its end has saved what it wanted to keep.
+    if (!exitCode && !startup.getScript().isEmpty())
+        KVApplication::getInstance()->DropEmergencyBackupRecords();
+    return exitCode;
 }
 
 int run(KxVynApplication &application)
@@ -180,6 +190,7 @@ int run(KxVynApplication &application)
     _zav_SetProcessStage(StageRunning);
     s_watch = exceptExitWatch(VynProduct);
     const EndSignals endSignals;
+    const CrashRescue rescue;
     // Not only films are made that way.
     if (const QString folder = application.startupInfo()->getFilm(); !folder.isEmpty())
         return runCopyJob(folder);
@@ -193,10 +204,8 @@ int run(KxVynApplication &application)
         KxApplication::messageBox(problem, BoxWarning);
     const KxVynApiEntry others;
     QTimer::singleShot(0, &application, loadAddIns);
-    setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); });
     watchTurns();
     const int exitCode = KApplication::exec();
-    setCrashRescue(nullptr);
     if (recorder.isRecording() && !recorder.stop(&problem))
         std::fprintf(stderr, "The recording is lost: %s\n", qUtf8Printable(problem));
     return exitCode;

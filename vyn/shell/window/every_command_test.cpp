@@ -39,12 +39,14 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QMdiSubWindow>
 #include <QSet>
 #include <QTimer>
 
 #include <limits>
+#include <random>
 
 #include <time.h>
 
@@ -410,4 +412,109 @@ TEST_F(EveryCommand, DISABLED_worksInProportion)
         const double few = times[0][info.id], many = times[1][info.id];
         EXPECT_FALSE(few > 0 && many > Noticed && many > few * MostGrowth) << info.name << ": " << few << " ms, " << many << " ms";
     }
+}
+
+// Nobody works in the order that we think of. Commands, clicks, drags and keys as chance has it: what undoing leaves is the
+// deck of the beginning, and redoing leads to that of the end.
+TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
+{
+    const auto wish = [](const char *name, int usual) { return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : usual; };
+    const int patience = wish("VYN_CHANCE_SECONDS", 4), seed = wish("VYN_CHANCE_SEED", int(std::random_device()() >> 1));
+    std::mt19937 random { unsigned(seed) };
+    const auto number = [&random](int below) { return int(random() % unsigned(below)); };
+    const QString strange = qEnvironmentVariable("VYN_CHANCE_DECK");
+    if (strange.isEmpty())
+        makeDeck();
+    else
+        deck = program->open(strange);
+    ASSERT_TRUE(deck);
+    int slides = 0;
+    deck->coreDocument()->slides()->getCount(&slides);
+    if (slides < 3)
+        GTEST_SKIP() << "this deck has too few slides";
+    trace(0);
+    const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
+    const auto fileNow = [&] {
+        KVynGuideLines::of(deck->coreDocument())->SetGuides(guides);
+        Parts parts = file();
+        parts.erase(QStringLiteral("ppt/presProps.xml")); // how shows run has no steps either
+        return parts;
+    };
+    std::vector<CommandInfo> commands;
+    for (const CommandInfo &info : allCommands()) {
+        if (!kLeft.contains(info.id) || info.id == CmdUndo || info.id == CmdRedo)
+            commands.push_back(info);
+    }
+    deck->undo().SetUndoLimit(1 << 20);
+    deck->undo().ResetUndo();
+    goTo(In::NoSelection);
+    const Parts begin = fileNow();
+    QStringList done;
+    QElapsedTimer time;
+    const int most = wish("VYN_CHANCE_ACTIONS", 1 << 20); // to find the one that did it
+    for (time.start(); time.elapsed() < patience * 1000 && done.size() < most;) {
+        KVPane *pane = view()->activePane();
+        const auto mouse = [&](uint32_t event, const QPoint &at) {
+            if (pane && view()->activePane() == pane)
+                pane->OnMouse(int(event & 0xFFFF), int(event >> 16), LeftButton, at.x(), at.y());
+        };
+        const QPoint from(number(900), number(600)), to = from + QPoint(number(300) - 150, number(300) - 150);
+        switch (number(8)) {
+        case 0: {
+            const In situation = In(number(int(In::NothingOpen)));
+            done += QString::fromLatin1(kNames[int(situation)]);
+            if (slide(2) && (situation == In::NoSelection || situation == In::SeveralSlides || situation == In::Master || (strange.isEmpty() && thing(0) && thing(1) && thing(2))))
+                goTo(situation);
+            break;
+        }
+        case 1:
+            done += QStringLiteral("click %1 %2").arg(from.x()).arg(from.y());
+            for (const uint32_t event : { MousePress, MouseRelease, MouseClick })
+                mouse(event, from);
+            break;
+        case 2:
+            done += QStringLiteral("drag %1 %2 to %3 %4").arg(from.x()).arg(from.y()).arg(to.x()).arg(to.y());
+            mouse(MousePress, from);
+            mouse(MouseDragQuery, from);
+            mouse(MouseDragStart, from);
+            mouse(MouseMove, to);
+            mouse(MouseRelease, to);
+            break;
+        case 3:
+            done += QStringLiteral("type");
+            for (int i = number(5); pane && i >= 0; --i)
+                pane->OnWideChar(ULONG('a' + number(26)));
+            break;
+        case 4: {
+            constexpr ULONG keys[] = { KeyDelete, KeyEnter, KeyEscape, KeyLeft, KeyRight, KeyUpArrow, KeyDownArrow, KeyHome, KeyEnd };
+            const ULONG key = keys[number(int(std::size(keys)))];
+            done += QStringLiteral("key %1").arg(key);
+            if (pane)
+                pane->OnKeyboard(KeyDown, key, number(3) ? ZAV_ShiftState() : ZAV_ShiftState(ShiftKey));
+            break;
+        }
+        default: {
+            const CommandInfo &info = commands[size_t(number(int(commands.size())))];
+            if (const CommandState state = stateOf(CommandCall::here(info.id)); !state.known || !state.enabled)
+                break;
+            done += QString::fromLatin1(info.name);
+            const QVariant answer = QVariant::fromValue(close);
+            prepareTestAnswers({ answer, answer, answer });
+            runCommand(CommandCall::here(info.id));
+            prepareTestAnswers({});
+            tidy();
+        }
+        }
+        QCoreApplication::processEvents();
+    }
+    SCOPED_TRACE(testing::Message() << "VYN_CHANCE_SEED=" << seed << ": " << done.join(QStringLiteral(", ")).toStdString());
+    view()->showViewType(ViewType::Normal);
+    KPresentationUndo &history = deck->undo();
+    history.Redo(0, 1 << 20);
+    const Parts end = fileNow();
+    const int steps = history.GetUndoCount();
+    history.Undo(0, steps);
+    EXPECT_EQ("", changedParts(begin, fileNow()));
+    history.Redo(0, steps);
+    EXPECT_EQ("", changedParts(end, fileNow()));
 }

@@ -76,6 +76,8 @@ public:
     }
 
 private:
+    static constexpr qint64 LongestRecord = 16 << 20;
+
     void serve(QLocalSocket *player)
     {
         if (m_player)
@@ -86,9 +88,10 @@ private:
             for (PlayerMonRecordData record; player == m_player && player->bytesAvailable() > 0;) {
                 packages.startTransaction();
                 const bool isKnown = record.read(packages);
-                if (!packages.commitTransaction())
+                const bool isWhole = packages.commitTransaction();
+                if (!isWhole && packages.status() == QDataStream::ReadPastEnd && player->bytesAvailable() < LongestRecord)
                     return; // the rest is on its way
-                if (!isKnown)
+                if (!isWhole || !isKnown)
                     return player->abort(); // nobody knows where its next record begins
                 QTextStream(&m_dump) << record.toJson() << '\n';
             }

@@ -351,7 +351,10 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
             }
         }
     }
-    return result == NotHandled ? DefaultLayerControl::onMouse(event, shift, x, y) : result;
+    if (result == NotHandled)
+        result = DefaultLayerControl::onMouse(event, shift, x, y);
+    // Nobody moves the table by its cells, also when their text leaves the question open.
+    return result == NotHandled && event == MouseDragQuery && m_drag == CellText ? HRESULT(::NoDrag) : result;
 }
 
 bool VynObjTableControl::canDropText(const QMimeData *data)

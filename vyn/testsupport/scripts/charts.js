@@ -53,6 +53,17 @@ for (const [change, read, before, after] of changes) {
     deck.Undo();
     same(read(), before, "value after undoing change " + number);
 }
+// Numbers for one series leave those of another alone that lie in the same cells.
+const others = chart.SeriesCollection(2).Values.join(" "), shared = chart.SeriesCollection(2).Formula.split(",")[2];
+first().Values = "=" + shared;
+first().Values = [9, 9, 9, 9];
+same([first().Values.join(" "), chart.SeriesCollection(2).Values.join(" ")], ["9 9 9 9", others], "series that shared cells");
+deck.Undo(2);
+const cells = chart.ChartData.Workbook.Worksheets(1).Range("A1:B4");
+chart.ChartWizard(cells);
+same(chart.SeriesCollection().Count, 1, "series of given cells");
+deck.Undo();
+fails(() => chart.ChartWizard(deck), "a chart of a presentation");
 // What others would refuse in a file is refused here.
 fails(() => category().DisplayUnit = -3);
 fails(() => category().MajorUnitIsAuto = false);

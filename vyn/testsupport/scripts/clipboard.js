@@ -19,6 +19,12 @@ same(copy.Fill.ForeColor.RGB, 0x3366CC, "colour of the copy");
 same(target.Shapes.Paste().Item(1).Left, 110, "second copy, which lies aside");
 same(target.Shapes.PasteSpecial(6, 0, "", 0, "", 0).Item(1).Type, 13, "the copy as a picture"); // PNG
 
+// Text without a place lies in the middle of the slide
+box.TextFrame.TextRange.Copy();
+const middle = to.Slides.Add(2, 12).Shapes.Paste().Item(1), whole = to.PageSetup;
+same([middle.Left + middle.Width / 2, middle.Top + middle.Height / 2].map(Math.round), [whole.SlideWidth / 2, whole.SlideHeight / 2].map(Math.round), "middle of pasted text");
+to.Slides(2).Delete();
+
 // Text
 const text = () => copy.TextFrame.TextRange;
 box.TextFrame.TextRange.Characters(7, 8).Copy(); // "and bold"

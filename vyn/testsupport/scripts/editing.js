@@ -17,6 +17,13 @@ deck.Slides("B").Delete();
 const after = state();
 same([after, deck.Saved], "2,One,true,0", "edited presentation");
 
+const number = title.Id;
+title.Id = 777;
+deck.Undo();
+same(title.Id, number, "undone number of a shape");
+deck.Redo();
+same(title.Id, 777, "number of a shape, done again");
+deck.Undo();
 // Undo goes back step by step or far at once, and redo forth
 deck.Undo();
 same(state(), "3,One,true", "undone deletion");
@@ -90,4 +97,19 @@ same(kept.Name, "edited.pptx", "a presentation that a listener keeps open");
 listen(() => {});
 kept.Close();
 same(fails(() => title.Left, "a shape of a closed presentation"), "Shape.Left can't be used: the object was deleted", "message");
+
+{ // Handlers hear of Undo and Redo, but their changes would end what is left to redo.
+    const deck = Application.Presentations.Add(0), slides = deck.Slides;
+    const following = listen(slides, (event, slide) => {
+        if (event == 15)
+            try { slide.Shapes.AddTextbox(1, 10, 10, 200, 30); } catch (refused) { }
+    });
+    slides.Add(1, 1).Shapes(1).TextFrame.TextRange.Text = "mine";
+    const count = slides(1).Shapes.Count;
+    deck.Undo(100);
+    same(slides.Count, 0, "all undone");
+    deck.Redo(100);
+    same([slides(1).Shapes.Count, slides(1).Shapes(1).TextFrame.TextRange.Text], count + ",mine", "what a handler marked, done again");
+    deck.Close();
+}
 print("edited, undone, saved and found again");

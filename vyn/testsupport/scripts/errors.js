@@ -16,6 +16,13 @@ mustFail(() => deck.SaveAs("/nowhere/deck.pptx"), "Presentation.SaveAs");
 mustFail(() => deck.Slides(5), "no item 5");
 mustFail(() => title.Wings, "no member");
 mustFail(() => slide.Shapes.AddTable(2, 2).GroupItems(1).Name, "Shape.Name"); // a cell is no shape of its own
+mustFail(() => deck.PrintOut(50, 60, arguments[0] + "/none.pdf"), "Presentation.PrintOut");
+mustFail(() => deck.Windows(1).ViewType = 99, "DocumentWindow.ViewType");
+const short = deck.SlideShowSettings.NamedSlideShows.Add("short", [deck.Slides.Add(2, vyLayoutTitle).SlideID]);
+deck.Slides(2).Delete();
+deck.SlideShowSettings.RangeType = 3;
+deck.SlideShowSettings.SlideShowName = "short";
+mustFail(() => deck.SlideShowSettings.Run(), "SlideShowSettings.Run"); // nobody wants to see all the others
 slide.Delete();
 mustFail(() => slide.Name, "Slide.Name");
 mustFail(() => title.Left, "Shape.Left");

@@ -136,3 +136,9 @@ const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Table;
 same([copy.Rows.Count, copy.Columns.Count, copy.Cell(3, 4).Shape.TextFrame.TextRange.Text, copy.Cell(1, 3).Shape.Fill.ForeColor.RGB, copy.LastRow],
     [3, 4, "c4", 0x112233, -1], "table of the saved file");
 Application.Presentations(1).Close();
+
+// Text for a table goes into the cells that are selected.
+const shown = Application.Presentations.Add().Slides.Add(1, 12).Shapes, picked = shown.AddTable(2, 2);
+picked.Table.Cell(1, 1).Select();
+shown.Range([picked.Name]).TextFrame.TextRange.Text = "q";
+same([1, 2].map(column => picked.Table.Cell(1, column).Shape.TextFrame.TextRange.Text), "q,", "text for selected cells");

@@ -19,7 +19,6 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QShortcut>
-#include <QTimer>
 
 #include <cmath>
 
@@ -115,10 +114,19 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     // Shortcuts don't reach a window below a popup.
     connect(m_edit, &KxCommentEdit::commandPressed, this, [this](const QKeySequence &keys) {
         hide();
+        if (!QKeySequence::keyBindings(QKeySequence::Undo).contains(keys))
+            m_comments->dropEmpty();
         for (QShortcut *shortcut : m_view->window()->findChildren<QShortcut *>()) {
             if (shortcut->isEnabled() && shortcut->key() == keys)
                 return Q_EMIT shortcut->activated();
         }
+    });
+    constexpr int Pause = 2000; // milliseconds
+    m_pause.setSingleShot(true);
+    connect(&m_pause, &QTimer::timeout, this, &KxCommentWidget::keepText);
+    connect(m_edit, &QTextEdit::textChanged, this, [this] {
+        if (!m_pause.isActive())
+            m_pause.start(Pause);
     });
     m_edit->installEventFilter(this);
     m_edit->viewport()->installEventFilter(this);
@@ -212,13 +220,21 @@ void KxCommentWidget::hide()
 
 void KxCommentWidget::closed()
 {
-    const Mode mode = std::exchange(m_mode, Hidden);
-    // Files have line ends of several kinds: they make no change.
-    QString text = m_edit->toPlainText();
-    if (mode == Editing && text != m_text)
-        m_comments->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
-    else if (mode == Editing && text.isEmpty())
+    keepText();
+    if (std::exchange(m_mode, Hidden) == Editing && m_text.isEmpty())
         m_comments->leaveEmpty(m_comment.get());
+}
+
+/// The document has it, and its backups.
+void KxCommentWidget::keepText()
+{
+    m_pause.stop();
+    QString text = m_edit->toPlainText();
+    // Files have line ends of several kinds: they make no change.
+    if (m_mode != Editing || text == m_text)
+        return;
+    m_text = text;
+    m_comments->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
 }
 
 bool KxCommentWidget::confirm(Question question)

@@ -3,6 +3,7 @@
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 
 class KPopupWidget;
@@ -36,6 +37,7 @@ private:
     void open(Mode mode, IComment *comment, const QRect &marker);
     void loadComment();
     void closed();
+    void keepText();
     bool fits() const;
 
     QWidget *const m_view;
@@ -48,5 +50,6 @@ private:
     Mode m_mode = Hidden;
     zbase::tv_stdptr<IComment> m_comment;
     QRect m_marker; ///< on the screen
-    QString m_text; ///< as it was before anybody typed
+    QString m_text; ///< as the comment has it
+    QTimer m_pause; ///< in the typing
 };

@@ -7,6 +7,7 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/document_control.h"
 
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QShortcut>
 #include <QTextEdit>
@@ -48,8 +49,39 @@ TEST_F(WindowTest, aNewCommentWithoutAWordGoesWithItsCard)
         shown->edit(comment.get());
         QApplication::activePopupWidget()->findChild<QTextEdit *>()->insertPlainText(words);
         shown->popup()->hide();
+        shown->dropEmpty();
         EXPECT_EQ(comments->Count(), before + (*words ? 1 : 0)) << words;
     }
+    // The click that closes the card may be one on Undo: what was done before stays.
+    KPresentationUndo &history = second->undo();
+    const int steps = history.GetUndoCount();
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(shown->add({ 25, 25 }, comment.put()), S_OK);
+    shown->edit(comment.get());
+    shown->popup()->hide();
+    history.Undo(0, 1);
+    shown->dropEmpty();
+    EXPECT_EQ(steps, history.GetUndoCount());
+}
+
+TEST_F(WindowTest, wordsOfACommentAreInTheDocumentBeforeItsCardCloses)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    KCommentHandler *shown = dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->comments();
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(shown->add({ 25, 25 }, comment.put()), S_OK);
+    const int steps = second->undo().GetUndoCount();
+    shown->edit(comment.get());
+    auto *edit = QApplication::activePopupWidget()->findChild<QTextEdit *>();
+    QElapsedTimer time;
+    for (const char *words : { "Look", " here" }) {
+        edit->insertPlainText(words);
+        for (time.start(); toQString(comment->GetText()) != edit->toPlainText() && time.elapsed() < 20000;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    }
+    EXPECT_EQ(toQString(comment->GetText()), "Look here");
+    EXPECT_EQ(steps, second->undo().GetUndoCount()) << "one step takes back comment and words";
+    shown->popup()->hide();
 }
 
 TEST_F(WindowTest, commandsHaveTheirKeysWhileACommentIsWritten)

@@ -49,22 +49,21 @@ void registerOffScreenDocuments()
     VynDocumentLayer::setOffScreenMaker(attachOffScreen);
 }
 
+/// Windows count theirs from 1. Nobody selects anything on pages that are painted for pictures and files.
+constexpr int NoSelection = 0;
+
 SlideImgGenerator::SlideImgGenerator(VynDocumentLayer *document, int view)
     : m_document(document)
     , m_documentLife(document->life())
-    , m_context(document->allotContext(document->allotSelDescriptor(), view))
+    , m_context(document->allotContext(NoSelection, view))
 {
     attachOffScreen(document, m_context);
 }
 
 SlideImgGenerator::~SlideImgGenerator()
 {
-    if (m_documentLife.expired())
-        return;
-    // The context goes with the view's data.
-    const int selection = m_context->getSelDescriptor();
-    m_document->destroyDataOfView(m_context);
-    m_document->removeSId(selection);
+    if (!m_documentLife.expired())
+        m_document->destroyDataOfView(m_context); // and the context with it
 }
 
 void SlideImgGenerator::withVisual(ISlideBase *slide, const QRectF &target, const std::function<void(AbstractVisual *)> &use)

@@ -3,11 +3,13 @@
 #include "core/base/strings.h"
 #include "core/edit/uil_base.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/root_model.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/store/transaction_tool.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -20,6 +22,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMap>
 #include <cmath>
 
 namespace {
@@ -87,6 +90,7 @@ QVector<KCommentHandler::Marker> KCommentHandler::markers() const
         return found;
     const QTransform toDevice = visual->calcTransFromCurrent2Device();
     const QFontMetrics metrics(labelFont());
+    QMap<std::pair<int, int>, int> ends; ///< of the row of markers that begins there
     for (int i = 0; i < comments->Count(); ++i) {
         Marker marker;
         int x = 0, y = 0;
@@ -97,6 +101,11 @@ QVector<KCommentHandler::Marker> KCommentHandler::markers() const
             continue;
         const QPoint corner = toDevice.map(QPointF(x, y)).toPoint();
         marker.rect = QRect(corner, QSize(metrics.horizontalAdvance(marker.label) + 11, metrics.height() + 9));
+        // Answers and comments on the whole slide have the same place. All can be seen and clicked beside each other.
+        int &end = ends[{ corner.x(), corner.y() }];
+        if (end)
+            marker.rect.moveLeft(end);
+        end = marker.rect.right() + 2;
         if (m_dragging && marker.comment == m_pressed)
             marker.rect.translate(m_moved);
         found.append(marker);
@@ -196,6 +205,8 @@ void KCommentHandler::hover(const Comment &comment)
 
 void KCommentHandler::onTimer(int id)
 {
+    if (id == m_emptyTimer && id >= 0 && QGuiApplication::mouseButtons() == Qt::NoButton)
+        dropEmpty();
     if (id != m_hoverTimer || id < 0)
         return;
     if (ITimer *timer = m_control->getTimer())
@@ -297,7 +308,10 @@ void KCommentHandler::open(IComment *comment)
 
 void KCommentHandler::edit(IComment *comment)
 {
-    m_stepsWithNew = comment && comment == m_new.get() ? m_control->getTransactionTool()->GetUndoCount() : -1;
+    if (m_popup)
+        m_popup->hide(); // that of another comment
+    m_stepMadeIt = comment && comment == m_new.get();
+    m_step = m_stepMadeIt ? newestStep() : 0;
     m_new.reset();
     if (m_popup && m_control->canEdit())
         m_popup->edit(comment, commentMarkerRect(comment));
@@ -305,10 +319,36 @@ void KCommentHandler::edit(IComment *comment)
 
 void KCommentHandler::leaveEmpty(IComment *comment)
 {
+    constexpr int Look = 20; // milliseconds
+    ITimer *timer = m_control->getTimer();
+    if (!std::exchange(m_stepMadeIt, false))
+        return;
+    m_empty = comment;
+    if (m_emptyTimer < 0 && timer)
+        m_emptyTimer = timer->start(Look);
+    if (m_emptyTimer < 0)
+        dropEmpty();
+}
+
+void KCommentHandler::dropEmpty()
+{
+    ITimer *timer = m_control->getTimer();
+    if (m_emptyTimer >= 0 && timer)
+        timer->stop(std::exchange(m_emptyTimer, -1));
+    const Comment comment = std::exchange(m_empty, {});
+    if (!comment || m_step != newestStep() || !toQString(comment->GetText()).isEmpty())
+        return;
     IKTextTransactionTool *history = m_control->getTransactionTool();
-    const int steps = std::exchange(m_stepsWithNew, -1);
-    if (steps > 0 && steps == history->GetUndoCount() && toQString(comment->GetText()).isEmpty())
-        history->Undo(0, 1);
+    if (history->Undo(0, 1) == S_OK)
+        history->ClearRedo(); // nobody wants it back
+}
+
+uint32_t KCommentHandler::newestStep() const
+{
+    const auto *slide = dynamic_cast<const AbstractLayer *>(this->slide());
+    AbstractRootModel *root = slide ? slide->getRootModel() : nullptr;
+    const KTransactionTool *history = root ? root->transactionTool() : nullptr;
+    return history ? history->newestSerial() : 0;
 }
 
 void KCommentHandler::goTo(IComment *comment)
@@ -364,13 +404,21 @@ HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
     ISlide *slide = this->slide();
     if (!slide || FAILED(slide->getPresentation()->getCommentAuthors(authors.put())))
         return E_FAIL;
-    KTransToolGuard step(
-        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Edit Comment", "VyEDITCOMMENT"));
-    HRESULT hr = toQString(comment->GetAuthorName()) == getCurrentUserName() ? comment->SetJulianDate(comment->Now())
-                                                                          : signComment(comment, authors.get());
-    if (SUCCEEDED(hr))
-        hr = comment->SetText(wstr(text));
-    step.done = SUCCEEDED(hr);
+    const bool goesOn = m_step && m_step == newestStep();
+    HRESULT hr = S_OK;
+    {
+        KTransToolGuard step(m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Edit Comment", "VyEDITCOMMENT"),
+            goesOn ? CommitMerge : CommitStep);
+        hr = toQString(comment->GetAuthorName()) == getCurrentUserName() ? comment->SetJulianDate(comment->Now())
+                                                                      : signComment(comment, authors.get());
+        if (SUCCEEDED(hr))
+            hr = comment->SetText(wstr(text));
+        step.done = SUCCEEDED(hr);
+    }
+    // After saving, even what goes on is a step of its own.
+    const uint32_t newest = newestStep();
+    m_stepMadeIt = m_stepMadeIt && newest == m_step;
+    m_step = newest;
     repaint();
     return hr;
 }

@@ -56,8 +56,11 @@ public:
     void goTo(IComment *comment);
     void open(IComment *comment); ///< to read
     void edit(IComment *comment);
-    /// Its card was closed without a word. Takes the comment back when it was made for that.
+    /// Its card was closed without a word. Takes the comment back when it was made for that, unless the click that closed
+    /// the card does it.
     void leaveEmpty(IComment *comment);
+    /// The same at once, before something else happens.
+    void dropEmpty();
 
     /// As text, with author and date.
     static QString fullText(IComment *comment);
@@ -66,7 +69,7 @@ public:
     bool mayCopy() const;
     HRESULT copy(IComment *comment) const;
 
-    // Each is one step.
+    // Each is one step, but what is written without a pause for anything else joins the step before.
     /// Of the user, at that place of the slide or the next free one; empty.
     HRESULT add(QPoint place, IComment **out);
     /// Who changes the words is the author from then on.
@@ -86,6 +89,7 @@ private:
     QRect commentMarkerRect(IComment *comment) const;
     const SlideVisual *slideVisual() const;
     zbase::tv_stdptr<IComments> comments() const;
+    uint32_t newestStep() const;
     void hover(const Comment &comment);
     HRESULT moveDraggedComment(const QPoint &point);
     HRESULT drop();
@@ -96,7 +100,10 @@ private:
     IKVynCommentService *m_popup = nullptr;
     Comment m_selected, m_hovered, m_pressed;
     Comment m_new; ///< as long as nothing else was done
-    int m_stepsWithNew = -1;
+    uint32_t m_step = 0; ///< serial of the step that the words join
+    bool m_stepMadeIt = false; ///< that step made the comment, too
+    Comment m_empty;
+    int m_emptyTimer = -1;
     QPoint m_pressPoint, m_moved; ///< where the button went down; how far the marker was dragged
     bool m_dragging = false;
     int m_hoverTimer = -1;

@@ -2,11 +2,13 @@
 #include "vyn/application/presentation/opening/open.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/file_lock.h"
 #include "core/base/filter_medium.h"
 #include "core/base/notify.h"
 #include "core/base/notify_codes.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/services.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
@@ -164,6 +166,14 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
         return IoUnknownFormat;
     }
     if (!args.untitled && !args.readOnly) {
+        const QString machine = args.quiet ? QString() : fileLockMachine(path);
+        if (!machine.isEmpty() && fileLockOwner(path) == getCurrentUserName()) {
+            const QString question = QCoreApplication::translate("vyn_vyncore",
+                "You have “%1” open on the computer “%2”. Do you want to work on it here?\n"
+                "What isn't saved there can only be saved under another name.");
+            if (application->showMessageBox(question.arg(QFileInfo(path).fileName(), machine), BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes)
+                takeOverFileLock(path);
+        }
         if (_XIsReadOnly(wstr(path))) {
             args.readOnly = true;
         } else if (!_XFileCanLockForRW(wstr(path))) {
@@ -264,7 +274,9 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (!damage.isEmpty())
         m_notices.add(KPresentationNotices::Damaged, damage);
     SetReadOnly(m_readOnly);
-    if (m_model->hasVbaProject())
+    // The program's own macros run.
+    tv_stdptr<IUnknown> strangeMacros;
+    if (m_model->hasVbaProject() && SUCCEEDED(m_model->getVBAStorage(strangeMacros.put())) && strangeMacros)
         m_notices.add(KPresentationNotices::HasMacros);
 
     const FileType *type = fileTypeById(file.filterId);

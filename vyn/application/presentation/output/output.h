@@ -44,7 +44,7 @@ enum WhichSlides : int { OnlyCurrentSlide = 1, EverySlide = 3 };
 
 /// Tells what older programs will miss, and answers with one of these or a cancel. User data: the checker's lines.
 constexpr int CompatibilityDialog = 32860;
-enum LossAnswer : int { SaveAsPptx = 1, KeepOldFormat = 2 };
+enum LossAnswer : int { SaveAsPptx = 1, KeepOldFormat = 3 };
 
 /// Asks whether fonts that only this program has shall go into the file. The object is IKSettings.
 constexpr int EmbedFontsDialog = 32840;

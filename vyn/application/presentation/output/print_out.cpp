@@ -299,7 +299,8 @@ HRESULT KVPresentation::PrintOut(int32_t first, int32_t last, BSTR printToFile, 
     if (m_model && SUCCEEDED(m_model->getPrintOptions(options.put())))
         options->getActivePrinter(printer.put());
     choice.printer = printer.toQString();
-    return quiet ? printPresentation(this, job, choice) : printByUser(this, job, choice);
+    const HRESULT hr = quiet ? printPresentation(this, job, choice) : printByUser(this, job, choice);
+    return hr == S_FALSE ? E_FAIL : hr; // there was nothing to print, or nowhere
 }
 
 // ---- For people ----

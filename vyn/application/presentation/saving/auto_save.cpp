@@ -1,7 +1,6 @@
 #include "vyn/application/presentation/saving/auto_save.h"
 
 #include "core/base/files.h"
-#include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/status_texts.h"
@@ -27,7 +26,7 @@ using zbase::tv_stdptr;
 KPresentationAutoSave::KPresentationAutoSave(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
     , m_presentation(presentation)
-    , m_work([presentation] { return presentation->IsBusy(); })
+    , m_work([presentation] { return presentation->IsBusy() || presentation->undo().GetTransDepth(); })
 {
 }
 
@@ -59,8 +58,6 @@ HRESULT KPresentationAutoSave::tell(HRESULT result)
 {
     KxLogger::writeOperation(m_presentation,
         SUCCEEDED(result) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
-    if (FAILED(result) && result != IoStoppedByUser)
-        m_usesOwnFolder = !m_usesOwnFolder;
     if (SUCCEEDED(result)) {
         zavNotify notify(NotifyBackupEnded, m_presentation);
         m_presentation->FireCoreNotify(&notify);
@@ -93,7 +90,7 @@ bool KPresentationAutoSave::isDue() const
 {
     // Documents with long films take long to write.
     constexpr int SmallestPause = 50;
-    return m_presentation->changeCount() != m_backedUp
+    return m_presentation->changeCount() != m_backedUp && !m_work.isRunning()
         && (!m_sinceBackup.isValid() || m_sinceBackup.elapsed() >= m_duration * SmallestPause);
 }
 
@@ -107,7 +104,7 @@ struct KPresentationAutoSave::Backup {
 std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin(const QString &folder, bool beside)
 {
     const QString path = backup::nameFor(folder, m_presentation->fullPath(), GetBackupExtension());
-    if (path.isEmpty() || !m_presentation->coreDocument())
+    if (path.isEmpty() || !m_presentation->coreDocument() || !backup::prepare(folder))
         return nullptr;
     m_sinceBackup.start();
     const std::shared_ptr<Backup> made(new Backup { path, GetChangeCount() });
@@ -122,8 +119,7 @@ HRESULT KPresentationAutoSave::backUp()
 {
     m_work.cancel();
     HRESULT hr = E_FAIL;
-    // The folder that people chose may be on a disk that is full or gone.
-    for (const QString &folder : { m_presentation->application()->autoRecoverFolder(), zrt::dirs::backup() }) {
+    for (const QString &folder : backup::folders()) {
         m_current = FAILED(hr) ? begin(folder, false) : nullptr;
         if (m_current)
             hr = finish(*m_current, m_current->file.write(nullptr));
@@ -143,11 +139,22 @@ void KPresentationAutoSave::showText(const QString &text)
 
 void KPresentationAutoSave::startBackUp()
 {
-    if (m_work.isRunning())
+    if (m_work.isRunning() || !m_presentation->coreDocument())
         return;
-    m_current = begin(m_usesOwnFolder ? zrt::dirs::backup() : m_presentation->application()->autoRecoverFolder(), true);
-    if (!m_current)
+    QString folder = backup::folderWithRoom();
+    while (!m_current && !folder.isEmpty()) {
+        m_current = begin(folder, true);
+        if (!m_current) {
+            backup::noteFull(folder);
+            folder = backup::folderWithRoom();
+        }
+    }
+    if (!m_current) {
+        zrt::reportProblem(QCoreApplication::translate("vyn_vyncore", "“%1” can't be backed up: there is no room. Save your work, and make some.")
+                               .arg(QFileInfo(m_presentation->fullPath()).fileName()));
+        m_presentation->application()->workChanged();
         return;
+    }
     showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));
     m_work.start(
         {},
@@ -155,10 +162,14 @@ void KPresentationAutoSave::startBackUp()
             const HRESULT described = file->describe(work);
             return SUCCEEDED(described) ? file->write(work) : described;
         },
-        [this, made = m_current](HRESULT written) {
+        [this, folder, made = m_current](HRESULT written) {
             showText({});
-            if (made == m_current)
-                finish(*made, written);
+            if (made != m_current || SUCCEEDED(finish(*made, written)))
+                return;
+            if (written == IoStoppedByUser)
+                return m_presentation->application()->workChanged();
+            backup::noteFull(folder);
+            startBackUp();
         });
 }
 
@@ -175,9 +186,8 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     if (FAILED(hr))
         return hr;
     // The older one goes only now. Until the document itself is saved, it is still what a crash left.
-    const bool recovering = m_recovering;
-    removeBackup();
-    m_recovering = recovering;
+    if (!m_backup.isEmpty())
+        backup::remove(m_backup);
     m_backup = made.path;
     m_backedUp = made.changes;
     backup::setPlace(made.path, placeIn(m_presentation));

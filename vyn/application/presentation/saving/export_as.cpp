@@ -58,9 +58,10 @@ HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int form
     return hr;
 }
 
-HRESULT writePages(KVPresentation *presentation, const QString &path, int format)
+HRESULT writePages(KVPresentation *presentation, const QString &path, int format, const QString &password)
 {
     PdfRequest request;
+    request.openPassword = password;
     request.path = path;
     request.asSlides = true;
     request.isOfd = format == FormatOfd;
@@ -79,7 +80,7 @@ HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveR
     const FileType *type = fileType(request.format);
     switch (type->way) {
     case FileWay::Module: return writeWebPage(presentation, path, request.format);
-    case FileWay::Pages: return writePages(presentation, path, request.format);
+    case FileWay::Pages: return writePages(presentation, path, request.format, request.password);
     case FileWay::Pictures:
         // "talk.jpeg" gets pictures with that ending.
         return writePictures(presentation, path,

@@ -168,6 +168,9 @@ HRESULT KPresentationFile::place()
     if (!m_isBeside)
         return overwrite();
     const HRESULT hr = m_replacement->replace();
+    // In public folders people may write each other's files, but not take their place.
+    if (hr == E_ACCESSDENIED && QFileInfo(m_path).isWritable())
+        return overwrite();
     if (SUCCEEDED(hr)) {
         m_temporary.clear();
         zavlite::KThreadPool::globalInstance()->post([written = m_replacement] { written->flush(); });

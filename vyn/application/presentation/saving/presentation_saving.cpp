@@ -9,6 +9,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/document_properties.h"
@@ -50,6 +51,9 @@ QString failureText(HRESULT why, const QString &path)
         break;
     case STG_E_PATHNOTFOUND:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its folder is gone. Save it elsewhere.");
+        break;
+    case STG_E_INVALIDNAME:
+        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: this disk allows no such name. Choose another one, shorter or without signs such as : and ?.");
         break;
     case IoCipherModuleMissing:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil",
@@ -95,12 +99,17 @@ private:
     const HRESULT &m_result;
 };
 
-/// Answers the former one.
-QString setOpenPassword(IPresentation *presentation, const QString &password)
+tv_stdptr<IKDocumentPasswords> passwordsOf(IPresentation *presentation)
 {
     tv_stdptr<IUnknown> object;
     presentation->getCryptDocument(object.put());
-    const auto passwords = object.query<IKDocumentPasswords>();
+    return object.query<IKDocumentPasswords>();
+}
+
+/// Answers the former one.
+QString setOpenPassword(IPresentation *presentation, const QString &password)
+{
+    const auto passwords = passwordsOf(presentation);
     const QString former = passwords ? passwords->openPassword() : QString();
     if (passwords)
         passwords->setOpenPassword(password);
@@ -157,6 +166,7 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
     if (application->showMessageBox(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
+    m_presentation->fileLock().remember(path); // and asks again only when it changes once more
     return S_OK;
 }
 
@@ -371,6 +381,13 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->m_replaceable = false;
     p->fileLock().remember(path);
     p->autoSave().savedAt(job->changes);
+    const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
+    if (const QString password = passwords ? passwords->openPassword() : QString(); !password.isEmpty()) {
+        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), path, password] {
+            for (const QString &folder : folders)
+                backup::lockCopies(folder, path, password);
+        });
+    }
     // What was done meanwhile is not in the file.
     if (p->changeCount() == job->changes)
         p->setSaved(true);

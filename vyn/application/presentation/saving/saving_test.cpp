@@ -11,6 +11,7 @@
 #include "vyn/application/backup/cloud_backup.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 
@@ -20,11 +21,26 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
+
 #include <fcntl.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
+
+static QByteArray s_public; ///< a folder where nobody may replace what belongs to others
+
+/// The whole program calls this instead of the system's.
+extern "C" int rename(const char *from, const char *to) noexcept
+{
+    if (!s_public.isEmpty() && QByteArray(to).startsWith(s_public)) {
+        errno = EPERM;
+        return -1;
+    }
+    return int(::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
 
 namespace {
 
@@ -294,6 +310,23 @@ TEST(Saving, stopsWhileItsSlidesAreDescribed)
     addSlide(presentation);
     EXPECT_EQ(S_OK, presentation->Save());
     EXPECT_EQ(3, slidesIn(program, path));
+}
+
+TEST(Saving, filesOfOthersInPublicFoldersAreWrittenInPlace)
+{
+    TestProgram program;
+    const QString path = program.file("public/deck.pptx");
+    ASSERT_TRUE(QDir().mkpath(program.file("public")));
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    KVPresentation *presentation = program.open(path);
+    ASSERT_TRUE(presentation);
+    const int slides = slidesIn(program, path);
+    addSlide(presentation);
+    s_public = QFile::encodeName(QFileInfo(path).path());
+    EXPECT_EQ(S_OK, presentation->Save());
+    s_public.clear();
+    EXPECT_EQ(slides + 1, slidesIn(program, path));
+    EXPECT_EQ(1, QDir(QFileInfo(path).path()).entryList({ "*.tmp", "deck.pptx" }, QDir::Files | QDir::Hidden).size());
 }
 
 TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)

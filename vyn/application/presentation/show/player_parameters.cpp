@@ -57,8 +57,11 @@ void KShowSlides::fillShowSlides(IPresentation *presentation, ISlideShowSettings
         settings->GetSlideShowName(&name);
         if (SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows && name)
             shows->FindByName(name, show.put());
-        if (addNamedShow(presentation, show.get()))
+        // Also when its slides are gone: nobody wants to show all others then.
+        if (show) {
+            addNamedShow(presentation, show.get());
             return;
+        }
     }
     const bool some = range == SomeSlides && (first || last) && first <= count;
     m_range = some ? SomeSlides : AllSlides;

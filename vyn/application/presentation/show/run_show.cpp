@@ -1,4 +1,5 @@
 // How a slide show of a presentation starts and ends.
+#include "core/app/dialog/message_box.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/media/media_graphs.h"
@@ -20,6 +21,8 @@
 #include "core/runtime/statistics.h"
 #include "core/runtime/services.h"
 #include "vyn/animation/timing/slide_transition.h"
+
+#include <QCoreApplication>
 
 using zbase::tv_stdptr;
 
@@ -134,6 +137,11 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
         return S_FALSE;
     tv_stdptr<IKShowSlides> slides;
     parameters->GetShowSlides(slides.put());
+    if (!slides->GetCount() && slides->GetRange() == IKShowSlides::NamedShow) {
+        application()->showMessageBox(
+            QCoreApplication::translate("vyn_vynuil", "The slides of the custom show that is set up were deleted. Choose others under Set Up Slide Show."), BoxWarning);
+        return E_FAIL;
+    }
     if (!slides->GetCount())
         return S_FALSE;
     if (!confirmCloudMediaDownloads())

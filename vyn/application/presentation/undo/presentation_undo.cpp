@@ -16,6 +16,7 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QPointer>
+#include <QScopedValueRollback>
 
 KPresentationUndo::KPresentationUndo(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
@@ -150,6 +151,9 @@ uint32_t KPresentationUndo::newestSerial() const
 
 // ---- Steps ----
 
+/// Whose listeners are hearing of Undo or Redo. Steps of theirs would clear what is left to redo.
+static KPresentationUndo *s_telling = nullptr;
+
 HRESULT KPresentationUndo::StartTrans(int flag)
 {
     if (!m_tool)
@@ -173,7 +177,7 @@ HRESULT KPresentationUndo::CommitTrans(const WCHAR *name, ZavCommitTransMode mod
     if (GetTransDepth() != 1)
         return m_tool->CommitTrans(name, mode, abort);
     const KPresentation *document = m_presentation->coreDocument();
-    const bool forbidden = mode != CommitReset && document && !document->canEdit();
+    const bool forbidden = mode != CommitReset && ((document && !document->canEdit()) || s_telling == this);
     if (m_abort || forbidden)
         return Rollback();
     // What is typed after a save must be a step of its own, or undoing couldn't lead back to what was saved.
@@ -237,6 +241,7 @@ HRESULT KPresentationUndo::replay(int count)
         m_presentation, (count < 0 ? QStringLiteral("Redo %1 times") : QStringLiteral("Undo %1 times")).arg(steps));
     m_presentation->historyMoved(isAtSavedMark());
     KTransactionListeners &listeners = m_presentation->transactionListeners();
+    const QScopedValueRollback telling(s_telling, this);
     const int told = count < 0 ? -steps : steps;
     listeners.tell([&](ITransactionEvent *sink) { sink->OnUndoRedoEvent(&listeners, told); });
     m_presentation->events().FireEvent(PresentationEvent::Everything, 0);

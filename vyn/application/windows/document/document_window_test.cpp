@@ -124,7 +124,7 @@ TEST_F(DocumentWindowTest, aPageThatCannotBeMadeLeavesNoPanes)
 {
     const uint32_t before = window->GetViews()->GetCount();
     for (int i = 0; i < 3; ++i)
-        EXPECT_EQ(S_FALSE, window->showViewType(ViewType::Presenter));
+        EXPECT_EQ(E_FAIL, window->put_ViewType(ViewType::Presenter));
     EXPECT_EQ(before, window->GetViews()->GetCount());
     EXPECT_EQ(ViewType::Normal, viewType());
 }

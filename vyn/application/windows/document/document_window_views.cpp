@@ -125,11 +125,11 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
     const int showKind = viewType == ViewType::Presenter ? int(PresenterShowView) : viewType == ViewType::Reading ? int(ReadingView) : -1;
     const auto *show = dynamic_cast<KPodiumShowPane *>(showKind < 0 ? nullptr : findPaneByKind(showKind));
     if (showKind >= 0 && (!show || !show->hasShow()))
-        return S_FALSE;
+        return E_FAIL;
     // A page that cannot be made leaves everything as it is.
     KVViewPage *page = ensureViewPage(KVViewPage::pageOfViewType(viewType));
     if (!page)
-        return S_FALSE;
+        return E_FAIL;
     // What people wanted to draw belongs to the page that they leave.
     KVApplication::getInstance()->getGlobalFilterMgr()->deActive(ShareDrawingTools);
     IKVynViewPage *left = GetActiveViewPage();

@@ -697,6 +697,35 @@ TEST_F(InteractionTest, aTextBoxGoesWithItsLastLetter)
     EXPECT_EQ(shapes->getShapeTree()->getChildCount(), before);
 }
 
+TEST_F(InteractionTest, anEmptyTextBoxStaysWhileThereIsSomethingToRedo)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    drawing::AbstractShape *box = nullptr;
+    KPresentationUndo &history = presentation->undo();
+    {
+        KTransToolGuard step(&history, u"add");
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
+        box = factory->createTextBox(drawing::ShapeRect, true, false);
+        shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
+        step.done = 1;
+    }
+    shapes->getSelection()->selectModel(box, ReplaceSelection);
+    pane->OnWideChar('a');
+    pane->OnKeyboard(KeyDown, KeyBackspace, 0);
+    pane->OnWideChar('b');
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    const int there = shapes->getShapeTree()->getChildCount();
+    ASSERT_EQ(S_OK, history.Undo(0, 1));
+    ASSERT_EQ("", shapeText(box));
+    pane->OnEvent(ViewIdle, 0, 0);
+    EXPECT_EQ(there, shapes->getShapeTree()->getChildCount());
+    EXPECT_EQ(S_OK, history.Redo(0, 1));
+    EXPECT_EQ("b", shapeText(box));
+}
+
 TEST_F(InteractionTest, shapesOverTheEditedTextAreClicked)
 {
     use(SlideView);

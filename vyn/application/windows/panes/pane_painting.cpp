@@ -48,7 +48,8 @@ HRESULT KVPane::showToolTip()
 void KVPane::clearEmptyTextBoxes()
 {
     drawing::ShapeTreeControl *control = GetShownShapeTreeControl();
-    if (!control)
+    // It would take away what can be redone.
+    if (!control || (control->getTransactionTool() && control->getTransactionTool()->GetRedoCount()))
         return;
     m_clearEmptyTextBoxes = false;
     AbstractModel *tree = control->getLayer()->getModel();

@@ -339,7 +339,7 @@ HRESULT KVTextFrame2::put_WordArtformat(int32_t value)
 /// Text in cells turns with its table.
 static bool isInCell(const TextFrames &frames)
 {
-    return !frames.isEmpty() && dynamic_cast<const VynObjTableTextFrame *>(frames.frames().front());
+    return dynamic_cast<const VynObjTableTextFrame *>(frames.frames().value(0));
 }
 
 HRESULT KVTextFrame2::get_NoTextRotation(ZavTriState *result)

@@ -151,8 +151,10 @@ private:
     void clearBackups()
     {
         const QString question = tr("This will delete all backup files in your computer. Sure to delete ?");
-        if (zMessageBox(this, question, tr("Clear Local Backup Cache"), BoxOkCancel | BoxWarning) == AnswerOk)
-            backup::clearAll(program()->autoRecoverFolder());
+        if (zMessageBox(this, question, tr("Clear Local Backup Cache"), BoxOkCancel | BoxWarning) != AnswerOk)
+            return;
+        for (const QString &folder : backup::folders())
+            backup::clearAll(folder);
     }
 
     QCheckBox *m_backsUp, *m_cloud;

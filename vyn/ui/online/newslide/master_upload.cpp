@@ -83,7 +83,8 @@ private:
             return false;
         tv_stdptr<IKBlipAtom> &small = m_done[old];
         if (!small) {
-            QImage image = old->image().toImage();
+            const zpt::VariantImage whole = old->image();
+            QImage image = whole.toImage(QSize(whole.orgWidth(), whole.orgHeight()).scaled(Longest, Longest, Qt::KeepAspectRatio));
             if (std::max(image.width(), image.height()) > Longest)
                 image = image.scaled(Longest, Longest, Qt::KeepAspectRatio, Qt::SmoothTransformation);
             image.setDotsPerMeterX(qRound(Dpi / MetersPerInch));

@@ -179,9 +179,11 @@ QWidget *KxTpVynBackupCommand::createExtendedWidget(QWidget *parent)
 {
     const auto find = [] {
         FileList::Entries entries;
-        for (const backup::Copy &copy : backup::findAll(program()->autoRecoverFolder()))
-            entries.append({ QFileInfo(copy.document).fileName() + QLatin1Char('\n') + QLocale().toString(copy.time, QLocale::ShortFormat),
-                copy.document, [path = copy.path] { openBackupFile(path); } });
+        for (const QString &folder : backup::folders()) {
+            for (const backup::Copy &copy : backup::findAll(folder))
+                entries.append({ QFileInfo(copy.document).fileName() + QLatin1Char('\n') + QLocale().toString(copy.time, QLocale::ShortFormat),
+                    copy.document, [path = copy.path] { openBackupFile(path); } });
+        }
         return entries;
     };
     auto *list = new FileList(find, translated("There are no backups."), parent);

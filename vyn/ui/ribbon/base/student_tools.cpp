@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/open_outside.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/share_info.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"
@@ -64,7 +65,11 @@ public:
     using StudentCommand::StudentCommand;
 
 private:
-    void run() override { show(false, "remove"); }
+    void run() override
+    {
+        KVApplication::getInstance()->getGlobalFilterMgr()->deActive(ShareDrawingTools); // the pen goes with its tools
+        show(false, "remove");
+    }
 };
 
 /// The pages as others read them, beside the presentation, in the program that shows such documents. An older copy with marks of its own stays.

@@ -2,9 +2,12 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/command/undo_command.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/selection.h"
 
 namespace {
@@ -45,6 +48,12 @@ public:
         KVApplication *program = KVApplication::getInstance();
         IKSettings *settings = program ? program->settings() : nullptr;
         return settings ? settings->number(Setting::MaxUndoStep) : KxUndoListCommand::maximalSteps();
+    }
+    /// As all commands, so that whoever draws something hears of it.
+    void runSteps(int count) override
+    {
+        CommandValue latest(count - 1);
+        runCommand(CommandCall::here(isRedo() ? CmdRedoList : CmdUndoList, &latest));
     }
 };
 

@@ -1,0 +1,122 @@
+#include "core/paint/pdf_images.h"
+
+#include <QPainter>
+#include <private/qpdf_p.h>
+
+#include <cstdlib>
+
+namespace zpt {
+
+PlainPhoto plainPhoto(const QByteArray &file)
+{
+    enum : uchar { Escaped = 0, FirstFrame = 0xC0, LastKnownFrame = 0xC2, Tables = 0xC4, Arithmetic = 0xCC, LastFrame = 0xCF,
+        FirstRestart = 0xD0, Start = 0xD8, End = 0xD9, Scan = 0xDA, FirstNote = 0xE1, Colors = 0xEE, LastNote = 0xEF, Comment = 0xFE };
+    const auto byte = [&file](int at) { return at < file.size() ? uchar(file[at]) : uchar(End); };
+    const auto word = [&byte](int at) { return byte(at) << 8 | byte(at + 1); };
+    PlainPhoto photo;
+    if (!file.startsWith("\xFF\xD8\xFF"))
+        return {};
+    photo.jpeg.reserve(file.size());
+    photo.jpeg.append(file.constData(), 2);
+    for (int at = 2; at + 1 < file.size();) {
+        const uchar marker = byte(at + 1);
+        if (byte(at) != 0xFF || marker == Escaped)
+            return {};
+        if (marker == 0xFF) {
+            ++at; // padding
+            continue;
+        }
+        if (marker == End) {
+            photo.jpeg.append(file.constData() + at, 2);
+            return photo.channels == 1 || photo.channels == 3 ? photo : PlainPhoto();
+        }
+        int next = at + 2 + word(at + 2);
+        if (marker >= FirstFrame && marker <= LastFrame && marker != Tables && marker != Arithmetic) {
+            if (marker > LastKnownFrame || byte(at + 4) != 8)
+                return {};
+            photo.size = { word(at + 7), word(at + 5) };
+            photo.channels = byte(at + 9);
+        }
+        if (marker == Scan) { // up to the next marker that isn't part of the pixels
+            while (next + 1 < file.size() && (byte(next) != 0xFF || byte(next + 1) == Escaped || (byte(next + 1) >= FirstRestart && byte(next + 1) < Start)))
+                ++next;
+        }
+        if (next > file.size())
+            return {};
+        const bool isNote = marker == Comment || (marker >= FirstNote && marker <= LastNote && marker != Colors);
+        if (!isNote)
+            photo.jpeg.append(file.constData() + at, next - at);
+        at = next;
+    }
+    return {};
+}
+
+// Qt keeps to itself how it writes a picture, and which ones it has written.
+using WriteImage = int (QPdfEnginePrivate::*)(const QByteArray &, int, int, int, int, int, bool, bool);
+using KnownImages = QHash<qint64, uint> QPdfEnginePrivate::*;
+WriteImage writeImage();
+KnownImages knownImages();
+template <WriteImage Write, KnownImages Known> struct ImagesOfDocument {
+    friend WriteImage writeImage() { return Write; }
+    friend KnownImages knownImages() { return Known; }
+};
+template struct ImagesOfDocument<&QPdfEnginePrivate::writeImage, &QPdfEnginePrivate::imageCache>;
+
+/// Shadows and glows have one colour, and only their transparency differs. Empty for all others.
+static QByteArray transparencyOfOneColor(const QImage &image, QRgb *color)
+{
+    if (image.format() != QImage::Format_ARGB32_Premultiplied)
+        return {};
+    QRgb strongest = 0;
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        for (int x = 0; x < image.width(); ++x)
+            strongest = qAlpha(line[x]) > qAlpha(strongest) ? line[x] : strongest;
+    }
+    *color = qUnpremultiply(strongest);
+    int shades[256][3];
+    for (int alpha = 0; alpha < 256; ++alpha) {
+        const QRgb shade = qPremultiply(qRgba(qRed(*color), qGreen(*color), qBlue(*color), alpha));
+        shades[alpha][0] = qRed(shade), shades[alpha][1] = qGreen(shade), shades[alpha][2] = qBlue(shade);
+    }
+    QByteArray mask(image.width() * image.height(), Qt::Uninitialized);
+    char *out = mask.data();
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            constexpr int Rounding = 2;
+            const QRgb pixel = line[x];
+            const int *shade = shades[qAlpha(pixel)];
+            if (std::abs(qRed(pixel) - shade[0]) > Rounding || std::abs(qGreen(pixel) - shade[1]) > Rounding || std::abs(qBlue(pixel) - shade[2]) > Rounding)
+                return {};
+            *out++ = char(qAlpha(pixel));
+        }
+    }
+    return mask;
+}
+
+void packForDocument(const QPainter *document, const QImage &image, const QByteArray &original)
+{
+    QPaintEngine *engine = document->paintEngine();
+    if (image.isNull() || !dynamic_cast<QPdfEngine *>(engine))
+        return;
+    auto *pdf = static_cast<QPdfEnginePrivate *>(QPaintEnginePrivate::get(engine));
+    QHash<qint64, uint> &known = pdf->*knownImages();
+    if (known.contains(image.cacheKey()))
+        return;
+    constexpr int Greys = 8, FullColor = 32;
+    const PlainPhoto photo = original.isEmpty() ? PlainPhoto() : plainPhoto(original);
+    if (!photo.jpeg.isEmpty() && photo.size == image.size()) {
+        known.insert(image.cacheKey(), uint((pdf->*writeImage())(photo.jpeg, image.width(), image.height(), photo.channels == 1 ? Greys : FullColor, 0, 0, true, false)));
+        return;
+    }
+    QRgb color = 0;
+    const QByteArray mask = transparencyOfOneColor(image, &color);
+    if (mask.isEmpty())
+        return;
+    const int transparency = (pdf->*writeImage())(mask, image.width(), image.height(), Greys, 0, 0, false, false);
+    const char pixel[] = { char(qRed(color)), char(qGreen(color)), char(qBlue(color)) };
+    known.insert(image.cacheKey(), uint((pdf->*writeImage())(QByteArray(pixel, 3), 1, 1, FullColor, 0, transparency, false, false)));
+}
+
+}

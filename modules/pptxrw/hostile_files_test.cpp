@@ -1,0 +1,130 @@
+// Files made to harm whoever opens them are shown or refused soon, with little memory, and reach nothing outside.
+#include "modules/pptxrw/small_file_for_tests.h"
+
+#include "core/runtime/server_for_tests.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+using namespace pptxrw_test;
+
+namespace {
+
+constexpr int MostSeconds = 5, MostMegabytes = 512;
+/// Ragged or many large shapes with effects take a minute to paint.
+const QStringList kStillSlow { QStringLiteral("scribble-with-glow.pptx"), QStringLiteral("large-shapes-with-effects.pptx") };
+
+double secondsOfChildren()
+{
+    rusage used {};
+    ::getrusage(RUSAGE_CHILDREN, &used);
+    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) + double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+}
+
+/// Empty when all went well. Events go on meanwhile, for a server that should hear nothing.
+std::string harm(const QString &path)
+{
+    const QTemporaryDir pictures;
+    const double before = secondsOfChildren();
+    QProcess reader;
+    reader.start(QCoreApplication::applicationDirPath() + QStringLiteral("/deckcheck"),
+        { QStringLiteral("--timeout"), QStringLiteral("60"), QStringLiteral("--pictures"), pictures.path(), path });
+    QElapsedTimer time;
+    for (time.start(); !reader.waitForFinished(50) && time.elapsed() < 90000;)
+        QCoreApplication::processEvents();
+    const QJsonObject said = QJsonDocument::fromJson(reader.readAllStandardOutput()).object();
+    const QString error = said.value(QLatin1String("error")).toString();
+    const double seconds = secondsOfChildren() - before, memory = said.value(QLatin1String("peak_mb")).toDouble();
+    if (reader.state() != QProcess::NotRunning || error == QLatin1String("crashed") || error == QLatin1String("hangs") || said.isEmpty())
+        return "it ended: " + error.toStdString();
+    return seconds > MostSeconds || memory > MostMegabytes ? std::to_string(seconds) + " s, " + std::to_string(memory) + " MB" : std::string();
+}
+
+/// One slide with these shapes.
+QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), const QString &more = {},
+    const SmallFile::Ways &ways = {})
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst>" + slides
+            + "</p:sldIdLst><p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } });
+    file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
+    SmallFile::Ways all { { "slideLayout", "ppt/layout.xml" } };
+    all.insert(all.end(), ways.begin(), ways.end());
+    file.add("ppt/s1.xml", "slide", page("sld", shapes, more), all);
+    return file.bytes();
+}
+
+QString shape(const QString &look, const QString &text = {}, const char *height = "2000000")
+{
+    return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"100000\" y=\"100000\"/>"
+                          "<a:ext cx=\"4000000\" cy=\"%1\"/></a:xfrm><a:prstGeom prst=\"rect\"/>%2</p:spPr><p:txBody><a:bodyPr/><a:p>%3</a:p></p:txBody></p:sp>")
+        .arg(QLatin1String(height), look, text);
+}
+
+}
+
+TEST(HostileFiles, costLittle)
+{
+    const QString gradient = QStringLiteral("<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\"><a:srgbClr val=\"0000FF\"/></a:gs>"
+                                            "</a:gsLst><a:path path=\"circle\"/></a:gradFill>");
+    QString effects = QStringLiteral("<p:timing><p:tnLst><p:par><p:cTn id=\"1\" nodeType=\"tmRoot\"><p:childTnLst><p:seq><p:cTn id=\"2\" nodeType=\"mainSeq\"><p:childTnLst>");
+    effects += QStringLiteral("<p:par><p:cTn id=\"3\" fill=\"hold\"><p:stCondLst><p:cond delay=\"indefinite\"/></p:stCondLst><p:childTnLst><p:par><p:cTn id=\"3\" fill=\"hold\">"
+                              "<p:childTnLst><p:par><p:cTn id=\"3\" presetID=\"1\" presetClass=\"entr\" presetSubtype=\"0\" fill=\"hold\" nodeType=\"clickEffect\">"
+                              "<p:stCondLst><p:cond delay=\"0\"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id=\"3\" dur=\"1\" fill=\"hold\"/><p:tgtEl><p:spTgt spid=\"2\"/>"
+                              "</p:tgtEl><p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst></p:cBhvr><p:to><p:strVal val=\"visible\"/></p:to></p:set>"
+                              "</p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par>")
+                   .repeated(3000)
+        + QStringLiteral("</p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>");
+    const struct { const char *name; QByteArray bytes; } cases[] = {
+        { "a shape without end", deck(shape(gradient, {}, "1e308")) },
+        { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
+        { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), effects) },
+        { "many formats in a line", deck(shape({}, QStringLiteral("<a:r><a:rPr b=\"1\"/><a:t>w</a:t></a:r><a:r><a:t>x</a:t></a:r>").repeated(50000))) },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        const QString path = folder.filePath(QStringLiteral("deck.pptx"));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(c.bytes) == c.bytes.size());
+        file.close();
+        EXPECT_EQ("", harm(path)) << c.name;
+    }
+}
+
+TEST(HostileFiles, reachNothingOutside)
+{
+    ServerForTests server;
+    const QTemporaryDir folder;
+    const QString pipe = folder.filePath(QStringLiteral("pipe.png"));
+    ASSERT_EQ(0, ::mkfifo(qPrintable(pipe), 0600)); // whoever opens it waits for ever
+    for (const QString &target : { server.url("picture.png").toString(), QStringLiteral("file://") + pipe, QStringLiteral("../../") + pipe }) {
+        const QString path = folder.filePath(QStringLiteral("deck.pptx")), fill = QStringLiteral("<a:blipFill><a:blip r:link=\"rId2\"/><a:stretch/></a:blipFill>");
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(deck(shape(fill), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, { { "hyperlink", target } }));
+        file.close();
+        EXPECT_EQ("", harm(path)) << target.toStdString();
+    }
+    EXPECT_TRUE(server.asked.isEmpty());
+}
+
+TEST(HostileFiles, ofStrangersCostLittle)
+{
+    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + QStringLiteral("/hostile"));
+    if (!qEnvironmentVariableIsSet("VYN_SAMPLES") || !folder.exists())
+        GTEST_SKIP() << "VYN_SAMPLES names no folder with such files";
+    for (const QFileInfo &file : folder.entryInfoList(QDir::Files))
+        EXPECT_EQ("", kStillSlow.contains(file.fileName()) ? "" : harm(file.filePath())) << file.fileName().toStdString();
+}

@@ -1,0 +1,166 @@
+#include "vyn/application/backup/backup_files.h"
+
+#include "core/markup/package_encryption.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+
+#include <gtest/gtest.h>
+
+#include <cerrno>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+// Tests have no server and no full disk. The whole program calls these two instead of the system's.
+
+static QByteArray s_server, s_full;
+
+static bool liesIn(int file, const QByteArray &folder)
+{
+    char path[4096] = {};
+    const QByteArray link = "/proc/self/fd/" + QByteArray::number(file);
+    return !folder.isEmpty() && ::readlink(link.constData(), path, sizeof path - 1) > 0 && QByteArray(path).startsWith(folder);
+}
+
+extern "C" int flock(int file, int operation) noexcept
+{
+    // As Linux does it for servers: who wants to be alone must be able to write.
+    if (liesIn(file, s_server) && operation & LOCK_EX && (::fcntl(file, F_GETFL) & O_ACCMODE) == O_RDONLY) {
+        errno = EBADF;
+        return -1;
+    }
+    return int(::syscall(SYS_flock, file, operation));
+}
+
+extern "C" int fsync(int file)
+{
+    if (liesIn(file, s_full)) {
+        errno = ENOSPC;
+        return -1;
+    }
+    return int(::syscall(SYS_fsync, file));
+}
+
+namespace {
+
+void change(KVPresentation *presentation)
+{
+    KTransToolGuard step(&presentation->undo(), u"edit");
+    int number = 0;
+    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&number);
+    presentation->coreDocument()->pageSetup()->setFirstSlideNumber(number + 1);
+    step.done = 1;
+}
+
+QByteArray begin(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.read(2) : QByteArray();
+}
+
+}
+
+TEST(Backups, thoseOfTheSameSecondDontRemoveEachOther)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString folder = program.application->autoRecoverFolder();
+    for (int i = 0; i < 4; ++i) {
+        change(presentation);
+        ASSERT_EQ(S_OK, presentation->autoSave().backUp());
+        EXPECT_EQ(1, backup::findAll(folder).size());
+    }
+}
+
+TEST(Backups, lostWorkIsFoundOnAServer)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), lost = backup::nameFor(folder, "/decks/plan.pptx", ".pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(lost, FormatPptx));
+    s_server = QFile::encodeName(folder);
+    EXPECT_EQ(QStringList(lost), backup::findLost(folder));
+    backup::hold(lost);
+    EXPECT_EQ(QStringList(), backup::findLost(folder));
+    backup::remove(lost);
+    EXPECT_FALSE(QFile::exists(lost));
+    s_server.clear();
+}
+
+TEST(Backups, goElsewhereWhileTheDiskIsFull)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QStringList folders = backup::folders();
+    ASSERT_EQ(3, folders.size());
+    s_full = QFile::encodeName(folders[0]);
+    change(presentation);
+    presentation->autoSave().startBackUp();
+    const auto count = [&](int folder) { return backup::findAll(folders[folder]).size(); };
+    QElapsedTimer time;
+    for (time.start(); !count(1) && time.elapsed() < 20000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    EXPECT_EQ(0, count(0));
+    EXPECT_EQ(1, count(1));
+    EXPECT_EQ(presentation->changeCount(), presentation->autoSave().GetChangeCountAtAutoSave());
+    s_full.clear();
+    presentation->Close(VARIANT_FALSE);
+    EXPECT_EQ(0, count(1));
+}
+
+TEST(Backups, nobodySeesThoseOfOthersInASharedFolder)
+{
+    TestProgram program;
+    const QString shared = program.file("shared");
+    ASSERT_TRUE(QDir().mkpath(shared));
+    ASSERT_EQ(0, ::chmod(qPrintable(shared), 01777));
+    program.application->settings()->setText(Setting::AutoRecoverFilePath, shared);
+    const QString own = program.application->autoRecoverFolder();
+    EXPECT_EQ(shared, QFileInfo(own).path());
+    struct stat facts {};
+    ASSERT_EQ(0, ::stat(qPrintable(own), &facts));
+    EXPECT_EQ(0700u, facts.st_mode & 0777);
+
+    const QString document = program.file("salaries.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(document, FormatPptx));
+    ASSERT_EQ(0, ::chmod(qPrintable(document), 0644));
+    backup::keepOriginal(own, document);
+    const auto copies = backup::findAll(own);
+    ASSERT_EQ(1, copies.size());
+    ASSERT_EQ(0, ::stat(qPrintable(copies[0].path), &facts));
+    EXPECT_EQ(0600u, facts.st_mode & 0777);
+}
+
+TEST(Backups, copiesOfADeckGetItsPassword)
+{
+    TestProgram program;
+    const QString path = program.file("secret.pptx"), folder = program.application->autoRecoverFolder();
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
+    presentation = program.open(path);
+    ASSERT_TRUE(presentation);
+    program.application->settings()->SetValue(Setting::GenBackupFile, 1);
+    change(presentation);
+    KSaveRequest request;
+    request.hasPassword = true;
+    request.password = QStringLiteral("open");
+    ASSERT_EQ(S_OK, presentation->save(request));
+    const auto copies = backup::findAll(folder);
+    ASSERT_EQ(1, copies.size()) << "the file as it was";
+    QElapsedTimer time;
+    for (time.start(); begin(copies[0].path) != "\xD0\xCF" && time.elapsed() < 20000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    QFile file(copies[0].path);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    QByteArray package;
+    EXPECT_EQ(opc::Unlocked::Yes, opc::decryptPackage(file.readAll(), "open", &package));
+    EXPECT_TRUE(package.startsWith("PK"));
+}

@@ -1,0 +1,129 @@
+// What is left when the program is killed while people work: at most the last half minute may be missing.
+#include "core/app/dialog/message_box.h"
+#include "core/base/module_loader.h"
+#include "vyn/api/interfaces/api_entry.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/painting/comment_markers.h"
+
+#include <QDialog>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QTextEdit>
+#include <QTimer>
+
+#include <cstdio>
+#include <random>
+
+static constexpr int Second = 20; ///< milliseconds, so that half a minute is soon over
+
+static void say(int letters)
+{
+    std::printf("%d\n", letters);
+    std::fflush(stdout);
+}
+
+/// Works without a pause, and says after each letter how many there are.
+TEST_F(WindowTest, DISABLED_worksUntilItIsKilled)
+{
+    const QString place = qEnvironmentVariable("VYN_TEST_PLACE");
+    ASSERT_FALSE(place.isEmpty()) << "a part of another test";
+    backup::second = Second;
+    program->application->settings()->setText(Setting::AutoRecoverFilePath, qEnvironmentVariable("VYN_TEST_BACKUPS"));
+    auto *pane = static_cast<KVPane *>(static_cast<KVDocumentWindow *>(second->documentWindows()->activeWindow())->GetPaneByKind(SlideView));
+    pane->Activate();
+    int letters = 0;
+    if (place == QLatin1String("comment")) {
+        auto *view = qobject_cast<KxVynView *>(window->currentView());
+        KCommentHandler *comments = dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->comments();
+        zbase::tv_stdptr<IComment> comment;
+        ASSERT_EQ(S_OK, comments->add({ 25, 25 }, comment.put()));
+        comments->edit(comment.get());
+        for (auto *edit = QApplication::activePopupWidget()->findChild<QTextEdit *>();; say(++letters)) {
+            edit->insertPlainText(QStringLiteral("x"));
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+        }
+    }
+    if (place == QLatin1String("script")) {
+        const QString path = program->file("run.js");
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write("const text = Application.Presentations(2).Slides(1).Shapes(1).TextFrame.TextRange;"
+                   "for (let i = 1;; ++i) { text.Text = 'x'.repeat(i); if (i % 50 == 0) print(i); }");
+        file.close();
+        std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
+        KModule module(QStringLiteral("vynapi"));
+        zbase::tv_stdptr<IUnknown> application;
+        program->application->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+        module.resolve<VynRunScriptFunction>("VynRunScript")(application.get(), path, {});
+    }
+    while (letters < 100 || place != QLatin1String("dialog")) {
+        pane->OnWideChar('x');
+        say(++letters);
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+    }
+    QDialog dialog;
+    dialog.exec();
+}
+
+TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
+{
+    constexpr int ToWrite = 2000; ///< milliseconds that a busy machine may need
+    const unsigned seed = std::random_device()();
+    std::mt19937 random(seed);
+    for (const char *place : { "title", "comment", "dialog", "script" }) {
+        SCOPED_TRACE(testing::Message() << place << ", seed " << seed);
+        QTemporaryDir folder;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(QStringLiteral("VYN_TEST_PLACE"), QLatin1String(place));
+        environment.insert(QStringLiteral("VYN_TEST_BACKUPS"), folder.path());
+        QProcess program;
+        program.setProcessEnvironment(environment);
+        program.start(QCoreApplication::applicationFilePath(),
+            { QStringLiteral("--gtest_also_run_disabled_tests"), QStringLiteral("--gtest_filter=WindowTest.DISABLED_worksUntilItIsKilled") });
+        ASSERT_TRUE(program.waitForStarted());
+        std::vector<std::pair<qint64, int>> said; ///< when, and how many letters there were
+        QElapsedTimer time;
+        time.start();
+        qint64 end = 60000;
+        while (time.elapsed() < end && (program.canReadLine() || program.waitForReadyRead(100) || program.state() == QProcess::Running)) {
+            bool isNumber = false;
+            const int letters = program.canReadLine() ? program.readLine().trimmed().toInt(&isNumber) : 0;
+            if (isNumber && said.empty())
+                end = time.elapsed() + ToWrite + 30 * Second + int(random() % 2000);
+            if (isNumber)
+                said.emplace_back(time.elapsed(), letters);
+        }
+        program.kill();
+        program.waitForFinished();
+        int safe = 0;
+        for (const auto &[when, letters] : said) {
+            if (when < end - ToWrite - 30 * Second)
+                safe = letters;
+        }
+        ASSERT_GT(safe, 0) << program.readAllStandardError().toStdString();
+
+        TestProgram next;
+        const QStringList lost = backup::findLost(folder.path());
+        ASSERT_EQ(1, lost.size());
+        KVPresentation *recovered = next.open(lost[0]);
+        ASSERT_TRUE(recovered);
+        ISlide *slide = recovered->coreDocument()->slides()->item(0);
+        zbase::tv_stdptr<IComments> comments;
+        zbase::tv_stdptr<IComment> comment;
+        const bool isComment = SUCCEEDED(slide->getComments(comments.put())) && comments->Count() && SUCCEEDED(comments->Item(0, comment.put()));
+        const int there = isComment ? toQString(comment->GetText()).size() : shapeText(slidePlaceholders(slide).at(0)).size();
+        EXPECT_GE(there, safe);
+    }
+}
