@@ -412,9 +412,15 @@ int getSchemeColor(Color::SchemeColor color)
 
 namespace ColorConverter {
 
+/// Eight nearly black colours would look like slots.
+static bool isSlot(unsigned packed)
+{
+    return (packed & ~7U) == PaletteFlag;
+}
+
 Color convert(unsigned packed)
 {
-    if (packed >> 16 == PaletteFlag >> 16)
+    if (isSlot(packed))
         return Color(ColorHelper::getSchemeColor(int(packed & 0xFFFF)));
     return Color::fromCOLORREF(packed);
 }
@@ -435,7 +441,9 @@ unsigned convert(const Color &color, const Color::InterpretingDelegation &scheme
         if (slot >= 0)
             return PaletteFlag | unsigned(slot);
     }
-    return unsigned(rgb.blue()) << 16 | unsigned(rgb.green()) << 8 | unsigned(rgb.red());
+    constexpr unsigned OneMoreBlue = 0x10000;
+    const unsigned packed = unsigned(rgb.blue()) << 16 | unsigned(rgb.green()) << 8 | unsigned(rgb.red());
+    return isSlot(packed) ? packed + OneMoreBlue : packed;
 }
 
 }

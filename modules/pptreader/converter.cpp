@@ -884,7 +884,7 @@ private:
         writeTags(p, m_deck.document().find(RtList));
         writeLineBreakRules(p);
         w.start("p:defaultTextStyle");
-        const KAdditionImporter own(taggedRecord(m_deck.document().find(RtList), kTextStyleTag));
+        const KAdditionImporter own(taggedBytes(m_deck.document().find(RtList), kTextStyleTag));
         if (m_main) // other files have no place for the fonts of the theme here
             writeLevels(p, own ? own : KAdditionImporter(m_main->page.record.find(RtLaterTextStyles)), "otherStyle", m_all.otherText, OtherText, themeFonts(*m_main, false));
         else

@@ -12,6 +12,9 @@
 #include <QUrl>
 #include <QtEndian>
 
+#include <algorithm>
+#include <cmath>
+
 namespace ppt {
 
 static QByteArray streamOf(const StorageEntry &root, const char *name)
@@ -346,10 +349,16 @@ std::vector<ColorScheme> importColorSchemeList(const Record &master)
 static QByteArray placeable(const QByteArray &metafile, const int (&bounds)[4], int widthEmu)
 {
     constexpr uint32_t Key = 0x9AC6CDD7;
-    const double width = double(bounds[2]) - bounds[0];
-    const int unitsPerInch = widthEmu > 0 && width > 0 ? int(qBound(1., width * EmuPerInch / widthEmu, 32767.)) : 96;
-    uint16_t words[11] = { Key & 0xFFFF, Key >> 16, 0, uint16_t(bounds[0]), uint16_t(bounds[1]), uint16_t(bounds[2]),
-        uint16_t(bounds[3]), uint16_t(unitsPerInch) };
+    // That header has room for small numbers only: then the unit grows.
+    constexpr double Most = 32767;
+    double farthest = Most, sides[4];
+    for (const int bound : bounds)
+        farthest = std::max(farthest, std::abs(double(bound)));
+    std::transform(std::begin(bounds), std::end(bounds), sides, [farthest](int bound) { return std::round(bound * Most / farthest); });
+    const double width = sides[2] - sides[0];
+    const int unitsPerInch = widthEmu > 0 && width > 0 ? int(qBound(1., width * EmuPerInch / widthEmu, Most)) : 96;
+    uint16_t words[11] = { Key & 0xFFFF, Key >> 16, 0, uint16_t(int(sides[0])), uint16_t(int(sides[1])), uint16_t(int(sides[2])),
+        uint16_t(int(sides[3])), uint16_t(unitsPerInch) };
     for (int i = 0; i < 10; ++i)
         words[10] ^= words[i];
     return QByteArray(reinterpret_cast<const char *>(words), sizeof words) + metafile;
@@ -601,6 +610,17 @@ Picture Deck::pictureById(int number) const
     rest.size -= qMin(EntrySize, entry.size);
     const std::vector<Record> inside = rest.children();
     return inside.empty() ? Picture() : readPicture(inside.front());
+}
+
+int Deck::pictureNumber(const QByteArray &digest) const
+{
+    constexpr int Kinds = 2;
+    for (size_t i = 0; i < m_pictureEntries.size() && !digest.isEmpty(); ++i) {
+        const Record &entry = m_pictureEntries[i];
+        if (entry.size >= Kinds + digest.size() && !memcmp(entry.data + Kinds, digest.constData(), size_t(digest.size())))
+            return int(i) + 1;
+    }
+    return 0;
 }
 
 }

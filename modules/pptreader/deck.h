@@ -105,6 +105,8 @@ public:
     Link hyperlinkById(uint32_t id) const { return m_links.value(id); }
     /// By its number in the store, from 1 on.
     Picture pictureById(int number) const;
+    /// Of the picture with that digest; 0 without one.
+    int pictureNumber(const QByteArray &digest) const;
     /// Of a paragraph; -1 and others without one give none.
     Picture bulletPicture(int number) const;
     /// Without bytes and file when there is none.

@@ -112,9 +112,13 @@ static void writeCell(Part &part, const PageShapes &page, const Cell &cell, cons
         w.attribute("vMerge", true);
     w.start("a:txBody");
     w.empty("a:bodyPr");
-    w.empty("a:lstStyle");
+    w.start("a:lstStyle");
+    const Text text = cell.shape ? cell.shape->text(page.page) : Text({}, {});
+    if (text.kind() != OtherText) // it follows the master's style of its kind
+        writeTextLevels(part, page.styles[size_t(text.kind())]);
+    w.end();
     if (cell.shape)
-        cell.shape->text(page.page).write(part, page.styles);
+        text.write(part, page.styles);
     else
         w.empty("a:p");
     w.end();

@@ -6,6 +6,9 @@
 #include "modules/pptreader/adjustments.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include <QPolygon>
 
 using namespace drawing;
 
@@ -88,6 +91,38 @@ std::vector<uint16_t> readCommands(const VynShapePropDataImpl &options, int vert
     return commands;
 }
 
+/// What a freeform works out from its adjustments and its space, in the order of the file. Each counts on those before it.
+std::vector<double> computedPlaces(const VynShapePropDataImpl &options)
+{
+    enum Reference { FirstResult = 0x400, LastResult = 0x47F };
+    constexpr double Degree = 65536, Radian = 180 / M_PI;
+    Array formulas = arrayOf(options.data(Formulas));
+    std::vector<double> results;
+    const auto parameter = [&](int value, bool isComputed) -> double {
+        if (!isComputed)
+            return int16_t(value);
+        if (value >= FirstResult && value <= LastResult)
+            return size_t(value - FirstResult) < results.size() ? results[size_t(value - FirstResult)] : 0;
+        return int32_t(options.value(value, value == SpaceRight || value == SpaceBottom ? uint32_t(kSpace) : 0));
+    };
+    for (int i = 0; i < formulas.count && formulas.elementSize == 8; ++i) {
+        const int kind = formulas.elements.u16();
+        double p[3];
+        for (int n = 0; n < 3; ++n)
+            p[n] = parameter(formulas.elements.u16(), kind & 0x2000 << n);
+        const double angle = std::atan2(p[2], p[1]);
+        const double all[] = { p[0] + p[1] - p[2], p[2] ? p[0] * p[1] / p[2] : 0, (p[0] + p[1]) / 2, std::abs(p[0]), std::min(p[0], p[1]),
+            std::max(p[0], p[1]), p[0] > 0 ? p[1] : p[2], std::hypot(p[0], std::hypot(p[1], p[2])), std::atan2(p[1], p[0]) * Radian * Degree,
+            p[0] * std::sin(p[1] / Degree / Radian), p[0] * std::cos(p[1] / Degree / Radian), p[0] * std::cos(angle), p[0] * std::sin(angle),
+            std::sqrt(std::max(0., p[0])), p[0] + (p[1] - p[2]) * Degree, p[1] ? p[2] * std::sqrt(std::max(0., 1 - p[0] * p[0] / p[1] / p[1])) : 0,
+            p[0] * std::tan(p[1] / Degree / Radian) };
+        const size_t operation = size_t(kind & 0x1FFF);
+        const double result = operation < std::size(all) ? all[operation] : 0;
+        results.push_back(std::isfinite(result) ? qBound(-1e9, result, 1e9) : 0);
+    }
+    return results;
+}
+
 /// False for a shape without an outline of its own.
 bool writeFreeform(Part &part, const VynShapePropDataImpl &options, int type)
 {
@@ -98,19 +133,33 @@ bool writeFreeform(Part &part, const VynShapePropDataImpl &options, int type)
         const int x = isLarge ? vertices.elements.i32() : vertices.elements.i16();
         points.emplace_back(x, isLarge ? vertices.elements.i32() : vertices.elements.i16());
     }
-    // Places that are computed: arcs by their two angles.
-    constexpr int Computed = int(0x80000000);
-    const auto isComputed = [](const QPoint &p) { return p.x() < Computed + 0x10000 || p.y() < Computed + 0x10000; };
-    if (points.size() < 2 || std::any_of(points.begin(), points.end(), isComputed))
+    // Places that are computed are told by the numbers of their formulas.
+    constexpr int Computed = int(0x80000000), Most = 0x10000;
+    const std::vector<double> places = computedPlaces(options);
+    bool isKnown = points.size() > 1;
+    const auto resolve = [&](int &value) {
+        if (value >= Computed + Most)
+            return;
+        const auto number = size_t(int64_t(value) - Computed);
+        isKnown = isKnown && number < places.size();
+        value = isKnown ? qRound(places[number]) : 0;
+    };
+    for (QPoint &point : points) {
+        resolve(point.rx());
+        resolve(point.ry());
+    }
+    if (!isKnown)
         return false;
     const auto edge = [&options](Option option, int usual) {
-        constexpr int Most = 1 << 29; // so that widths are numbers, too
-        return qBound(-Most, int32_t(options.value(option, uint32_t(usual))), Most);
+        constexpr int Farthest = 1 << 29; // so that widths are numbers, too
+        return qBound(-Farthest, int32_t(options.value(option, uint32_t(usual))), Farthest);
     };
-    const int left = edge(SpaceLeft, 0), top = edge(SpaceTop, 0), right = edge(SpaceRight, int(kSpace)), bottom = edge(SpaceBottom, int(kSpace));
+    QRect space(QPoint(edge(SpaceLeft, 0), edge(SpaceTop, 0)), QPoint(edge(SpaceRight, int(kSpace)) - 1, edge(SpaceBottom, int(kSpace)) - 1));
+    if (space.isEmpty()) // some writers leave it out
+        space = QPolygon(QVector<QPoint>(points.begin(), points.end())).boundingRect();
     auto outline = std::make_unique<VmlGeometry2D>();
-    outline->setCoordOrigin(left, top);
-    outline->setCoordSize(right - left, bottom - top);
+    outline->setCoordOrigin(space.left(), space.top());
+    outline->setCoordSize(space.width(), space.height());
     outline->setVertices(points.data(), int(points.size()));
     const std::vector<uint16_t> commands = readCommands(options, int(points.size()), type);
     outline->setPathCmds(commands.data(), int(commands.size()));
@@ -124,11 +173,11 @@ bool writeFreeform(Part &part, const VynShapePropDataImpl &options, int type)
 void writeGeometry(Part &part, int type, const VynShapePropDataImpl &options, const QSizeF &size)
 {
     xml::Writer &w = part.w;
-    constexpr int Arc = 19;
+    constexpr int Rectangle = 1;
     if (writeFreeform(part, options, type))
         return;
-    if (options.has(Vertices) && presetOfOldType(type) == ShapeCustom)
-        type = Arc;
+    if (type == OldFreeform && options.has(Vertices))
+        type = Rectangle; // an outline that can't be worked out
     const PresetShapeType preset = presetOfOldType(type);
     const QByteArray name = presetShapeName(preset);
     w.start("a:prstGeom").attribute("prst", name.isEmpty() || type == OldPicture ? QByteArray("rect") : name);

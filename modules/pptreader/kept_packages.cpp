@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/markup/xml_reader.h"
+#include "modules/pptreader/own_tags.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/slides/slide_id.h"
 
@@ -41,6 +42,22 @@ QByteArray KAdditionImporter::element() const
 {
     xml::Reader r(m_markup);
     return r.readRoot() ? r.fragment() : QByteArray();
+}
+
+/// The number of a picture that lies in the presentation's own store; 0 for others, -1 when it is gone.
+static int storedPicture(const Deck &deck, const opc::Relationship &way)
+{
+    const QLatin1String mark(kPictureAddress);
+    if (!way.external || !way.target.startsWith(mark))
+        return 0;
+    const int number = deck.pictureNumber(QByteArray::fromHex(way.target.mid(mark.size()).toLatin1()));
+    return number ? number : -1;
+}
+
+bool KAdditionImporter::hasPictures(const Deck &deck) const
+{
+    const opc::Relationships &ways = m_package->relationships(m_part);
+    return std::none_of(ways.begin(), ways.end(), [&deck](const opc::Relationship &way) { return storedPicture(deck, way) < 0; });
 }
 
 /// A diagram's data name the relationship that leads to its drawing.
@@ -85,11 +102,14 @@ QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) cons
     const char *done = reader.document().constData();
     for (const std::string_view id : reader.relationIds()) {
         const opc::Relationship *way = m_package->relationships(m_part).find(QString::fromUtf8(id.data(), int(id.size())));
-        const QString target = !way ? QString()
+        const int picture = way ? storedPicture(part.deck, *way) : 0;
+        const QString target = !way || picture ? QString()
             : way->external         ? way->target
             : opc::Relationships::isType(*way, "diagramData") ? copyDiagram(part, way->target)
                                                               : part.all.package.copy(*m_package, way->target);
         out.append(done, int(id.data() - done));
+        if (picture > 0)
+            out += part.relatePicture(picture).toUtf8();
         if (!target.isEmpty())
             out += part.relateAs(way->type, target, way->external).toUtf8();
         done = id.data() + id.size();
@@ -316,7 +336,7 @@ static QByteArray locksOf(xml::Reader &r)
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup, bool isMoved)
 {
     const KAdditionImporter kept(shape.options.data(KeptPackage));
-    const QByteArray whole = kept.element();
+    const QByteArray whole = kept && kept.hasPictures(part.deck) ? kept.element() : QByteArray();
     xml::Reader outer("<shape>" + whole + "</shape>");
     if (whole.isEmpty() || !outer.readRoot())
         return false;
@@ -401,7 +421,7 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
 bool writeKeptBackground(Part &part, const Shape &background)
 {
     const KAdditionImporter kept(background.options.data(KeptPackage));
-    const QByteArray markup = kept.element();
+    const QByteArray markup = kept && kept.hasPictures(part.deck) ? kept.element() : QByteArray();
     if (!markup.isEmpty())
         part.w.raw(kept.adopted(part, markup));
     return !markup.isEmpty();

@@ -19,6 +19,8 @@ public:
     QByteArray element() const;
     /// One of our own, which leave nothing to the records.
     bool isWhole() const { return m_part == QLatin1String("ppt/piece.xml"); }
+    /// Other programs may have dropped pictures that only the markup shows.
+    bool hasPictures(const Deck &deck) const;
     /// All of it or one of its elements, to stand in a part, which gets what it refers to.
     QByteArray adopted(Part &part, const QByteArray &markup) const;
 

@@ -22,6 +22,9 @@ constexpr char kTextStyleTag[] = "___TEXT";
 constexpr char kMacrosTag[] = "___MACROS";
 enum MacroText { MacroKind, MacroSource };
 
+/// Small packages name a picture that the presentation has anyway by this and the digest under which its store knows it.
+constexpr char kPictureAddress[] = "picture:";
+
 /// What the records of a shape or page were when its markup was kept beside them. Where that is no longer so, somebody has changed
 /// the shape who doesn't know the markup.
 constexpr char kDigestTag[] = "___KEPT";

@@ -46,7 +46,7 @@ void writeTransition(Part &part, const Record &slide)
     enum Flag { OnClick = 1, LoopsSound = 0x40, StopsSound = 0x100, ByTime = 0x400 };
     static constexpr const char *speeds[] = { "slow", "med", "fast" };
     const Record record = slide.find(RtSlideShowInfo);
-    if (writeKeptTransition(part, taggedRecord(slide, kTransitionTag), record))
+    if (writeKeptTransition(part, taggedBytes(slide, kTransitionTag), record))
         return;
     Cursor c = record.cursor();
     const int time = c.i32();

@@ -465,6 +465,46 @@ TEST(BinaryPresentations, takeBackWhatNewerProgramsKept)
 }
 
 /// Whatever is in them, files end in a document or an error.
+TEST(BinaryPresentations, metafilesTakeTheColorsOfTheirPageAndAnySize)
+{
+    const QByteArray black = bytes(U(5), H(0x0209), U(0)), red = bytes(U(5), H(0x0209), U(0x0000FF)); // of text
+    const QByteArray metafile = QByteArray(18, '\0') + black + bytes(U(3), H(0));
+    const QByteArray picture = QByteArray(16, '\1') + bytes(U(metafile.size()), U(0), U(0), U(64267), U(60000), U(914400), U(914400), U(metafile.size()), H(0xFEFE)) + metafile;
+    More more;
+    more.ofDocument = record(0x40B, record(0xF000, record(0xF001, record(0xF01B, picture, 0x216))));
+    more.options = bytes(H(0x4000 | 260), U(1));
+    more.optionCount = 1;
+    more.ofEllipse = record(0xFE7, bytes(H(1), H(1), H(0)) + QByteArray(6, '\0') + bytes(H(1), H(0xFF00), H(0), H(0), H(8)) + QByteArray(34, '\0'));
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, read(presentation, smallDeck(more)));
+    const VynShapeTree *tree = presentation.document->slides()->item(0)->getShapeTree();
+    const drawing::AbstractShape *shape = tree->childAt(tree->childCount() - 1);
+    ASSERT_TRUE(shape->picID() && shape->picID()->source());
+    const QByteArray shown = shape->picID()->source()->read();
+    EXPECT_TRUE(shown.contains(red) && !shown.contains(black));
+    constexpr int RightSide = 10;
+    int16_t right = 0;
+    memcpy(&right, shown.constData() + RightSide, sizeof right);
+    EXPECT_EQ(32767, right);
+}
+
+TEST(BinaryPresentations, outlinesHavePlacesThatAreWorkedOut)
+{
+    constexpr U First = 0x80000000; // result of the first formula
+    const QByteArray points = bytes(H(3), H(3), H(8), U(0), U(0), First, U(0), First, U(21600));
+    const QByteArray formulas = bytes(H(1), H(1), H(8), H(1), H(21600), H(1), H(2)); // 21600 * 1 / 2
+    More more;
+    more.options = bytes(H(0x8000 | 325), U(points.size()), H(0x8000 | 342), U(formulas.size()));
+    more.optionCount = 2;
+    more.optionData = points + formulas;
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, read(presentation, smallDeck(more)));
+    const VynShapeTree *tree = presentation.document->slides()->item(0)->getShapeTree();
+    const drawing::Geometry2D form = tree->childAt(tree->childCount() - 1)->geometry2D();
+    ASSERT_FALSE(form.isNull() || form.paths({ 1000, 1000 }).isEmpty());
+    EXPECT_NEAR(500, form.paths({ 1000, 1000 })[0].path.boundingRect().width(), 1);
+}
+
 TEST(BinaryPresentations, survivesDamage)
 {
     const QByteArray whole = smallDeck({ true });

@@ -60,4 +60,12 @@ Record taggedRecord(const Record &owner, const char *tag)
     return {};
 }
 
+Record taggedBytes(const Record &owner, const char *tag)
+{
+    const Record found = taggedRecord(owner, tag);
+    Cursor c = found.cursor();
+    const Record own = c.left() >= kHeaderSize ? read(c) : Record();
+    return own.type == RtOwnBytes ? own : found; // older files have them without a header
+}
+
 }

@@ -131,6 +131,7 @@ enum RecordType : uint16_t {
     RtHeadersFooters = 0x0FD9,
     RtHeadersFootersAtom = 0x0FDA,
     RtTextLinkRange = 0x0FDF,
+    RtRecoloring = 0x0FE7, ///< of a picture
     RtLaterHyperlink = 0x0FE4, ///< its number and its tip
     RtSlideList = 0x0FF0,
     RtAnimationInfoAtom = 0x0FF1,
@@ -160,6 +161,7 @@ enum RecordType : uint16_t {
     RtProgBinaryTag = 0x138A,
     RtBinaryTagData = 0x138B,
     RtPrintOptions = 0x1770,
+    RtOwnBytes = 0x3E7A, ///< of a tag of ours: no records
     RtFontSwitches = 0x32C8, ///< of fonts that come along
     RtPageFlags = 0x2EEA,
     RtPersistDirectory = 0x1772,
@@ -207,5 +209,7 @@ struct Record {
 Record recordAt(const QByteArray &stream, uint32_t offset);
 /// What programs of a later version added to a record: the contents of the binary tag of that name, as records.
 Record taggedRecord(const Record &owner, const char *tag);
+/// Of a tag of ours that holds bytes.
+Record taggedBytes(const Record &owner, const char *tag);
 
 }

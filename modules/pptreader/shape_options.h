@@ -36,6 +36,7 @@ enum Option : int {
     PictureClearColor = 263,
     PictureContrast,
     PictureBrightness,
+    PictureObject = 267, ///< number of the file behind it
     PictureSwitches = 319,
     SpaceLeft = 320,
     SpaceTop,
@@ -45,6 +46,7 @@ enum Option : int {
     Vertices,
     Segments,
     FirstAdjustment,
+    Formulas = 342, ///< of places that aren't fixed
     FillType = 384,
     FillColor,
     FillOpacity,
@@ -90,6 +92,7 @@ enum Option : int {
     SlantAngle = 720,
     SlantAmount,
     ViewSwitches = 767,
+    ConnectorStyle = 771, ///< straight, bent, curved
     ShapeName = 896,
     ShapeDescription = 897,
     TableSwitches = 927,

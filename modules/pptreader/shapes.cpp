@@ -6,6 +6,7 @@
 #include "modules/pptreader/geometry.h"
 #include "modules/pptreader/kept_packages.h"
 #include "modules/pptreader/own_tags.h"
+#include "modules/pptreader/recoloring.h"
 
 #include <QtMath>
 
@@ -481,7 +482,7 @@ enum class SinceKept { Unknown, Same, Moved, Changed };
 /// Our own files tell it. `rest`: what follows in the record of a group.
 static SinceKept sinceKept(const Shape &shape, const QByteArray &rest)
 {
-    const Record known = taggedRecord(shape.client(), kDigestTag);
+    const Record known = taggedBytes(shape.client(), kDigestTag);
     const auto contents = [&shape](int type) {
         const Record record = shape.record.find(type);
         return QByteArray(record.data, record.size);
@@ -559,12 +560,22 @@ static void readDocks(Part &part, const Record &page)
     }
 }
 
+/// The id of the relationship to it; empty when there is none.
+static QString pictureOf(Part &part, const Shape &shape)
+{
+    const int number = int(shape.options.value(PictureNumber));
+    const Record recoloring = shape.client().find(RtRecoloring);
+    const Picture picture = number && recoloring ? part.deck.pictureById(number) : Picture();
+    if (const QByteArray shown = qstrcmp(picture.extension, "wmf") ? QByteArray() : recolored(picture.bytes, recoloring, part.colors); shown != picture.bytes && !shown.isEmpty())
+        return part.relatePicture(shown, picture.extension, picture.contentType);
+    return number ? part.relatePicture(number) : QString();
+}
+
 static void writeShape(Part &part, const PageShapes &page, const Shape &shape, bool isInGroup = false)
 {
     if (shape.has(Shape::Deleted) || writeKept(part, page, shape, { shape.record }, isInGroup))
         return;
-    const int pictureNumber = int(shape.options.value(PictureNumber));
-    const QString picture = pictureNumber ? part.relatePicture(pictureNumber) : QString();
+    const QString picture = pictureOf(part, shape);
     if (!picture.isEmpty() || !linkedFile(shape.options).isEmpty()) {
         if (!writeObject(part, shape, picture))
             writePicture(part, shape, picture);

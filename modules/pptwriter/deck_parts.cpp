@@ -1,11 +1,15 @@
 #include "modules/pptwriter/deck_parts.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/blip.h"
 #include "core/drawing/shape.h"
+#include "core/markup/package.h"
+#include "modules/pptreader/own_tags.h"
 #include "modules/pptreader/records.h"
-#include "modules/pptwriter/picture_records.h"
 #include "vyn/io/content/content_tags.h"
 
+#include <QBuffer>
+#include <QSet>
 #include <QUrl>
 
 #include <algorithm>
@@ -56,14 +60,72 @@ void DeckParts::readPictures(const ContentNode &pictures)
             m_pictureNumbers.push_back(0);
             continue;
         }
-        auto known = std::find_if(m_pictureList.begin(), m_pictureList.end(), [&record](const Entry &entry) { return entry.id == record.id; });
-        if (known == m_pictureList.end()) {
-            known = m_pictureList.insert(known, { record.kind, record.id, uint32_t(record.picture.size()), uint32_t(m_pictures.size()) });
-            m_pictures += record.picture;
-        }
-        ++known->uses;
-        m_pictureNumbers.push_back(int(known - m_pictureList.begin()) + 1);
+        m_pictureNumbers.push_back(storePicture(record));
     }
+}
+
+int DeckParts::storePicture(const PictureRecord &record)
+{
+    auto known = std::find_if(m_pictureList.begin(), m_pictureList.end(), [&record](const Entry &entry) { return entry.id == record.id; });
+    if (known == m_pictureList.end()) {
+        known = m_pictureList.insert(known, { record.kind, record.id, uint32_t(record.picture.size()), uint32_t(m_pictures.size()) });
+        m_pictures += record.picture;
+    }
+    ++known->uses;
+    return int(known - m_pictureList.begin()) + 1;
+}
+
+/// Of a picture that old files hold as it is.
+static int keptKind(const QString &contentType)
+{
+    static const QHash<QString, int> kinds { { QStringLiteral("image/png"), BlipPng }, { QStringLiteral("image/jpeg"), BlipJpeg },
+        { QStringLiteral("image/jpg"), BlipJpeg }, { QStringLiteral("image/x-emf"), BlipEmf }, { QStringLiteral("image/x-wmf"), BlipWmf } };
+    return kinds.value(contentType.toLower(), -1);
+}
+
+QByteArray DeckParts::withoutPictures(const QByteArray &bytes)
+{
+    if (!bytes.contains("/media/"))
+        return bytes;
+    const auto package = opc::Package::fromBytes(bytes);
+    const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
+    if (!main)
+        return bytes;
+    QSet<QString> shared; // with parts below
+    for (const QString &part : package->partNames()) {
+        for (const opc::Relationship &way : part == main->target ? opc::Relationships() : package->relationships(part))
+            shared.insert(way.target);
+    }
+    QSet<QString> gone;
+    opc::Relationships ways;
+    for (opc::Relationship way : package->relationships(main->target)) {
+        const int kind = way.external || shared.contains(way.target) ? -1 : keptKind(package->contentType(way.target));
+        if (const zbase::ByteSourcePtr picture = kind < 0 ? nullptr : package->source(way.target)) {
+            QByteArray &id = m_pictureIds[{ picture->size(), picture->checksum() }];
+            if (id.isEmpty()) {
+                const PictureRecord record = pictureRecord(picture->read(), kind);
+                storePicture(record);
+                id = record.id;
+            }
+            gone.insert(way.target);
+            way.target = QLatin1String(kPictureAddress) + QLatin1String(id.toHex());
+            way.external = true;
+        }
+        ways.append(way);
+    }
+    if (gone.isEmpty())
+        return bytes;
+    QBuffer out;
+    out.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&out);
+    for (const QString &part : package->partNames()) {
+        if (gone.contains(part) || part.endsWith(QLatin1String(".rels")) || part.startsWith(QLatin1Char('[')))
+            continue;
+        writer.add(part, package->contentType(part), package->source(part));
+        writer.setRelationships(part, part == main->target ? ways : package->relationships(part));
+    }
+    writer.setRelationships({}, package->relationships({}));
+    return writer.finish() ? out.data() : bytes;
 }
 
 int DeckParts::pictureNumber(int index) const
@@ -161,7 +223,9 @@ uint32_t DeckParts::addLink(const QString &target, const QString &place, const Q
     enum Text { Shown = 0, Target = 1, Place = 3 };
     m_objects.start(RtExHyperlink);
     m_objects.add(RtExHyperlinkAtom, Bytes().u32(++m_lastObject));
-    for (const auto &[text, kind] : { std::pair { shown, Shown }, { target, Target }, { place, Place } }) {
+    // Some programs count texts instead of reading their numbers, so there must be a first one.
+    const QString name = !shown.isEmpty() ? shown : !target.isEmpty() ? target : place;
+    for (const auto &[text, kind] : { std::pair { name, Shown }, { target, Target }, { place, Place } }) {
         if (!text.isEmpty())
             m_objects.addText(text, kind);
     }

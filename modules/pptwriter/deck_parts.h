@@ -1,7 +1,9 @@
 #pragma once
 // What the pages of a binary presentation refer to by number: links, sounds, films, pictures.
+#include "modules/pptwriter/picture_records.h"
 #include "modules/pptwriter/text_records.h"
 
+#include <QHash>
 #include <QStringList>
 
 namespace ppt {
@@ -13,6 +15,8 @@ public:
 
     /// By its place in the document's list; 0 when it can't be shown.
     int pictureNumber(int index) const;
+    /// A small package without the pictures that its main part shows, which lie in the store from then on, once for all.
+    QByteArray withoutPictures(const QByteArray &package);
     /// 0: the file can't hold it.
     int soundNumber(int index) const;
     bool write(RecordWriter &out, const ContentNode &action, bool onHover) override;
@@ -40,11 +44,14 @@ private:
         uint32_t uses = 0;
     };
     void readPictures(const ContentNode &pictures);
+    /// Its number, from 1 on.
+    int storePicture(const PictureRecord &record);
     uint32_t addLink(const QString &target, const QString &place, const QString &shown, const QString &tip = {});
 
     QByteArray m_pictures;
     std::vector<Entry> m_pictureList;
     std::vector<int> m_pictureNumbers;
+    QHash<QPair<int64_t, uint32_t>, QByteArray> m_pictureIds; ///< of those in small packages, by size and checksum
     RecordWriter m_objects, m_sounds, m_bullets, m_tips;
     const std::function<uint32_t(const QByteArray &)> m_store;
     std::vector<int> m_soundNumbers, m_soundLengths;

@@ -35,11 +35,11 @@ void writeColors(RecordWriter &out, const ContentNode &page, int instance)
 }
 
 /// What newer programs read in place of the records.
-void writeKept(RecordWriter &out, const ContentNode &page, uint32_t tag, int type)
+void writeKept(RecordWriter &out, DeckParts &parts, const ContentNode &page, uint32_t tag, int type)
 {
     for (const ContentNode &kept : page.children) {
         if (kept.tag == tag)
-            out.add(type, kept.bytes(content::Bytes), kept.number(content::PartNumber));
+            out.add(type, parts.withoutPictures(kept.bytes(content::Bytes)), kept.number(content::PartNumber));
     }
 }
 
@@ -97,7 +97,7 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
     const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
     const QByteArray kept = page.child(content::KeptTransition).bytes(content::Bytes);
     writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() },
-        { kTransitionTag, kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept } });
+        { kTransitionTag, ownRecord(kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept) } });
     out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
@@ -112,16 +112,16 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     writePageStart(out, master, TitleAndText, 0, 0, 0);
     writeColors(out, master, OfDesign);
     writeTextStyles(out, master.child(content::TextStyles), StylesOf::Master);
-    writeKept(out, master, content::KeptTextStyles, RtLaterTextStyles);
+    writeKept(out, m_parts, master, content::KeptTextStyles, RtLaterTextStyles);
     out.add(RtSlideShowInfo, transition(master));
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
     drawing.write(out, master.child(content::Drawing));
     writePageEnd(out, master, drawing);
     const bool isMain = master.number(content::IsMainMaster);
     out.add(isMain ? RtMasterNumber : RtMergedMasterNumber, Bytes().i32(master.number(content::MasterNumber)));
-    writeKept(out, master, content::KeptTheme, RtLaterTheme);
-    writeKept(out, master, content::KeptColorMapping, RtLaterColorMap);
-    writeKept(out, master, content::KeptLayout, RtLaterLayout);
+    writeKept(out, m_parts, master, content::KeptTheme, RtLaterTheme);
+    writeKept(out, m_parts, master, content::KeptColorMapping, RtLaterColorMap);
+    writeKept(out, m_parts, master, content::KeptLayout, RtLaterLayout);
     out.addText(master.string(content::Name), DesignName);
     out.end();
     page.object = addObject(out.records());
@@ -141,9 +141,9 @@ uint32_t DeckRecords::writePageMaster(const ContentNode &master)
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
     drawing.write(out, master.child(content::Drawing));
     writePageEnd(out, master, drawing);
-    writeKept(out, master, content::KeptTheme, RtLaterTheme);
-    writeKept(out, master, content::KeptColorMapping, RtLaterColorMap);
-    writeKept(out, master, content::KeptTextStyles, RtLaterNotesStyles);
+    writeKept(out, m_parts, master, content::KeptTheme, RtLaterTheme);
+    writeKept(out, m_parts, master, content::KeptColorMapping, RtLaterColorMap);
+    writeKept(out, m_parts, master, content::KeptTextStyles, RtLaterNotesStyles);
     out.end();
     return addObject(out.records());
 }
@@ -173,8 +173,8 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     drawing.write(out, slide.child(content::Drawing));
     writePageEnd(out, slide, drawing);
     out.add(RtLaterLayoutNumber, Bytes().i32(slide.number(content::MasterNumber)).i32(slide.number(content::LayoutNumber)));
-    writeKept(out, slide, content::KeptTheme, RtLaterTheme);
-    writeKept(out, slide, content::KeptColorMapping, RtLaterColorMap);
+    writeKept(out, m_parts, slide, content::KeptTheme, RtLaterTheme);
+    writeKept(out, m_parts, slide, content::KeptColorMapping, RtLaterColorMap);
     out.end();
     page.object = addObject(out.records());
     if (notes.tag)
@@ -192,8 +192,8 @@ void DeckRecords::writeNotes(const ContentNode &notes, const Page &slide, uint32
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
     drawing.write(out, notes.child(content::Drawing));
     writePageEnd(out, notes, drawing);
-    writeKept(out, notes, content::KeptTheme, RtLaterTheme);
-    writeKept(out, notes, content::KeptColorMapping, RtLaterColorMap);
+    writeKept(out, m_parts, notes, content::KeptTheme, RtLaterTheme);
+    writeKept(out, m_parts, notes, content::KeptColorMapping, RtLaterColorMap);
     out.end();
     m_notes.push_back({ id, addObject(out.records()) });
 }
@@ -416,7 +416,7 @@ void DeckRecords::writeViews(RecordWriter &out) const
     }
     writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() },
         { kSectionsTag, sections.records() }, { kMacrosTag, macros.records() },
-        { kTextStyleTag, m_settings.child(content::KeptTextStyles).bytes(content::Bytes) } });
+        { kTextStyleTag, ownRecord(m_settings.child(content::KeptTextStyles).bytes(content::Bytes)) } });
     out.end();
 }
 
@@ -511,7 +511,8 @@ static void writeNewShapes(RecordWriter &out, const ContentNode &look, const Pic
 QByteArray DeckRecords::documentRecord()
 {
     enum { AllShapes = 0xF006, End = 0x03EA, OfSlides = 3, OfNotes = 4 };
-    RecordWriter out;
+    RecordWriter out, tableStyles;
+    writeKept(tableStyles, m_parts, m_document, content::TableStyles, RtLaterTableStyles); // may add pictures to the list
     out.start(RtDocument);
     writeSizes(out);
     m_parts.writeObjects(out);
@@ -533,7 +534,7 @@ QByteArray DeckRecords::documentRecord()
     writeShowSettings(out);
     writeNamedShows(out);
     writePrintOptions(out);
-    writeKept(out, m_document, content::TableStyles, RtLaterTableStyles);
+    out.addRaw(tableStyles.records());
     out.add(End, {});
     out.end();
     return out.records();

@@ -68,13 +68,20 @@ uint32_t flagsOf(const ContentNode &shape)
     return flags;
 }
 
+int connectorStyle(int type)
+{
+    enum Style { Straight, Bent, Curved };
+    constexpr int FirstBent = 33, FirstCurved = 37, LastCurved = 40;
+    return type < FirstBent || type > LastCurved ? Straight : type < FirstCurved ? Bent : Curved;
+}
+
 /// With the markup that newer programs take in their place. Answers the digest by which these see that nobody has changed
 /// the shape since; empty without markup.
-QByteArray writeFormats(RecordWriter &out, const ContentNode &shape, ShapeFormats formats, int type, const QByteArray &text)
+QByteArray writeFormats(RecordWriter &out, DeckParts &parts, const ContentNode &shape, ShapeFormats formats, int type, const QByteArray &text)
 {
     RecordWriter plain;
     formats.write(plain); // what old programs see of it
-    const QByteArray kept = shape.bytes(content::KeptShape);
+    const QByteArray kept = parts.withoutPictures(shape.bytes(content::KeptShape));
     if (!kept.isEmpty())
         formats.setData(KeptPackage, kept);
     formats.write(out);
@@ -153,9 +160,9 @@ void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
     const ContentNode &background = drawing.child(content::Background);
     shapes.start(RtShape);
     newShape(shapes, Rectangle, IsBackground);
-    const QByteArray digest = writeFormats(shapes, background, formatsOf(background), Rectangle, {});
+    const QByteArray digest = writeFormats(shapes, m_parts, background, formatsOf(background), Rectangle, {});
     shapes.start(RtClientData);
-    writeTags(shapes, background, { { kDigestTag, digest.isEmpty() ? digest : digest + placeDigest(0, {}) } });
+    writeTags(shapes, background, { { kDigestTag, ownRecord(digest.isEmpty() ? digest : digest + placeDigest(0, {})) } });
     shapes.end();
     shapes.end();
     writeDocks(shapes);
@@ -229,6 +236,8 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
         return writeGroup(out, shape, isInGroup);
     ShapeFormats formats = formatsOf(shape);
     const int type = addForm(formats, shape);
+    if (kind & content::IsConnector)
+        formats.set(ConnectorStyle, connectorStyle(type));
     TextRecords text;
     if (const ContentNode &own = shape.child(content::Text); own.tag)
         text = textRecords(own, m_parts);
@@ -238,9 +247,14 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     m_known.insert(shape.number(content::ShapeId), number);
     if (shape.has(content::StartShape) || shape.has(content::EndShape))
         m_docked.push_back(&shape);
-    const QByteArray digest = writeFormats(out, shape, formats, type, text.text.records());
+    uint32_t object = shape.has(content::MediaDescription) ? m_parts.addMedium(shape.list(content::MediaDescription)) : 0;
+    if (shape.has(content::ObjectDescription)) {
+        object = m_parts.addObject(shape.list(content::ObjectDescription));
+        formats.set(PictureObject, object);
+    }
+    const QByteArray digest = writeFormats(out, m_parts, shape, formats, type, text.text.records());
     const QByteArray anchor = writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, shape, text.numberings, digest.isEmpty() ? digest : digest + placeDigest(flagsOf(shape), anchor));
+    writeClientData(out, shape, object, text.numberings, digest.isEmpty() ? digest : digest + placeDigest(flagsOf(shape), anchor));
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);
         out.addRaw(text.text.records());
@@ -264,9 +278,9 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     RecordWriter members;
     for (const ContentNode &member : group.children)
         writeShape(members, member, true);
-    const bool hasMarkup = !writeFormats(out, group, formats, 0, {}).isEmpty();
+    const bool hasMarkup = !writeFormats(out, m_parts, group, formats, 0, {}).isEmpty();
     const QByteArray anchor = writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, group, {}, hasMarkup ? shapeDigest(0, {}, members.records()) + placeDigest(flagsOf(group), anchor) : QByteArray());
+    writeClientData(out, group, 0, {}, hasMarkup ? shapeDigest(0, {}, members.records()) + placeDigest(flagsOf(group), anchor) : QByteArray());
     out.end();
     out.addRaw(members.records());
     out.end();
@@ -279,7 +293,16 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     const QRectF place = placeOf(table.list(content::Anchor), isInGroup);
     ShapeFormats formats = formatsOf(table);
     formats.set(TableSwitches, IsTable);
-    formats.setData(KeptPackage, table.bytes(content::KeptShape));
+    Bytes heights;
+    int rows = 0;
+    double above = 0;
+    table.child(content::Table).forEachNumber(content::GridLine, [&](int place) {
+        if (rows++)
+            heights.i32(qRound((place - above) / kEmuPerUnit));
+        above = place;
+    });
+    formats.setData(TableRows, arrayOf(rows - 1, sizeof(int32_t), heights));
+    formats.setData(KeptPackage, m_parts.withoutPictures(table.bytes(content::KeptShape)));
 
     out.start(RtShapeGroup);
     out.start(RtShape);
@@ -291,7 +314,7 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
         writeTablePart(parts, part, isInGroup);
     formats.write(out);
     const QByteArray anchor = writeAnchor(out, place, 0, isInGroup);
-    writeClientData(out, table, {}, shapeDigest(0, {}, parts.records()) + placeDigest(flagsOf(table), anchor));
+    writeClientData(out, table, 0, {}, shapeDigest(0, {}, parts.records()) + placeDigest(flagsOf(table), anchor));
     out.end();
     out.addRaw(parts.records());
     out.end();
@@ -311,7 +334,7 @@ void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part, 
     newShape(out, isLine ? int(OldLine) : Rectangle, flagsOf(part) | InGroup);
     formats.write(out);
     writeAnchor(out, placeOf(part.list(content::Anchor), isInGroup), 0, true);
-    writeClientData(out, part, text.numberings);
+    writeClientData(out, part, 0, text.numberings);
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);
         out.addRaw(text.text.records());
@@ -350,13 +373,11 @@ void DrawingRecords::writePlaceholder(RecordWriter &out, const ContentNode &shap
         out.add(RtLaterShapeId, Bytes().i32(shape.number(content::MasterShape)));
 }
 
-void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape, const QByteArray &numberings, const QByteArray &digest)
+void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape, uint32_t object, const QByteArray &numberings, const QByteArray &digest)
 {
     RecordWriter data;
-    if (const uint32_t medium = shape.has(content::MediaDescription) ? m_parts.addMedium(shape.list(content::MediaDescription)) : 0)
-        data.add(RtExObjRef, Bytes().u32(medium));
-    if (shape.has(content::ObjectDescription))
-        data.add(RtExObjRef, Bytes().u32(m_parts.addObject(shape.list(content::ObjectDescription))));
+    if (object)
+        data.add(RtExObjRef, Bytes().u32(object));
     const ContentNode &actions = shape.list(content::ActionList);
     for (const bool onHover : { false, true }) {
         if (const uint32_t id = onHover ? content::ActionOnHover : content::ActionOnClick; actions.has(id))
@@ -366,12 +387,20 @@ void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape
     RecordWriter later;
     if (!numberings.isEmpty())
         later.add(RtTextStyle9, numberings);
-    writeTags(data, shape, { { "___PPT9", later.records() }, { kDigestTag, digest } });
+    writeTags(data, shape, { { "___PPT9", later.records() }, { kDigestTag, ownRecord(digest) } });
     if (data.isEmpty())
         return;
     out.start(RtClientData);
     out.addRaw(data.records());
     out.end();
+}
+
+QByteArray ownRecord(const QByteArray &bytes)
+{
+    RecordWriter record;
+    if (!bytes.isEmpty())
+        record.add(RtOwnBytes, bytes);
+    return record.records();
 }
 
 void writeTags(RecordWriter &out, const ContentNode &owner, std::initializer_list<std::pair<const char *, QByteArray>> later)

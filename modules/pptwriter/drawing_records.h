@@ -42,7 +42,8 @@ private:
     void writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup);
     void writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup);
     void writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup);
-    void writeClientData(RecordWriter &out, const ContentNode &shape, const QByteArray &numberings, const QByteArray &digest = {});
+    /// `object`: number of the film, sound or file that it shows; 0 without one.
+    void writeClientData(RecordWriter &out, const ContentNode &shape, uint32_t object, const QByteArray &numberings, const QByteArray &digest = {});
     void writePlaceholder(RecordWriter &out, const ContentNode &shape);
     void writeDocks(RecordWriter &out);
     ShapeFormats formatsOf(const ContentNode &shape) const;
@@ -62,6 +63,8 @@ private:
 int oldPlaceholder(int code);
 bool isFooterCode(int code);
 
+/// Bytes for a tag of our own, where others expect records.
+QByteArray ownRecord(const QByteArray &bytes);
 /// Custom names and values, and what later versions added to a record, by the names under which they know it.
 void writeTags(RecordWriter &out, const ContentNode &owner, std::initializer_list<std::pair<const char *, QByteArray>> later = {});
 

@@ -66,9 +66,13 @@ static Bytes metafile(const QByteArray &bytes, bool isEmf)
 
 PictureRecord pictureRecord(const ContentNode &picture)
 {
+    return pictureRecord(picture.data ? picture.data->read() : QByteArray(), picture.kind);
+}
+
+PictureRecord pictureRecord(QByteArray bytes, int wanted)
+{
     constexpr int NoTag = 0xFF;
-    QByteArray bytes = picture.data ? picture.data->read() : QByteArray();
-    const auto fits = [&picture](const Kind &kind) { return kind.type == picture.kind; };
+    const auto fits = [wanted](const Kind &kind) { return kind.type == wanted; };
     const Kind *kind = std::find_if(std::begin(kKinds), std::end(kKinds), fits);
     if (kind == std::end(kKinds)) {
         QBuffer buffer;

@@ -12,5 +12,7 @@ struct PictureRecord {
 };
 /// JPEG, PNG and metafiles stay as they are; all others become PNG.
 PictureRecord pictureRecord(const ContentNode &picture);
+/// kind: a BlipType.
+PictureRecord pictureRecord(QByteArray bytes, int kind);
 
 }

@@ -18,6 +18,7 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/presets/presets.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
@@ -446,4 +447,40 @@ TEST_F(OldPrograms, seeKnownFormsInColorsOfTheThemeAndFootersOnce)
         return;
     }
     ADD_FAILURE() << "no round rectangle";
+}
+
+TEST_F(OldPrograms, findWhatTheyLookForAndPicturesOnce)
+{
+    using namespace oldapi;
+    QFile original(picture());
+    ASSERT_TRUE(original.open(QIODevice::ReadOnly));
+    const QByteArray photo = original.readAll();
+    tv_stdptr<vynoldapi::Shape> shape;
+    for (const float left : { 10.f, 200.f })
+        ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), zavFalse, zavTrue, left, 10, 100, 100, shape.put()));
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, shape.put()));
+    ASSERT_EQ(S_OK, shapes->AddConnector(ZavConnectorType(2), 0, 0, 50, 50, shape.put()));
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    tv_stdptr<vynoldapi::ColorFormat> color;
+    ASSERT_TRUE(SUCCEEDED(form->get_Fill(fill.put())) && SUCCEEDED(fill->get_ForeColor(color.put())) && SUCCEEDED(color->put_RGB(0x081FFE)));
+
+    QByteArray file;
+    VynShapeTree *page = reopened(true, [&file](const QByteArray &bytes) { file = bytes; });
+    ASSERT_TRUE(page && page->childCount());
+    EXPECT_EQ(drawing::Color::fromRgb(0xFE1F08), page->childAt(page->childCount() - 1)->fill().color()) << "no colour of the theme";
+    EXPECT_EQ(1, file.count(photo));
+    const auto option = [](ushort id, uint32_t value) {
+        return QByteArray(reinterpret_cast<const char *>(&id), sizeof id) + QByteArray(reinterpret_cast<const char *>(&value), sizeof value);
+    };
+    constexpr ushort ConnectorStyle = 0x303, HeightsOfRows = 0x83A0;
+    EXPECT_TRUE(file.contains(option(ConnectorStyle, 1))) << "elbow";
+    EXPECT_TRUE(file.contains(option(HeightsOfRows, 6 + 2 * 4)));
+
+    page = reopened(false);
+    ASSERT_TRUE(page);
+    int pictures = 0;
+    for (int i = 0; i < page->childCount(); ++i)
+        pictures += page->childAt(i)->isPicture() && page->childAt(i)->picID() && page->childAt(i)->picID()->source()->read() == photo;
+    EXPECT_EQ(2, pictures);
 }

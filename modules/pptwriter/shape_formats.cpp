@@ -1,9 +1,9 @@
 #include "modules/pptwriter/shape_formats.h"
 
-#include "core/drawing/color.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/adjustments.h"
+#include "modules/pptwriter/text_records.h"
 #include "vyn/io/content/content_tags.h"
 
 #include <algorithm>
@@ -54,33 +54,59 @@ QByteArray arrayOf(int count, int elementSize, const QByteArray &elements)
 static uint32_t colorOf(int value)
 {
     constexpr uint32_t FromScheme = 0x08000000;
-    const auto packed = uint32_t(value);
-    return packed >> 16 == ColorConverter::PaletteFlag >> 16 ? FromScheme | (packed & 7) : packed & 0xFFFFFF;
+    const int slot = schemeSlot(value);
+    return slot >= 0 ? FromScheme | uint32_t(slot) : uint32_t(value) & 0xFFFFFF;
+}
+
+struct Stop {
+    uint32_t color;
+    int place; ///< 65536: the end
+};
+
+/// Around one in the middle. Old programs see only two colours, and the first and last of these are the same.
+static bool isMirrored(const std::vector<Stop> &stops)
+{
+    constexpr int End = 0x10000, Rounding = 2;
+    for (size_t i = 0; i < stops.size(); ++i) {
+        const Stop &first = stops[i], &last = stops[stops.size() - 1 - i];
+        if (first.color != last.color || std::abs(first.place + last.place - End) > Rounding)
+            return false;
+    }
+    return stops.size() > 2 && stops.size() % 2;
 }
 
 static void addGradient(ShapeFormats &formats, const ContentNode &shape)
 {
     enum { FromShape = 6, Along = 7 };
-    constexpr int QuarterTurn = 90 * 65536, Half = 0x8000, End = 100;
+    enum Focus { Middle = 50, End = 100 };
+    constexpr int QuarterTurn = 90 * 65536, Half = 0x8000;
     constexpr std::pair<int, uint32_t> sides[] = { { FillToLeft, PropFillToLeft }, { FillToTop, PropFillToTop }, { FillToRight, PropFillToLeft },
         { FillToBottom, PropFillToTop } };
     const bool isStraight = shape.number(PropFillKind) == FillKindLinear;
     formats.set(FillType, isStraight ? Along : FromShape);
-    formats.set(FillFocus, End);
     if (isStraight)
         formats.set(FillAngle, shape.number(PropFillAngle) - QuarterTurn);
     for (const auto &[side, focus] : sides) {
         if (!isStraight)
             formats.set(side, shape.number(focus, Half));
     }
-    Bytes stops;
-    int count = 0;
-    shape.forEachList(content::GradientStop, [&](const ContentNode &stop) {
-        stops.u32(colorOf(stop.number(PropFillColor))).i32(stop.number(content::GradientPlace));
-        ++count;
+    std::vector<Stop> stops;
+    shape.forEachList(content::GradientStop, [&stops](const ContentNode &stop) {
+        stops.push_back({ colorOf(stop.number(PropFillColor)), stop.number(content::GradientPlace) });
     });
-    if (count > 1)
-        formats.setData(FillStops, arrayOf(count, 8, stops));
+    const bool isThereAndBack = isMirrored(stops);
+    formats.set(FillFocus, isThereAndBack ? Middle : End);
+    if (isThereAndBack) {
+        stops.resize(stops.size() / 2 + 1);
+        for (Stop &stop : stops)
+            stop.place *= 2;
+        formats.set(FillBackColor, stops.back().color);
+    }
+    Bytes list;
+    for (const Stop &stop : stops)
+        list.u32(stop.color).i32(stop.place);
+    if (stops.size() > 1)
+        formats.setData(FillStops, arrayOf(int(stops.size()), 8, list));
 }
 
 static void addFill(ShapeFormats &formats, const ContentNode &shape, const PictureNumbers &pictureOf)

@@ -11,11 +11,17 @@
 
 namespace ppt {
 
+int schemeSlot(int value)
+{
+    const drawing::Color color = drawing::ColorConverter::convert(unsigned(value));
+    return color.type() == drawing::Color::TypeScheme ? drawing::ColorHelper::getSchemeColor(color.getScheme()) : -1;
+}
+
 uint32_t textColor(int value)
 {
     constexpr uint32_t Plain = 0xFE000000;
-    const auto packed = uint32_t(value);
-    return packed >> 16 == drawing::ColorConverter::PaletteFlag >> 16 ? (packed & 7) << 24 : (packed & 0xFFFFFF) | Plain;
+    const int slot = schemeSlot(value);
+    return slot >= 0 ? uint32_t(slot) << 24 : (uint32_t(value) & 0xFFFFFF) | Plain;
 }
 
 namespace {
@@ -48,8 +54,9 @@ int alignment(int value)
 }
 
 /// Margins and tabs of a text stand in its ruler; only styles have them with their other formats.
-enum class Margins { InFormats, InRuler };
+enum class Margins { InFirstLevel, InFormats, InRuler };
 
+/// May be empty.
 void addTabs(Bytes &out, const ContentNode &format)
 {
     std::vector<std::pair<int, int>> tabs;
@@ -97,16 +104,19 @@ void addParagraph(Bytes &out, const ContentNode &f, Margins margins)
     number(content::LineSpacing, P::LineSpacing, spacing);
     number(content::SpaceBefore, P::SpaceBefore, spacing);
     number(content::SpaceAfter, P::SpaceAfter, spacing);
-    if (margins == Margins::InFormats) {
+    if (margins != Margins::InRuler) {
         number(content::LeftIndent, P::LeftMargin, units);
         number(content::FirstIndent, P::Indent, units);
-        number(content::DefaultTab, P::DefaultTab, units);
-        if (f.has(content::TabStop)) {
-            mask |= P::Tabs;
-            addTabs(values, f);
-        }
     }
-    if (f.number(content::FontAlignment) != TxBaselineAuto) // old files have no word for it
+    // Some programs read the first level by other bits than the rest, which mean the same only when all are set.
+    const bool saysAll = margins == Margins::InFirstLevel;
+    if (saysAll) {
+        constexpr int Inch = 1440;
+        mask |= P::DefaultTab | P::Tabs;
+        values.u16(units(f.number(content::DefaultTab, Inch)));
+        addTabs(values, f);
+    }
+    if (saysAll || f.number(content::FontAlignment) != TxBaselineAuto) // old files have no word for it
         number(content::FontAlignment, P::FontAlign, [](int value) { return value == TxBaselineRoman ? 0 : value; });
     if (mask & P::Wrapping)
         values.u16(wrapping);
@@ -385,7 +395,7 @@ void writeTextStyles(RecordWriter &out, const ContentNode &styles, StylesOf owne
             if (count == levelsOf(type))
                 break;
             if (level.tag == content::ParagraphStyle)
-                addParagraph(levels, level, Margins::InFormats);
+                addParagraph(levels, level, count ? Margins::InFormats : Margins::InFirstLevel);
             else if (level.tag == content::RunStyle)
                 addCharacters(levels, level);
             count += level.tag == content::RunStyle;

@@ -9,7 +9,9 @@ namespace ppt {
 enum class StylesOf { Master, Document };
 void writeTextStyles(RecordWriter &out, const ContentNode &styles, StylesOf owner);
 
-/// As old files name one of the eight colours of the page, or a colour itself. value: as ColorConverter packs it.
+/// Which of the eight colours of the page it is; -1 for a colour of its own. value: as ColorConverter packs it.
+int schemeSlot(int value);
+/// The same as old files have it in texts.
 uint32_t textColor(int value);
 
 /// What a click or the pointer does, for a shape or for a piece of its text.

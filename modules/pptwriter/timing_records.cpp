@@ -159,11 +159,11 @@ void TimingWriter::writeNodes(RecordWriter &out, const MarkupElement *nodes, int
 void TimingWriter::writeNode(RecordWriter &out, const MarkupElement &node, int type)
 {
     enum Kind { Parallel, Sequence, Behavior = 3, Medium = 4 };
-    enum Has { HasFill = 1, HasRestart = 2, HasDuration = 0x10 };
+    enum Has { HasFill = 1, HasRestart = 2, HasKind = 8, HasDuration = 0x10 };
     constexpr int OfGroup = 1;
     const MarkupElement &time = *timeOf(node);
     const int behavior = behaviorOf(node), kind = behavior ? Behavior : isMedium(node) ? Medium : node.name == "p:seq" ? Sequence : Parallel;
-    int has = 0;
+    int has = HasKind; // without it others take every node for an empty group
     for (const auto &[attribute, bit] : { std::pair { "fill", HasFill }, { "restart", HasRestart }, { "dur", HasDuration } })
         has |= time.has(attribute) ? bit : 0;
     out.start(type, OfGroup);

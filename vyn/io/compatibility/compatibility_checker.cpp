@@ -118,6 +118,7 @@ void Walk::text(AbstractTextFrame *frame)
         return;
     const bool isArt = frame->fromWordArt();
     note(TextBox, isKnownBox);
+    note(Formula, frame->isMath());
     note(Look, !isArt && frame->textShapeType() != TextNoShape);
     note(Look, frame->testTextFrameScene3D() && (!isArt || hasUnSupportScene3D(frame->textFrameScene3D())));
     note(Look, frame->testShape3DProperties() && (!isArt || hasUnSupportShape3D(frame->shape3DProperties())));
@@ -170,7 +171,6 @@ void Walk::shape(AbstractShape *shape)
     m_shape = shape;
     note(Media, isMediumLost(shape));
     note(SmartArt, shape->hasSmartArt());
-    note(Formula, shape->isMath());
     if (auto *table = shape->hasTable() ? dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()) : nullptr) {
         note(Look, !table->effects().isEmpty());
         for (int row = 0; row < table->getRowCount(); ++row) {

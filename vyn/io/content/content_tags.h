@@ -199,6 +199,7 @@ enum Attribute : uint32_t {
     AnchorWidth = 0x09FF000B,
     AnchorHeight = 0x09FF000C,
     ChildSpace = 0x09010013,
+    GridLine = 0x070E0021, ///< of a table: how far below its top, one for each line between rows and both edges
     Rotation = 0x09010014, ///< 1/65536 degree
     Formats = 0x09010015,
     PathPoints = 0x09010016, ///< two numbers each

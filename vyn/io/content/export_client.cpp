@@ -148,11 +148,11 @@ void KExportClient::writeBackground()
 
 // ---- Shapes ----
 
-/// Bent, or with lines that run in a way of today.
+/// Bent, with equations, or with lines that run in a way of today.
 static bool isTextShownAsPicture(const AbstractTextFrame *frame)
 {
     return frame && frame->hasText()
-        && ((frame->textShapeType() != TextNoShape && !frame->fromWordArt()) || !isVerticalTypeSupport(frame->verticalType()));
+        && (frame->isMath() || (frame->textShapeType() != TextNoShape && !frame->fromWordArt()) || !isVerticalTypeSupport(frame->verticalType()));
 }
 
 bool isShownAsPicture(const AbstractShape *shape)
@@ -168,10 +168,26 @@ bool isShownAsPicture(const AbstractShape *shape)
         return true;
     if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
         return true;
-    return shape->hasChart() || shape->hasSmartArt() || shape->isMath() || shape->hasInk() || shape->hasSvg()
-        || shape->isForeignFrame() || shape->isWebExtensionHostShape()
+    return shape->hasChart() || shape->hasSmartArt() || shape->hasInk() || shape->hasSvg()
+        || (shape->isForeignFrame() && !shape->picID()) || shape->isWebExtensionHostShape()
         || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))
         || hasUnSupportLine(shape->outline());
+}
+
+/// A picture that isn't shown as a rectangle. Old formats have only forms that are filled with pictures.
+static bool isCutToForm(const VynIndividualShape *shape)
+{
+    const Geometry2D form = shape->isPicture() && shape->picID() ? shape->geometryFetcher() : Geometry2D();
+    return !form.isNull() && form.type() != ShapeRect;
+}
+
+/// Other programs put a box over lines that have a text, even an empty one.
+static AbstractTextFrame *toldText(VynIndividualShape *shape)
+{
+    const Geometry2D form = shape->geometryFetcher();
+    const bool isLine = shape->isConnector() || (!form.isNull() && form.type() == ShapeLine);
+    AbstractTextFrame *frame = shape->textFrame();
+    return frame && (frame->hasText() || !isLine) ? frame : nullptr;
 }
 
 /// The shape's own markup as a small file, for readers that understand it.
@@ -239,16 +255,17 @@ void KExportClient::writeShape(AbstractShape *shape)
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, *formats);
         list.addPointer(content::Formats, formats);
-        if (shape->isPicture())
+        if (shape->isPicture() && !isCutToForm(single))
             writePicture(shape, list);
         else
             writeGeometry(single, list);
         writeShapeMedia(shape, list);
+        writeShapeOleObject(shape, list);
     }
     WriteShapeAnchor(shape, placeOf(shape), list);
     m_out.attributes(list);
     const bool hasText = image < 0 && !shape->isPicture() && !single->hasOnlyPrompt();
-    if (AbstractTextFrame *frame = hasText ? shape->textFrame() : nullptr)
+    if (AbstractTextFrame *frame = hasText ? toldText(single) : nullptr)
         WriteShapeText(frame, textTypeOf(shape));
     m_out.end();
 }
@@ -435,12 +452,12 @@ static int textFlow(const AbstractTextFrame *frame)
 
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
-    FillFetcher fill = shape->fillFetcher();
+    FillFetcher fill = isCutToForm(shape) ? FillFetcher(m_env.colors(), shape->picture()) : shape->fillFetcher();
     const GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
     for (; group && fill.getFill().type() == FillGroup; group = group->isChildShape() ? group->parentGroup() : nullptr)
         fill = FillFetcher(m_env.colors(), group->fill());
     addFormats(m_env, m_out, fill, shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
-    const AbstractTextFrame *frame = shape->textFrame();
+    const AbstractTextFrame *frame = toldText(shape);
     if (!frame)
         return;
     const QMargins insets = frame->textInset();
@@ -621,6 +638,10 @@ void KExportClient::WriteTable(objtable::TableGraphic *table, const QRectF &plac
         m_out.element(content::TableLine, list);
     };
     m_out.start(content::Table);
+    KAttributes grid;
+    for (const int row : rows)
+        grid.addInt(content::GridLine, qRound(row * EmuPerTwip));
+    m_out.attributes(grid);
     for (int row = 0; row < table->getRowCount(); ++row) {
         for (int column = 0; column < table->getColCount() && m_out.isOk(); ++column) {
             const KObjTableCellRange area = table->area(row, column);

@@ -88,6 +88,7 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(QStringLiteral("VYN_TEST_PLACE"), QLatin1String(place));
         environment.insert(QStringLiteral("VYN_TEST_BACKUPS"), folder.path());
+        environment.remove(QStringLiteral("GTEST_TOTAL_SHARDS")); // it has one test, which belongs to some share
         QProcess program;
         program.setProcessEnvironment(environment);
         program.start(QCoreApplication::applicationFilePath(),

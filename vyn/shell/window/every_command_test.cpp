@@ -8,6 +8,7 @@
 #include "core/layer/uil_control.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/settings_store.h"
+#include "vyn/api/interfaces/macros.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
@@ -18,6 +19,7 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/window_tools.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/tables/table_object.h"
@@ -238,6 +240,8 @@ struct EveryCommand : Commands, WindowTest {
     {
         if (deck)
             deck->ExitSlideShow();
+        if (IKMacroEngine *engine = KMacroStore::instance().knownEngine(); engine && engine->isRecording())
+            engine->stopRecording(QStringLiteral("Left"));
         program->application->getGlobalFilterMgr()->deActive(SharePainters);
         program->application->getGlobalFilterMgr()->deActive(ShareDrawingTools);
         KVPresentations *open = program->application->presentations();
@@ -423,10 +427,13 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
     std::mt19937 random { unsigned(seed) };
     const auto number = [&random](int below) { return int(random() % unsigned(below)); };
     const QString strange = qEnvironmentVariable("VYN_CHANCE_DECK");
-    if (strange.isEmpty())
+    if (strange.isEmpty()) {
         makeDeck();
-    else
-        deck = program->open(strange);
+    } else { // some of the commands save
+        const QString copy = program->file("strange.pptx");
+        ASSERT_TRUE(QFile::copy(strange, copy) && QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner));
+        deck = program->open(copy);
+    }
     ASSERT_TRUE(deck);
     int slides = 0;
     deck->coreDocument()->slides()->getCount(&slides);

@@ -79,7 +79,7 @@ struct TableStyle {
     QByteArray id; ///< a GUID in braces
     QString name;
     int index = -1; ///< in the gallery; -1 for styles that came with a file
-    QByteArray markup; ///< of styles that came with a file, as they stand there
+    QByteArray markup; ///< as it stands in files
 
     drawing::Fill background;
     drawing::StyleMatrixReference backgroundReference;

@@ -19,6 +19,14 @@ struct Member {
     int index;
 };
 
+/// As files describe the style: many programs know none by its id alone.
+QByteArray markupOf(const Member &member, const QByteArray &parts)
+{
+    const int start = parts.indexOf('>') + 1, end = parts.lastIndexOf("</");
+    return "<a:tblStyle styleId=\"" + member.id + "\" styleName=\"" + member.name.toHtmlEscaped().toUtf8() + "\">" + parts.mid(start, end - start).trimmed()
+        + "</a:tblStyle>";
+}
+
 void readFamily(xml::Reader &reader, std::vector<TableStylePtr> &styles)
 {
     std::vector<Member> members;
@@ -30,7 +38,8 @@ void readFamily(xml::Reader &reader, std::vector<TableStylePtr> &styles)
         }
         const QByteArray parts = reader.fragment();
         for (const Member &member : members) {
-            xml::Reader look(QByteArray(parts).replace("phClr2", member.color2).replace("phClr", member.color));
+            const QByteArray own = QByteArray(parts).replace("phClr2", member.color2).replace("phClr", member.color);
+            xml::Reader look(own);
             dml::ReadContext context { look };
             if (!look.readRoot())
                 continue;
@@ -38,6 +47,7 @@ void readFamily(xml::Reader &reader, std::vector<TableStylePtr> &styles)
             style->id = member.id;
             style->name = member.name;
             style->index = member.index;
+            style->markup = markupOf(member, own);
             styles.push_back(std::move(style));
         }
     }
