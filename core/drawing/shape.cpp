@@ -394,8 +394,6 @@ bool AbstractShape::setId(unsigned id)
     m_id = id;
     // Ids of old markup are registered for the whole document, elsewhere.
     m_idPool = ids && id && !isVml() ? ids->pool() : nullptr;
-    if (m_idPool)
-        m_idPool->setOwner(id, this);
     return true;
 }
 

@@ -11,12 +11,6 @@ constexpr unsigned TreeId = 1;
 constexpr unsigned VmlBlock = 1024;
 }
 
-AbstractShape *ShapeIdPool::owner(unsigned id) const
-{
-    const auto found = m_used.find(id);
-    return found == m_used.end() ? nullptr : found->second;
-}
-
 void ShapeIdPool::remove(unsigned id)
 {
     if (m_used.erase(id) && id > TreeId)

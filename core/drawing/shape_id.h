@@ -1,6 +1,6 @@
 #pragma once
 #include <memory>
-#include <unordered_map>
+#include <unordered_set>
 
 namespace drawing {
 
@@ -12,11 +12,7 @@ class ShapeTree;
 class ShapeIdPool {
 public:
     bool isFree(unsigned id) const { return !m_used.count(id); }
-    bool insert(unsigned id) { return m_used.emplace(id, nullptr).second; }
-    /// A shape that removes the id when it gives it up or dies.
-    void setOwner(unsigned id, AbstractShape *shape) { m_used[id] = shape; }
-    /// Null when nobody is known. The shape may have been taken out of the tree.
-    AbstractShape *owner(unsigned id) const;
+    bool insert(unsigned id) { return m_used.insert(id).second; }
     void remove(unsigned id);
     /// The smallest free id from the begin mark on. It is reserved when a shape takes it.
     unsigned allocate();
@@ -25,7 +21,7 @@ public:
     void setBegin(unsigned begin) { m_begin = begin; }
 
 private:
-    std::unordered_map<unsigned, AbstractShape *> m_used;
+    std::unordered_set<unsigned> m_used;
     unsigned m_begin = 2; // 1 is the tree itself
 };
 

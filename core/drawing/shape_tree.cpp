@@ -3,6 +3,7 @@
 #include "core/drawing/control_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/known_shapes.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
@@ -157,7 +158,7 @@ KDynamicShapeFactory *ShapeTree::createDynamicShapeFactory()
 AbstractShapeIDAllocate *ShapeTree::getIDAllocate()
 {
     if (!m_ids)
-        m_ids = std::make_unique<DefaultShapeIDAllocate>(this);
+        m_ids = std::make_unique<KnownShapes>(this);
     return m_ids.get();
 }
 

@@ -43,7 +43,7 @@ void compressPhotos(benchmark::State &state)
     savePhoto(program.file("photo.jpg"));
     const BenchScript script(program,
         begin(program, state) + "for (let i = 0; i < count; ++i) slide.Shapes.AddPicture(folder + 'photo.jpg', 0, -1, 0, 0, 200 + i, 150);"
-        "slide.Shapes.Range().PictureFormat.Compress(150, false);");
+        "deck.Service('{4589D371-2ED8-4D7E-B319-8A93487AD623}').CompressPictures(150);");
     for (auto _ : state) {
         if (!script.run())
             state.SkipWithError("the script failed");

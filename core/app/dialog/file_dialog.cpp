@@ -19,11 +19,13 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QSettings>
 #include <QSortFilterProxyModel>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QTreeView>
+#include <QUrl>
 
 #include <memory>
 
@@ -33,7 +35,11 @@ namespace {
 /// answer. So it stays behind until it has read what comes last.
 class FileDialog : public QFileDialog {
 public:
-    using QFileDialog::QFileDialog;
+    /// begin: the folder; where the last one ended if it is empty.
+    FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
+        : QFileDialog(goStraightTo(begin, parent), title, begin, kinds)
+    {
+    }
     ~FileDialog() override
     {
         auto *model = findChild<QFileSystemModel *>();
@@ -47,6 +53,15 @@ public:
             });
             model->setRootPath(last->path());
         });
+    }
+
+private:
+    /// It would first look where the last one ended, and that folder may be the silent one.
+    static QWidget *goStraightTo(const QString &begin, QWidget *parent)
+    {
+        if (!begin.isEmpty())
+            QSettings(QSettings::UserScope, QStringLiteral("QtProject")).setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(begin).toString());
+        return parent;
     }
 };
 
@@ -180,11 +195,8 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const int filterIndex = qMax(1, value(parameters, u"FilterIndex").toInt());
     const QString extension = value(parameters, u"DefaultExt");
 
-    FileDialog dialog(dialogParent());
-    const QString title = value(parameters, u"Title");
-    if (!title.isEmpty())
-        dialog.setWindowTitle(title);
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
+    FileDialog dialog(dialogParent(), value(parameters, u"Title"), start);
     // Nobody knows the folder that the program was started in.
     if (QFileInfo(start).isDir())
         dialog.setDirectory(start);

@@ -4,6 +4,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/popup.h"
+#include "core/app/ribbon/recent_files_pane.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -142,7 +143,9 @@ void describeLater(QListWidget *list, int row, const QString &path)
     inBackground(list, look, path);
 }
 
-QWidget *recentFilesPane(QWidget *parent)
+}
+
+QWidget *recentFilesPane(const QStringList &files, QWidget *parent)
 {
     auto *pane = new QWidget(parent);
     auto *layout = new QVBoxLayout(pane);
@@ -158,7 +161,6 @@ QWidget *recentFilesPane(QWidget *parent)
     list->viewport()->setAutoFillBackground(false);
     list->setMouseTracking(true);
     list->setItemDelegate(new FileDelegate(list));
-    const QStringList files = KxApplication::instance() ? KxApplication::instance()->recentFileList() : QStringList();
     for (const QString &path : files) {
         const QString name = QFileInfo(path).fileName();
         auto *item = new QListWidgetItem(iconOf(name), QString(), list);
@@ -182,13 +184,16 @@ QWidget *recentFilesPane(QWidget *parent)
         const QString path = item->data(Qt::UserRole).toString();
         KEvent close(ClosePopupEvent);
         sendPropagatedEvent(pane, &close);
+        // Its folder may let people wait, and this list is gone by then.
         if (KxApplication *application = KxApplication::instance())
-            application->openRecentFile(path);
+            QTimer::singleShot(0, application, [application, path] { application->openRecentFile(path); });
     };
     QObject::connect(list, &QListWidget::itemClicked, pane, open);
     QObject::connect(list, &QListWidget::itemActivated, pane, open);
     return pane;
 }
+
+namespace {
 
 /// The entries of a list as large rows with their descriptions.
 QWidget *entriesPane(KAbstractListCommand *command, QWidget *parent)
@@ -224,7 +229,9 @@ KxRbFileMenuPopupPaneCommand::KxRbFileMenuPopupPaneCommand(QObject *host, QObjec
 
 QWidget *KxRbFileMenuPopupPaneCommand::createExtendedWidget(QWidget *parent)
 {
-    return m_pane == QLatin1String("recent") ? recentFilesPane(parent) : entriesPane(this, parent);
+    if (m_pane != QLatin1String("recent"))
+        return entriesPane(this, parent);
+    return recentFilesPane(KxApplication::instance() ? KxApplication::instance()->recentFileList() : QStringList(), parent);
 }
 
 KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)

@@ -1,11 +1,9 @@
 // A folder of somebody's may lie on a server that doesn't answer any more. Whoever asks the disk about it then waits for as
 // long, so the window's thread asks nothing that nobody wanted to know.
-#include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/ribbon/recent_files_pane.h"
 #include "core/runtime/file_dialog_parameters.h"
-#include "vyn/application/collections/recent_files.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QDateTime>
@@ -61,7 +59,6 @@ struct SilentFolder : WindowTest {
         file.open(QIODevice::WriteOnly);
         file.write("a deck");
         file.close();
-        program->application->recentFiles()->add(path, false);
         QSettings dialogs(QSettings::UserScope, QStringLiteral("QtProject"));
         dialogs.setValue(QStringLiteral("FileDialog/history"), QStringList { QUrl::fromLocalFile(folder).toString() });
         dialogs.setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(folder).toString());
@@ -77,7 +74,7 @@ struct SilentFolder : WindowTest {
 
 TEST_F(SilentFolder, isNotAskedByTheRecentFiles)
 {
-    auto recent = std::unique_ptr<QWidget>(window->commands()->findCommand(QStringLiteral("RecentFiles"))->requestWidget(window, KCommand::ExtendedWidget));
+    const auto recent = std::unique_ptr<QWidget>(recentFilesPane({ path }, nullptr));
     recent->resize(800, 600);
     recent->grab();
     EXPECT_EQ("", s_asked.join('\n').toStdString());

@@ -72,8 +72,9 @@ bool makePdf(KVPresentation *copy, const OutputRequest &output, const std::funct
     PdfRequest request;
     QVector<int> numbers;
     int type = 0, order = 0, hidden = 0;
+    PdfChoice choice;
     request.path = output.path;
-    readDetails(output, request.openPassword, request.rightsPassword, numbers, request.isOfd, request.asSlides, type, order, hidden);
+    readDetails(output, request.openPassword, request.rightsPassword, numbers, request.isOfd, request.asSlides, type, order, hidden, choice.withheldRights, choice.embedsFonts);
     const auto options = printOptionsOf(copy);
     zbase::tv_stdptr<IPrintRanges> ranges;
     if (!options || FAILED(options->getPrintRanges(ranges.put())))
@@ -86,7 +87,7 @@ bool makePdf(KVPresentation *copy, const OutputRequest &output, const std::funct
     for (const int number : qAsConst(numbers))
         ranges->add(number, number, nullptr);
     PdfProgress progress(goOn);
-    return isDone(exportPdf(copy, request, &progress), output.path, problem);
+    return isDone(exportPdf(copy, request, choice, &progress), output.path, problem);
 }
 
 bool makePictures(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
@@ -133,8 +134,9 @@ CopyJob *startPdf(KVPresentation *presentation, const PdfRequest &request, QStri
         if (request.asSlides) // the numbers leave out others
             options->getPrintHidden(&hidden);
     }
+    const PdfChoice known = pdfChoice(presentation, request.isOfd); // people may change it before the other process begins
     return CopyJob::start(presentation,
-        describe(request.path, Pdf, request.openPassword, request.rightsPassword, numbers, request.isOfd, request.asSlides, type, order, hidden), problem);
+        describe(request.path, Pdf, request.openPassword, request.rightsPassword, numbers, request.isOfd, request.asSlides, type, order, hidden, known.withheldRights, known.embedsFonts), problem);
 }
 
 CopyJob *startPictures(KVPresentation *presentation, const PictureRequest &request, QString *problem)

@@ -13,3 +13,11 @@ CopyJob *startExport(KVPresentation *presentation, const KSaveRequest &request, 
 
 /// For the process that makes them.
 void registerOutputMakers();
+
+/// What people have set for all their PDF or OFD files.
+struct PdfChoice {
+    int withheldRights = 0; ///< from whoever lacks the password
+    int embedsFonts = 0;
+};
+PdfChoice pdfChoice(KVPresentation *presentation, bool isOfd);
+HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, const PdfChoice &choice, IKPdfExportNotify *progress);

@@ -63,7 +63,9 @@ TEST_F(CopyJobTest, leavesNothingThatNobodyWants)
     EXPECT_EQ("cancelled", end(job).toStdString());
     EXPECT_FALSE(QFile::exists(pictures.folder));
     // What can't be written is told.
-    const PictureRequest nowhere { QStringLiteral("/proc/pictures"), QStringLiteral("png"), 640, 0, { 0 } };
+    QFile file(program.file("file"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    const PictureRequest nowhere { program.file("file/pictures"), QStringLiteral("png"), 640, 0, { 0 } };
     job = startPictures(presentation, nowhere, &problem);
     ASSERT_TRUE(job) << problem.toStdString();
     EXPECT_TRUE(end(job).contains(QLatin1String("pictures")));
