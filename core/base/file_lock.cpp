@@ -1,6 +1,7 @@
 #include "core/base/file_lock.h"
 #include "core/base/compound_file.h"
 #include "core/base/files.h"
+#include "core/base/real_path.h"
 #include "core/base/strings.h"
 
 #include <QDateTime>
@@ -36,12 +37,6 @@ Locks &locks()
 {
     static auto *all = new Locks;
     return *all;
-}
-
-QString realPath(const QString &path)
-{
-    const QString real = QFileInfo(stdPath(path)).canonicalFilePath();
-    return real.isEmpty() ? stdPath(path) : real;
 }
 
 HeldLock *heldLock(const QString &path)

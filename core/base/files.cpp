@@ -1,4 +1,5 @@
 #include "core/base/files.h"
+#include "core/base/real_path.h"
 #include "core/base/strings.h"
 
 #include <QDateTime>
@@ -27,17 +28,9 @@ BOOL _XStdPath(WCHAR *buffer, const WCHAR *path, int, int, int, int)
     return !clean.isEmpty() && copyText(buffer, MaxPath, clean);
 }
 
-/// Links lead to the file itself; what does not exist keeps its name.
-static QString identityOf(const QString &path)
-{
-    const QString real = QFileInfo(path).canonicalFilePath();
-    return real.isEmpty() ? path : real;
-}
-
 BOOL _XCmpPath(const WCHAR *a, const WCHAR *b, int, int, int)
 {
-    const QString x = stdPath(toQString(a)), y = stdPath(toQString(b));
-    return x == y || (!x.isEmpty() && identityOf(x) == identityOf(y));
+    return realPath(toQString(a)) == realPath(toQString(b));
 }
 
 BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR *buffer, int capacity)

@@ -25,6 +25,16 @@ namespace {
 struct Measure {
     QFontMetricsF letters;
     double height; ///< of a line, for a size of 1
+    QHash<QString, double> widths {}; ///< known ones: galleries and panes lay out the same labels again and again
+
+    double widthOf(const QString &line)
+    {
+        constexpr int Most = 50000;
+        if (widths.size() > Most)
+            widths.clear();
+        const auto known = widths.constFind(line);
+        return known != widths.constEnd() ? *known : *widths.insert(line, letters.horizontalAdvance(line));
+    }
 };
 constexpr double Fine = 1000;
 
@@ -42,7 +52,7 @@ bool isComplex(const QString &text)
     return std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() >= First && c.unicode() < Punctuation; });
 }
 
-const Measure &measureOf(const TextLook &look)
+Measure &measureOf(const TextLook &look)
 {
     thread_local QHash<QString, Measure> known;
     thread_local int generation = -1;
@@ -74,10 +84,10 @@ double textWidth(const QString &text, const TextLook &look)
         run.italic = look.italic > 0;
         return std::ceil(TxBlock({ run }, 0, TxAlignLeft).linesWidth() + 2) / TwipsPerPoint;
     }
-    const Measure &measure = measureOf(look);
+    Measure &measure = measureOf(look);
     double widest = 0;
     for (const QString &line : text.split(QLatin1Char('\n')))
-        widest = std::max(widest, measure.letters.horizontalAdvance(line));
+        widest = std::max(widest, measure.widthOf(line));
     return widest / Fine * look.size / 100;
 }
 

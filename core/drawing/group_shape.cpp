@@ -1,7 +1,9 @@
 #include "core/drawing/group_shape.h"
 
+#include "core/drawing/known_shapes.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_range.h"
+#include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/layer.h"
 
@@ -51,6 +53,13 @@ AbstractShape *GroupShape::childAt(int index) const
 
 AbstractShape *GroupShape::find(unsigned id) const
 {
+    ShapeTree *tree = shapeTree();
+    const auto *known = tree ? dynamic_cast<const KnownShapes *>(tree->getIDAllocate()) : nullptr;
+    AbstractShape *shape = known ? known->find(id) : nullptr;
+    for (const AbstractModel *at = shape; at; at = at->getParent()) {
+        if (at == this)
+            return shape == this ? nullptr : shape;
+    }
     for (int i = 0; i < childCount(); ++i) {
         AbstractShape *child = childAt(i);
         if (!child)

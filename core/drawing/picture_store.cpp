@@ -214,14 +214,11 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     return image.save(&converted, "png") ? create(BlipPng, zbase::byteSource(converted.data()), out) : E_FAIL;
 }
 
-HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality)
+QByteArray packedPicture(BlipType type, const QImage &image, int quality)
 {
-    if (!out || image.isNull())
-        return E_INVALIDARG;
-    *out = nullptr;
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(type);
-    if (!format || !format->can(zpt::PictureFormat::Written))
-        return E_INVALIDARG;
+    if (image.isNull() || !format || !format->can(zpt::PictureFormat::Written))
+        return {};
     const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
     const int x = qRound(known.originalDpiX() / MetersPerInch), y = qRound(known.originalDpiY() / MetersPerInch);
     QImage stored = image;
@@ -231,9 +228,16 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     }
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    if (!zpt::writePixels(stored, &buffer, format->name, quality))
-        return E_FAIL;
-    return create(type, zbase::byteSource(buffer.data()), out);
+    return zpt::writePixels(stored, &buffer, format->name, quality) ? buffer.data() : QByteArray();
+}
+
+HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    const QByteArray bytes = packedPicture(type, image, quality);
+    return bytes.isEmpty() ? E_INVALIDARG : create(type, zbase::byteSource(bytes), out);
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -50,6 +50,8 @@ private:
     size_t m_nextCleaning = 64;
 };
 
+/// As a file of that type; quality -1 is the usual one. Empty when that can't be. Any thread may ask.
+QByteArray packedPicture(BlipType type, const QImage &image, int quality = -1);
 /// A picture outside any store. BlipUnknown: told from the bytes.
 BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes);
 

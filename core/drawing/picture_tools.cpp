@@ -6,6 +6,7 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_effect.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_visual.h"
@@ -22,7 +23,7 @@ using namespace drawing;
 
 namespace {
 
-constexpr double ScreenDpi = 220;
+constexpr int PictureDpi = 192;
 
 IKBlipAtom *atomOf(const AbstractShape *shape)
 {
@@ -36,34 +37,35 @@ IKPictureStore *storeOf(const AbstractShape *shape)
     return tree && tree->drawingDataMgr() ? tree->drawingDataMgr()->pictureStore() : nullptr;
 }
 
-/// Photos as JPEG; what has clear parts or few colours as PNG.
-HRESULT store(IKPictureStore *pictures, const QImage &image, bool photo, IKBlipAtom **out)
+bool isPhoto(BlipType type, const zpt::VariantImage &image)
 {
-    return pictures->createFromImage(photo ? BlipJpeg : BlipPng, image, out, photo ? 85 : -1);
+    return type == BlipJpeg || (type != BlipGif && !image.hasAlphaChannel());
 }
 
-bool isPhoto(const IKBlipAtom *atom, const zpt::VariantImage &image)
+/// All pixels of the picture with which the shape shows that many an inch; empty when it can't get smaller.
+QSizeF wantedPixels(const AbstractShape *shape, double dpi)
 {
-    return atom->type() == BlipJpeg || (atom->type() != BlipGif && !image.hasAlphaChannel());
-}
-
-/// The size at which the shape shows that many pixels an inch; empty when it has no more.
-QSize reducedSize(const AbstractShape *shape, const zpt::VariantImage &image, double dpi)
-{
-    if (!image.isRaster() || !(dpi > 0))
-        return {};
     const Fill picture = pictureOf(shape);
     const RelativeRectangle crop = picture.sourceRectangle();
     const double w = 1 - crop.left - crop.right, h = 1 - crop.top - crop.bottom;
-    if (w <= 0 || h <= 0 || !picture.isStretched())
+    if (!(dpi > 0) || w <= 0 || h <= 0 || !picture.isStretched())
         return {};
-    const QSizeF wanted(
-        shape->extents().width() / EmuPerInch * dpi / w, shape->extents().height() / EmuPerInch * dpi / h);
+    return { shape->extents().width() / EmuPerInch * dpi / w, shape->extents().height() / EmuPerInch * dpi / h };
+}
+
+/// How many of its pixels in a row are enough; 1: it has no more.
+double enough(const zpt::VariantImage &image, const QSizeF &wanted)
+{
+    if (!image.isRaster() || wanted.isEmpty())
+        return 1;
     const double part = qMax(wanted.width() / image.orgWidth(), wanted.height() / image.orgHeight());
     // A tenth less is not worth the loss.
-    if (!(part > 0 && part < 0.9))
-        return {};
-    return { qMax(1, int(std::ceil(image.orgWidth() * part))), qMax(1, int(std::ceil(image.orgHeight() * part))) };
+    return part < 0.9 ? part : 1;
+}
+
+QSize partOf(const QSize &size, double part)
+{
+    return { qMax(1, int(std::ceil(size.width() * part))), qMax(1, int(std::ceil(size.height() * part))) };
 }
 
 }
@@ -136,80 +138,65 @@ Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)
 
 bool _CanPicDecreResolution(AbstractShape *shape, double dpi)
 {
-    IKBlipAtom *atom = atomOf(shape);
-    return atom && !reducedSize(shape, atom->image(), dpi).isEmpty();
+    return _CanDecreaseDPI(atomOf(shape), shape, dpi);
 }
 
-bool _CanDecreaseDPI(IKBlipAtom *picture, AbstractShape *shape)
+bool _CanDecreaseDPI(IKBlipAtom *picture, AbstractShape *shape, double dpi)
 {
-    return picture && shape && !reducedSize(shape, picture->image(), ScreenDpi).isEmpty();
+    return picture && shape && enough(picture->image(), wantedPixels(shape, dpi)) < 1;
 }
 
-HRESULT _PicDecreResolution(AbstractShape *shape, double dpi, int)
+SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
+    : m_shape(shape)
+    , m_diet(diet)
+    , m_picture(atomOf(shape))
 {
-    IKBlipAtom *atom = atomOf(shape);
-    if (!atom || !storeOf(shape))
-        return S_FALSE;
-    const zpt::VariantImage image = atom->image();
-    const QSize size = reducedSize(shape, image, dpi);
-    if (size.isEmpty())
-        return S_FALSE;
-    const QImage smaller = image.toImage(size).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    BlipAtomPtr reduced;
-    const HRESULT hr = store(storeOf(shape), smaller, isPhoto(atom, image), reduced.put());
-    if (FAILED(hr))
-        return hr;
-    Fill picture = pictureOf(shape);
-    picture.mutableBlip().setBlipAtom(reduced.get());
-    mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
-    setPictureOf(shape, picture);
-    return S_OK;
-}
-
-void _PicCompress(AbstractShape *shape, HRESULT *result)
-{
-    *result = S_OK;
-    IKBlipAtom *atom = atomOf(shape);
-    if (!atom || !storeOf(shape) || !atom->source())
+    if (!m_picture)
         return;
-    const zpt::VariantImage image = atom->image();
-    if (!image.isRaster() || image.frameCount() > 1)
-        return;
-    BlipAtomPtr packed;
-    *result = store(storeOf(shape), image.toImage(), isPhoto(atom, image), packed.put());
-    if (FAILED(*result) || packed->source()->size() >= atom->source()->size())
-        return;
-    Fill picture = pictureOf(shape);
-    picture.mutableBlip().setBlipAtom(packed.get());
-    mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
-    setPictureOf(shape, picture);
-}
-
-void _PicDeleteCroppedSides(AbstractShape *shape, HRESULT *result)
-{
-    *result = S_OK;
-    IKBlipAtom *atom = atomOf(shape);
-    if (!atom || !storeOf(shape))
-        return;
-    Fill picture = pictureOf(shape);
-    const RelativeRectangle crop = picture.sourceRectangle();
+    m_type = m_picture->type();
+    m_pixels = wantedPixels(shape, diet.dpi);
+    m_crop = pictureOf(shape).sourceRectangle();
     // Negative sides are margins, of which there is nothing to delete.
-    const RelativeRectangle cut(qMax(0.0, crop.left), qMax(0.0, crop.top), qMax(0.0, crop.right), qMax(0.0, crop.bottom));
-    const zpt::VariantImage image = atom->image();
-    if (cut.isNull() || !image.isRaster())
+    if (diet.deletesCropped)
+        m_cut = { qMax(0.0, m_crop.left), qMax(0.0, m_crop.top), qMax(0.0, m_crop.right), qMax(0.0, m_crop.bottom) };
+}
+
+void SmallerPicture::make()
+{
+    const zpt::VariantImage image = m_picture ? m_picture->image() : zpt::VariantImage();
+    const double part = enough(image, m_pixels);
+    const bool hasMore = part < 1 || !m_cut.isNull();
+    if (!image.isRaster() || image.frameCount() > 1 || !(hasMore || (m_diet.packs && m_picture->source())))
         return;
-    const QImage whole = image.toImage();
-    const QRect kept = cut.of(QRectF(whole.rect())).toAlignedRect() & whole.rect();
-    BlipAtomPtr rest;
+    const QSize all(image.orgWidth(), image.orgHeight());
+    QImage pixels = image.toImage(part < 1 ? partOf(all, part) : QSize()); // fewer are decoded faster
+    const QRect kept = m_cut.of(QRectF(pixels.rect())).toAlignedRect() & pixels.rect();
     if (kept.isEmpty())
         return;
-    *result = store(storeOf(shape), whole.copy(kept), isPhoto(atom, image), rest.put());
-    if (FAILED(*result))
-        return;
-    const double w = 1 - cut.left - cut.right, h = 1 - cut.top - cut.bottom;
-    picture.mutableBlip().setBlipAtom(rest.get());
-    mutableImageLayer(picture.mutableBlip()) = PictureLayer();
-    picture.setSourceRectangle({ qMin(0.0, crop.left) / w, qMin(0.0, crop.top) / h, qMin(0.0, crop.right) / w,
-        qMin(0.0, crop.bottom) / h });
-    setPictureOf(shape, picture);
+    if (kept != pixels.rect())
+        pixels = pixels.copy(kept);
+    if (part < 1)
+        pixels = pixels.scaled(partOf(m_cut.of(QRectF(QPointF(), all)).toAlignedRect().size(), part), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    constexpr int Good = 85;
+    m_type = isPhoto(m_type, image) ? BlipJpeg : BlipPng;
+    const QByteArray bytes = packedPicture(m_type, pixels, m_type == BlipJpeg ? Good : -1);
+    if (!bytes.isEmpty() && (hasMore || bytes.size() < m_picture->source()->size()))
+        m_made = zbase::byteSource(bytes);
+}
+
+HRESULT SmallerPicture::use() const
+{
+    IKPictureStore *store = m_made ? storeOf(m_shape) : nullptr;
+    BlipAtomPtr made;
+    const HRESULT hr = store ? store->create(m_type, m_made, made.put()) : S_FALSE;
+    if (hr != S_OK)
+        return hr;
+    Fill picture = pictureOf(m_shape);
+    picture.mutableBlip().setBlipAtom(made.get());
+    mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
+    const double w = 1 - m_cut.left - m_cut.right, h = 1 - m_cut.top - m_cut.bottom;
+    if (!m_cut.isNull())
+        picture.setSourceRectangle({ qMin(0.0, m_crop.left) / w, qMin(0.0, m_crop.top) / h, qMin(0.0, m_crop.right) / w, qMin(0.0, m_crop.bottom) / h });
+    setPictureOf(m_shape, picture);
+    return S_OK;
 }

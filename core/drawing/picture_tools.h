@@ -1,17 +1,14 @@
 #pragma once
 // Pictures that hold more than anybody sees of them, and shapes that become pictures.
-#include "core/base/types.h"
+#include "core/base/byte_source.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
 
 #include <QRectF>
-
-struct IKBlipAtom;
-struct IKDrawingDataMgr;
-struct IKPictureStore;
 
 namespace drawing {
 
 class AbstractShape;
-class Fill;
 
 /// Where the document keeps its pictures; of shapes and of what lies behind them. Null outside of a document.
 IKPictureStore *pictureStoreOf(const AbstractShape *shape);
@@ -27,16 +24,36 @@ QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 /// one that was cropped keeps its frame, and the new picture is cropped to fill that.
 QRectF exchangePicture(AbstractShape *shape, Fill picture, const QRectF &frame, const QSizeF &natural);
 
+struct PictureDiet {
+    double dpi = 0; ///< at most so many pixels for each inch of the shape; 0: all stay
+    bool deletesCropped = false; ///< nobody can get back what was cropped away
+    bool packs = false; ///< stores all in the format that takes least room
+};
+
+/// The picture of a shape on its way to less room. Photos lose what nobody sees, pictures with clear parts lose nothing, and
+/// those that move stay as they are.
+class SmallerPicture {
+public:
+    /// Asks nothing of the picture yet: it may have to be read. The shape may be without one.
+    SmallerPicture(AbstractShape *shape, const PictureDiet &diet);
+    /// The long part, on any thread.
+    void make();
+    /// As part of the caller's transaction. A picture that can't get smaller stays.
+    HRESULT use() const;
+
+private:
+    AbstractShape *m_shape;
+    PictureDiet m_diet;
+    BlipAtomPtr m_picture;
+    RelativeRectangle m_crop, m_cut; ///< what is cropped, and what of that goes
+    QSizeF m_pixels; ///< wanted of the whole picture; empty: all
+    BlipType m_type = BlipUnknown;
+    zbase::ByteSourcePtr m_made;
+};
+
 }
 
-// These change the picture of the shape, as part of the caller's transaction. Shapes without a picture stay as they are.
-
-/// At most so many pixels for each inch of the shape.
-HRESULT _PicDecreResolution(drawing::AbstractShape *shape, double dpi, int = 0);
-/// Stores it in the format that takes least room. Photos lose what nobody sees, pictures with clear parts lose nothing.
-void _PicCompress(drawing::AbstractShape *shape, HRESULT *result);
-/// What was cropped away is gone afterwards.
-void _PicDeleteCroppedSides(drawing::AbstractShape *shape, HRESULT *result);
+/// The picture has more pixels than the shape shows, by default on a good screen.
+bool _CanDecreaseDPI(IKBlipAtom *picture, drawing::AbstractShape *shape, double dpi = 220);
+/// The same for the picture that the shape has.
 bool _CanPicDecreResolution(drawing::AbstractShape *shape, double dpi);
-/// It has more pixels than a good screen shows.
-bool _CanDecreaseDPI(IKBlipAtom *picture, drawing::AbstractShape *shape);

@@ -40,18 +40,22 @@ TEST_F(PictureTools, keepWhatIsSeen)
     Fill cropped = shape->picture();
     cropped.setSourceRectangle({ 0.5, 0, -0.1, 0 }); // the blue half, and a margin
     shape->setPicture(cropped);
-    HRESULT result = E_FAIL;
-    _PicDeleteCroppedSides(shape, &result);
-    EXPECT_EQ(S_OK, result);
+    const auto compress = [&](const PictureDiet &diet) {
+        SmallerPicture picture(shape, diet);
+        picture.make();
+        return picture.use();
+    };
+    EXPECT_EQ(S_OK, compress({ 0, true }));
     EXPECT_EQ(400, image().orgWidth());
     EXPECT_GT(qBlue(image().toImage().pixel(2, 2)), 200);
     EXPECT_NEAR(-0.2, shape->picture().sourceRectangle().right, 1e-9);
     EXPECT_EQ(0, shape->picture().sourceRectangle().left);
 
     EXPECT_TRUE(_CanPicDecreResolution(shape, 96));
-    EXPECT_EQ(S_OK, _PicDecreResolution(shape, 96));
+    EXPECT_EQ(S_OK, compress({ 96 }));
     EXPECT_EQ(96, image().orgHeight());
     EXPECT_FALSE(_CanPicDecreResolution(shape, 96));
+    EXPECT_EQ(S_FALSE, compress({ 96 }));
 }
 
 TEST_F(PictureTools, anotherPictureTakesPlaceAndColorsOfTheOldOne)

@@ -3,6 +3,7 @@
 #include "core/drawing/control_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/known_shapes.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
@@ -157,7 +158,7 @@ KDynamicShapeFactory *ShapeTree::createDynamicShapeFactory()
 AbstractShapeIDAllocate *ShapeTree::getIDAllocate()
 {
     if (!m_ids)
-        m_ids = std::make_unique<DefaultShapeIDAllocate>(this);
+        m_ids = std::make_unique<KnownShapes>(this);
     return m_ids.get();
 }
 
@@ -184,6 +185,9 @@ void ShapeTree::reserveIds(AbstractShape *shape)
         if (s->m_idPool == ids->pool())
             return;
         const unsigned old = s->m_id;
+        if (s->m_idPool)
+            s->m_idPool->remove(old); // of the tree that it comes from
+        s->m_idPool.reset();
         s->m_id = 0;
         if (!old || !s->setId(old)) {
             const unsigned fresh = ids->allocID(s->isVml());

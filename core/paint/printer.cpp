@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/runtime/log.h"
+#include "core/runtime/thread_pool.h"
 
 #include <QCoreApplication>
 #include <QPageLayout>
@@ -9,7 +10,7 @@
 #include <QTimer>
 
 #include <memory>
-#include <thread>
+
 
 namespace zav_qt {
 
@@ -167,11 +168,11 @@ void KThreadingPrint::start()
     const auto answered = std::make_shared<QSemaphore>();
     const auto answer = std::make_shared<Answer>();
     const std::function<Answer()> ask = m_source ? m_source : askPrintSystem;
-    std::thread([=] {
+    inBackground(this, [=]() -> std::function<void()> {
         *answer = ask();
         answered->release();
-        QMetaObject::invokeMethod(qApp, [=] { take(question, *answer); }, Qt::QueuedConnection);
-    }).detach();
+        return [=] { take(question, *answer); };
+    });
     if (answered->tryAcquire(1, Moment))
         return take(question, *answer);
     QTimer::singleShot(Patience, this, [=] {

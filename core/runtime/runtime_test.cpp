@@ -16,7 +16,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
 #include <QDirIterator>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <QThread>
@@ -217,6 +219,51 @@ TEST(AtExit, runsBackwardsAndMayGrow)
 TEST(ThreadPool, answersThroughTheFuture)
 {
     EXPECT_EQ(42, zavlite::KThreadPool::globalInstance()->submit([] { return 42; }).get());
+}
+
+TEST(InBackground, answersOnTheThreadOfTheWindowWhileSomebodyWaits)
+{
+    const QThread *const window = QThread::currentThread();
+    const QThread *maker = window, *user = nullptr;
+    std::atomic<int> made { 0 };
+    const auto make = [&]() -> std::function<void()> {
+        maker = QThread::currentThread();
+        ++made;
+        return [&] { user = QThread::currentThread(); };
+    };
+    const auto wait = [&](const std::function<bool()> &isDone) {
+        QElapsedTimer patience;
+        patience.start();
+        while (!isDone() && patience.elapsed() < 5000)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    };
+    for (const char *path : { "", "/a/folder/file" }) {
+        user = nullptr;
+        QObject context;
+        inBackground(&context, make, QLatin1String(path));
+        wait([&] { return user; });
+        EXPECT_EQ(window, user);
+        EXPECT_NE(window, maker);
+    }
+    user = nullptr;
+    made = 0;
+    {
+        QObject gone;
+        inBackground(&gone, make);
+    }
+    wait([&] { return made > 0; });
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(user);
+
+    // A folder that doesn't answer stops nobody else.
+    std::promise<void> silence;
+    const std::shared_future<void> answer = silence.get_future().share();
+    QObject context;
+    inBackground(&context, [answer]() -> std::function<void()> { return answer.wait(), nullptr; }, QStringLiteral("/silent/file"));
+    inBackground(&context, make, QStringLiteral("/other/file"));
+    wait([&] { return user; });
+    EXPECT_TRUE(user);
+    silence.set_value();
 }
 
 TEST(Crash, leavesAReportThatTheNextRunReads)

@@ -1,16 +1,25 @@
 #pragma once
+#include <QString>
+
 #include <functional>
 #include <future>
 #include <memory>
 #include <type_traits>
 
+class QObject;
 class QThreadPool;
+
+/// `make` runs on another thread, with plain data: no document, no widgets, no locks. What it answers is called on the
+/// window's thread, unless `context` is gone by then. Call it there, too.
+/// path: the file it looks at, if nobody chose that just now. Each folder has a thread of its own, so a server that doesn't
+/// answer stops nobody else.
+void inBackground(QObject *context, std::function<std::function<void()>()> make, const QString &path = {});
 
 namespace zavlite {
 
 using KTask = std::function<void()>;
 
-/// Background work of the whole process. Tasks must not touch documents or windows.
+/// The threads behind inBackground and KIOScheduler. Tasks must not touch documents or windows.
 class KThreadPool {
 public:
     static KThreadPool *globalInstance();

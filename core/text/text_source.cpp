@@ -103,7 +103,7 @@ struct TxSourceReader::Private {
     TxCharFormat spanFormat;
     zbase::tv_stdptr<KTextFontBase> spanFont; ///< fetched for fields and new formats
 
-    /// What runs of the paragraph look like: mostly a few formats take turns.
+    /// What runs look like: mostly a few formats take turns. They stay for the next paragraph while it follows the same styles.
     struct Known {
         zav::KPropertyBagRef chp;
         TxCharFormat format;
@@ -112,6 +112,13 @@ struct TxSourceReader::Private {
     static constexpr size_t MostKnown = 32;
     std::vector<Known> known;
     size_t current = 0, nextKnown = 0;
+    bool beginsParagraph = true;
+    QList<zav::KStyle *> charStyles;
+    struct {
+        zav::KPropertyBagRef pap;
+        QList<zav::KStyle *> styles;
+        TxParaFormat format;
+    } lastPara;
 
     struct Face {
         QString family;
@@ -121,6 +128,10 @@ struct TxSourceReader::Private {
     Face face(int id, int style, int language) const;
     TxCharFormat format(KTextFontBase *font) const;
     TxParaFormat paraFormat(KTextParaBase *para) const;
+    const TxParaFormat &knownParaFormat(KTextParaBase *para);
+    /// A stream in the look of a pane may show each paragraph in its own way.
+    bool isPlain() const { return bags && static_cast<ITextStream *>(bags) == stream; }
+    void forgetFormats(int span);
     bool moveTo(int pos);
     int addFormat(TxParaSource &out);
     void addField(TxParaSource &out, KPlaceholderFilter *filter, int pos);
@@ -276,6 +287,28 @@ TxParaFormat TxSourceReader::Private::paraFormat(KTextParaBase *para) const
     return f;
 }
 
+const TxParaFormat &TxSourceReader::Private::knownParaFormat(KTextParaBase *para)
+{
+    zav::KPropertyBag *pap = isPlain() ? para->GetProperty() : nullptr;
+    const zav::KPropertyBag *last = lastPara.pap.get();
+    if (!pap || !last || lastPara.styles != para->styleList() || (pap != last && !isEqualPropertyBag(last, pap)))
+        lastPara = { zav::KPropertyBagRef(pap), para->styleList(), paraFormat(para) };
+    return lastPara.format;
+}
+
+/// At the first run of a paragraph: those that it can't use.
+void TxSourceReader::Private::forgetFormats(int span)
+{
+    beginsParagraph = false;
+    zbase::tv_stdptr<KTextFontBase> font;
+    const bool isSame = isPlain() && SUCCEEDED(stream->GetCurTextFont(span, font.put(), nullptr)) && font && font->styleList() == charStyles;
+    if (!isSame)
+        known.clear();
+    for (Known &format : known)
+        format.index = -1;
+    charStyles = font ? font->styleList() : QList<zav::KStyle *>();
+}
+
 /// Makes the run that holds the position the current one.
 bool TxSourceReader::Private::moveTo(int pos)
 {
@@ -287,6 +320,8 @@ bool TxSourceReader::Private::moveTo(int pos)
         return false;
     span = index;
     spanFont.reset();
+    if (beginsParagraph)
+        forgetFormats(index);
     for (current = 0; chp && current < known.size(); ++current) {
         const zav::KPropertyBag *other = known[current].chp.get();
         if (other == chp.get() || isEqualPropertyBag(other, chp.get())) {
@@ -683,8 +718,9 @@ bool TxSourceReader::next(TxParaSource &out)
         return false;
     ++d->para;
     d->span = -1;
-    d->known.clear();
-    out.para = d->paraFormat(para.get());
+    d->beginsParagraph = true;
+    out.para = d->knownParaFormat(para.get());
+    out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr); // borrowed from its own formats
     out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
     QString stored(range.length, Qt::Uninitialized);

@@ -12,6 +12,7 @@
 
 #include "modules/vynapi/event_listener.h"
 #include "modules/vynapi/script_values.h"
+#include "vyn/io/filters/long_work.h"
 
 namespace script {
 
@@ -70,6 +71,7 @@ private:
         explicit Visit(ScriptEngine *engine);
         ~Visit();
         ScriptEngine *const engine;
+        const WithoutEvents inScript;
     };
     struct Entry {
         explicit Entry(ScriptEngine *engine);

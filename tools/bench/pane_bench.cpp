@@ -14,11 +14,11 @@
 namespace {
 
 struct Deck {
-    Deck()
+    explicit Deck(int slides = 400)
     {
         IMaster *master = p.addMaster();
         ISlideLayout *layout = p.addLayout(master);
-        for (int i = 0; i < 400; ++i) {
+        for (int i = 0; i < slides; ++i) {
             ISlide *slide = p.addSlide(layout);
             say(slide, PlaceholderTitle, QStringLiteral("What we learnt in week %1").arg(i));
             say(slide, PlaceholderBody, QStringLiteral("Many words that break into several lines.\r").repeated(12));
@@ -56,6 +56,16 @@ void paneFirstSlide(benchmark::State &state)
     }
 }
 BENCHMARK(paneFirstSlide)->Unit(benchmark::kMillisecond);
+
+void paneFirstOutline(benchmark::State &state)
+{
+    Deck deck(int(state.range(0)));
+    for (auto _ : state) {
+        const auto outline = deck.pane(OutlineView, { 300, 900 });
+        benchmark::DoNotOptimize(outline->painted());
+    }
+}
+BENCHMARK(paneFirstOutline)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 
 /// As if somebody scrolled slowly through all of them.
 void paneAllThumbnails(benchmark::State &state)

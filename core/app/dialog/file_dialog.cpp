@@ -11,6 +11,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHash>
 #include <QHeaderView>
@@ -19,11 +20,51 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QSettings>
 #include <QSortFilterProxyModel>
 #include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTimer>
 #include <QTreeView>
+#include <QUrl>
+
+#include <memory>
 
 namespace {
+
+/// Its model reads folders in order, and waits for the one that it reads when it is deleted: for ever, if a server doesn't
+/// answer. So it stays behind until it has read what comes last.
+class FileDialog : public QFileDialog {
+public:
+    /// begin: the folder; where the last one ended if it is empty.
+    FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
+        : QFileDialog(goStraightTo(begin, parent), title, begin, kinds)
+    {
+    }
+    ~FileDialog() override
+    {
+        auto *model = findChild<QFileSystemModel *>();
+        if (!model)
+            return; // the desktop's own dialog
+        model->setParent(nullptr);
+        QTimer::singleShot(0, model, [model, last = std::make_shared<QTemporaryDir>()] {
+            connect(model, &QFileSystemModel::directoryLoaded, model, [model, last](const QString &folder) {
+                if (folder == last->path())
+                    model->deleteLater();
+            });
+            model->setRootPath(last->path());
+        });
+    }
+
+private:
+    /// It would first look where the last one ended, and that folder may be the silent one.
+    static QWidget *goStraightTo(const QString &begin, QWidget *parent)
+    {
+        if (!begin.isEmpty())
+            QSettings(QSettings::UserScope, QStringLiteral("QtProject")).setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(begin).toString());
+        return parent;
+    }
+};
 
 /// Leaves out the files that tell who has a document open: they stand beside it and look like one.
 class DocumentsOnly : public QSortFilterProxyModel {
@@ -172,11 +213,8 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const int filterIndex = qMax(1, value(parameters, u"FilterIndex").toInt());
     const QString extension = value(parameters, u"DefaultExt");
 
-    QFileDialog dialog(dialogParent());
-    const QString title = value(parameters, u"Title");
-    if (!title.isEmpty())
-        dialog.setWindowTitle(title);
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
+    FileDialog dialog(dialogParent(), value(parameters, u"Title"), start);
     // Nobody knows the folder that the program was started in.
     if (QFileInfo(start).isDir())
         dialog.setDirectory(start);
@@ -271,7 +309,7 @@ static QStringList askForFiles(
     QString &folder = s_folders[kinds.value(0)];
     if (const QString first = usualFolder(kinds.value(0)); folder.isEmpty() && QFileInfo::exists(first))
         folder = first;
-    QFileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
+    FileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setProxyModel(new DocumentsOnly(&dialog));
@@ -304,7 +342,7 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     if (prepared.isValid())
         return prepared.toString();
     const QFileInfo place(proposed);
-    QFileDialog dialog(parent, title, place.isDir() ? proposed : place.path(), kind);
+    FileDialog dialog(parent, title, place.isDir() ? proposed : place.path(), kind);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setDefaultSuffix(withExtension({}, kind, {}));

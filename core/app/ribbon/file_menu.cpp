@@ -4,19 +4,23 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/popup.h"
+#include "core/app/ribbon/recent_files_pane.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/paint/file_preview.h"
+#include "core/runtime/thread_pool.h"
 
 #include <QDateTime>
 #include <QFileIconProvider>
+#include <QFileInfo>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QLocale>
+#include <QMimeDatabase>
 #include <QPainter>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -53,7 +57,7 @@ protected:
     }
 };
 
-constexpr int PictureRole = Qt::UserRole + 1;
+constexpr int PictureRole = Qt::UserRole + 1, ChangedRole = PictureRole + 1;
 
 /// The first slide or the sign of the file, beside it the name above the folder, and when it was changed.
 class FileDelegate : public QStyledItemDelegate {
@@ -81,7 +85,7 @@ public:
         const int middle = (option.rect.height() - 2 * option.fontMetrics.height() - px(4)) / 2;
         QRect text = option.rect.adjusted(px(116), middle, -px(12), -middle);
         painter->setPen(c.secondary);
-        const QString time = timeOf(file);
+        const QString time = timeOf(index.data(ChangedRole).toDateTime());
         painter->drawText(text, Qt::AlignTop | Qt::AlignRight, time);
         text.setRight(text.right() - option.fontMetrics.horizontalAdvance(time) - px(16));
         painter->setPen(c.text);
@@ -96,9 +100,8 @@ public:
     }
 
 private:
-    static QString timeOf(const QFileInfo &file)
+    static QString timeOf(const QDateTime &changed)
     {
-        const QDateTime changed = file.lastModified();
         const qint64 days = changed.daysTo(QDateTime::currentDateTime());
         const QString time = QLocale().toString(changed.time(), QLocale().timeFormat(QLocale::ShortFormat).remove(QStringLiteral(":ss")));
         return !changed.isValid() ? QString()
@@ -117,7 +120,32 @@ QLabel *heading(const QString &text, QWidget *parent)
     return label;
 }
 
-QWidget *recentFilesPane(QWidget *parent)
+/// By its name alone: the file may lie on a server that doesn't answer.
+QIcon iconOf(const QString &name)
+{
+    for (const QMimeType &type : QMimeDatabase().mimeTypesForFileName(name)) {
+        const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
+        if (!icon.isNull())
+            return icon;
+    }
+    return QFileIconProvider().icon(QFileIconProvider::File);
+}
+
+/// What only the disk knows comes when it answers.
+void describeLater(QListWidget *list, int row, const QString &path)
+{
+    const auto look = [=]() -> std::function<void()> {
+        return [=, changed = QFileInfo(path).lastModified(), picture = zpt::filePreview(path)] {
+            list->item(row)->setData(ChangedRole, changed);
+            list->item(row)->setData(PictureRole, picture);
+        };
+    };
+    inBackground(list, look, path);
+}
+
+}
+
+QWidget *recentFilesPane(const QStringList &files, QWidget *parent)
 {
     auto *pane = new QWidget(parent);
     auto *layout = new QVBoxLayout(pane);
@@ -133,14 +161,13 @@ QWidget *recentFilesPane(QWidget *parent)
     list->viewport()->setAutoFillBackground(false);
     list->setMouseTracking(true);
     list->setItemDelegate(new FileDelegate(list));
-    const QStringList files = KxApplication::instance() ? KxApplication::instance()->recentFileList() : QStringList();
-    QFileIconProvider icons;
     for (const QString &path : files) {
-        auto *item = new QListWidgetItem(icons.icon(QFileInfo(path)), QString(), list);
+        const QString name = QFileInfo(path).fileName();
+        auto *item = new QListWidgetItem(iconOf(name), QString(), list);
         item->setData(Qt::UserRole, path);
-        item->setData(PictureRole, zpt::filePreview(path));
         item->setToolTip(QDir::toNativeSeparators(path));
-        item->setData(Qt::AccessibleTextRole, QFileInfo(path).fileName());
+        item->setData(Qt::AccessibleTextRole, name);
+        describeLater(list, list->count() - 1, path);
     }
     auto *empty = new QLabel(KxFileMenuWidget::tr("Presentations that you open appear here."), pane);
     empty->setEnabled(false);
@@ -157,13 +184,16 @@ QWidget *recentFilesPane(QWidget *parent)
         const QString path = item->data(Qt::UserRole).toString();
         KEvent close(ClosePopupEvent);
         sendPropagatedEvent(pane, &close);
+        // Its folder may let people wait, and this list is gone by then.
         if (KxApplication *application = KxApplication::instance())
-            application->openRecentFile(path);
+            QTimer::singleShot(0, application, [application, path] { application->openRecentFile(path); });
     };
     QObject::connect(list, &QListWidget::itemClicked, pane, open);
     QObject::connect(list, &QListWidget::itemActivated, pane, open);
     return pane;
 }
+
+namespace {
 
 /// The entries of a list as large rows with their descriptions.
 QWidget *entriesPane(KAbstractListCommand *command, QWidget *parent)
@@ -199,7 +229,9 @@ KxRbFileMenuPopupPaneCommand::KxRbFileMenuPopupPaneCommand(QObject *host, QObjec
 
 QWidget *KxRbFileMenuPopupPaneCommand::createExtendedWidget(QWidget *parent)
 {
-    return m_pane == QLatin1String("recent") ? recentFilesPane(parent) : entriesPane(this, parent);
+    if (m_pane != QLatin1String("recent"))
+        return entriesPane(this, parent);
+    return recentFilesPane(KxApplication::instance() ? KxApplication::instance()->recentFileList() : QStringList(), parent);
 }
 
 KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -112,11 +113,25 @@ private:
     QXmlStreamReader m_xml;
 };
 
+/// Of "p14:bmkTgt"; null for none of ours.
+const Namespace *namespaceOf(const QByteArray &name)
+{
+    const int length = name.indexOf(':');
+    const auto found = std::find_if(std::begin(kNamespaces), std::end(kNamespaces),
+        [&](const Namespace &known) { return length == int(qstrlen(known.prefix)) && name.startsWith(known.prefix); });
+    return found == std::end(kNamespaces) ? nullptr : found;
+}
+
 bool isOfExtension(const QByteArray &name)
 {
-    return std::any_of(std::begin(kNamespaces), std::end(kNamespaces), [&](const Namespace &known) {
-        return known.isExtension && name.startsWith(QByteArray(known.prefix) + ':');
-    });
+    const Namespace *known = namespaceOf(name);
+    return known && known->isExtension;
+}
+
+QByteArray escaped(const QString &text)
+{
+    const bool isPlain = std::none_of(text.begin(), text.end(), [](QChar c) { return c == '<' || c == '>' || c == '&' || c == '"'; });
+    return (isPlain ? text : text.toHtmlEscaped()).toUtf8();
 }
 
 /// Extension lists are passed over by everybody, so what they hold needs no second form.
@@ -136,13 +151,13 @@ void writeElement(const MarkupElement &element, bool withExtensions, const QByte
     out += '<' + element.name + declarations;
     for (const auto &attribute : element.attributes) {
         if (withExtensions || !isOfExtension(attribute.first))
-            out += ' ' + attribute.first + "=\"" + attribute.second.toHtmlEscaped().toUtf8() + '"';
+            out += ' ' + attribute.first + "=\"" + escaped(attribute.second) + '"';
     }
     if (element.children.empty() && element.text.isEmpty()) {
         out += "/>";
         return;
     }
-    out += '>' + element.text.toHtmlEscaped().toUtf8();
+    out += '>' + escaped(element.text);
     for (const MarkupElement &child : element.children)
         writeElement(child, withExtensions || element.name == "p:extLst", {}, out);
     out += "</" + element.name + '>';
@@ -159,15 +174,14 @@ QByteArray MarkupElement::write() const
 {
     const bool isExtended = hasExtensions(*this);
     QByteArray declarations, needed, out;
+    std::set<const Namespace *> used { isExtended ? namespaceOf("mc:") : nullptr };
+    visit([&](const MarkupElement &element) {
+        used.insert(namespaceOf(element.name));
+        for (const auto &attribute : element.attributes)
+            used.insert(namespaceOf(attribute.first));
+    });
     for (const Namespace &known : kNamespaces) {
-        const QByteArray prefix = QByteArray(known.prefix) + ':';
-        bool isUsed = isExtended && prefix == "mc:";
-        visit([&](const MarkupElement &element) {
-            isUsed |= element.name.startsWith(prefix)
-                || std::any_of(element.attributes.begin(), element.attributes.end(),
-                    [&](const auto &attribute) { return attribute.first.startsWith(prefix); });
-        });
-        if (!isUsed)
+        if (!used.count(&known))
             continue;
         declarations += QByteArray(" xmlns:") + known.prefix + "=\"" + known.address + '"';
         if (known.isExtension)

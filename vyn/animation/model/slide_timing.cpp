@@ -175,6 +175,17 @@ MarkupElement emptyTiming()
     return timing;
 }
 
+/// The highest one.
+int lastId(const MarkupElement &element)
+{
+    int last = 0;
+    element.visit([&](const MarkupElement &inner) {
+        if (inner.name == "p:cTn")
+            last = std::max(last, int(inner.number("id")));
+    });
+    return last;
+}
+
 void collectIds(const MarkupElement &element, std::set<int> *ids)
 {
     element.visit([&](const MarkupElement &inner) {
@@ -451,10 +462,14 @@ std::set<int> KEzuOperation::ids() const
 
 int KEzuOperation::freeId() const
 {
-    std::set<int> taken = ids();
-    if (m_former)
-        collectIds(*m_former, &taken);
-    return taken.empty() ? 1 : *taken.rbegin() + 1;
+    int last = m_former ? lastId(*m_former) : 0;
+    last = std::max(last, lastId(m_rest));
+    for (const KEzuSequence &sequence : sequences) {
+        last = std::max(last, lastId(sequence.markup));
+        for (const KEzuEffect &effect : sequence.effects)
+            last = std::max(last, lastId(effect.markup()));
+    }
+    return last + 1;
 }
 
 KEzuOperation::EffectPos KEzuOperation::placeOf(int id) const

@@ -14,7 +14,8 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
@@ -391,6 +392,12 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
         video->ShowModal();
         return S_FALSE;
     }
+    }
+    if ((type->way == FileWay::Module || type->way == FileWay::Pictures) && !isUnattended()) {
+        QString problem;
+        CopyJob *job = startExport(presentation, request, &problem);
+        job ? tellEnd(job) : void(application->showMessageBox(problem, BoxWarning));
+        return S_FALSE;
     }
     const HRESULT hr = presentation->save(request);
     if (FAILED(hr)) {

@@ -3,6 +3,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/paint/file_preview.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
@@ -11,6 +12,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_cache.h"
 #include "vyn/view/panes/pane_lookups.h"
+
+#include <QCoreApplication>
 
 void keepFirstSlidePicture(KVPresentation *presentation)
 {
@@ -30,13 +33,19 @@ void keepFirstSlidePicture(KVPresentation *presentation)
     ISlideBase *first = slides->item(0);
     const QSize size = getSlideSizeF(presentation->model()).scaled(256, 256, Qt::KeepAspectRatio).toSize();
     KPresCache *pictures = KPresCache::GetInstance(presentation->model());
-    if (pictures->HasSlideCache(first, size) == KPresCache::Missing || !zpt::filePreview(presentation->fullPath()).isNull())
+    const KPresCache::Quality quality = pictures->HasSlideCache(first, size);
+    if (quality == KPresCache::Missing)
         return;
-    pictures->DrawOneSlideVisualToCache(first, size);
+    if (quality == KPresCache::Rough)
+        pictures->DrawOneSlideVisualToCache(first, size);
     QImage picture(size, QImage::Format_RGB32);
     picture.fill(Qt::white);
     zpt::PainterExt painter(&picture);
     pictures->DrawOneSlideVisual(&painter, first, picture.rect(), false);
     painter.painter()->end();
-    zpt::keepFilePreview(presentation->fullPath(), picture);
+    const auto keep = [path = presentation->fullPath(), picture]() -> std::function<void()> {
+        zpt::keepFilePreview(path, picture);
+        return {};
+    };
+    inBackground(qApp, keep, presentation->fullPath());
 }

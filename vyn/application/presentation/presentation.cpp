@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/presentation.h"
 
+#include "core/base/real_path.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -469,6 +470,8 @@ HRESULT KVPresentation::HasHiddenSlide(int *out)
 void KVPresentation::setFullPath(const QString &path)
 {
     m_path = path;
+    if (hasFile())
+        realPath(path); // which is known from then on
     tv_stdptr<IKDrawingDataMgr> data;
     if (m_model && SUCCEEDED(m_model->getDrawingDataManager(data.put())))
         static_cast<drawing::PictureStore *>(data->pictureStore())->setFolder(hasFile() ? QFileInfo(path).path() : QString());

@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
+#include "core/base/real_path.h"
 #include "core/runtime/log.h"
 #include "core/runtime/running_work.h"
 #include "core/runtime/texts.h"
@@ -36,12 +37,10 @@ KVPresentation *KVPresentations::presentationAt(uint32_t index)
 
 KVPresentation *KVPresentations::findByPath(const QString &path)
 {
-    const QString wanted = stdPath(path);
-    for (uint32_t i = 0; i < GetCount(); ++i) {
+    const QString wanted = realPath(path); // the others may lie where nobody answers any more
+    for (uint32_t i = 0; i < GetCount() && !wanted.isEmpty(); ++i) {
         KVPresentation *candidate = presentationAt(i);
-        if (candidate->hasFile() && _XCmpPath(wstr(candidate->fullPath()), wstr(wanted)))
-            return candidate;
-        if (const QString target = candidate->saving().target(); !target.isEmpty() && _XCmpPath(wstr(target), wstr(wanted)))
+        if ((candidate->hasFile() && knownRealPath(candidate->fullPath()) == wanted) || candidate->saving().target() == wanted)
             return candidate;
     }
     return nullptr;

@@ -17,6 +17,8 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
@@ -101,13 +103,13 @@ public:
     {
         if (pixelsPerInch <= 0)
             return E_INVALIDARG;
-        KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Compress Pictures");
-        visitAll([=](AbstractShape *shape) {
+        const WithoutEvents inScript;
+        std::vector<AbstractShape *> pictures;
+        visitAll([&](AbstractShape *shape) {
             if (shape->isPicture())
-                _PicDecreResolution(shape, pixelsPerInch);
+                pictures.push_back(shape);
         });
-        step.done = 1;
-        return S_OK;
+        return pictures.empty() ? S_OK : compressPictures(pictures, { pixelsPerInch });
     }
     HRESULT get_HasOleControls(BOOL *result) override
     {

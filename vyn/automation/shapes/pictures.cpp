@@ -11,12 +11,16 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/paint/vector_file.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/original_picture.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/picture_file.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <QBuffer>
@@ -85,6 +89,28 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     shape->notifyModelChanging(ChangeHint::Fill);
     const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
     return shape->isPicture() ? setPageRect(shape, place) : S_OK;
+}
+
+HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const PictureDiet &diet)
+{
+    static const NamedText name { "Compress Pictures" };
+    IKDocument *document = shapes.empty() ? nullptr : documentOf(shapes.front());
+    if (!document)
+        return E_FAIL;
+    std::vector<SmallerPicture> pictures;
+    for (AbstractShape *shape : shapes)
+        pictures.emplace_back(shape, diet);
+    const HRESULT made = makeParts(name.text(), int(pictures.size()), [&](int part) { pictures[size_t(part)].make(); });
+    if (made != S_OK)
+        return made;
+    KTransToolGuard step(document->GetTextTransactionTool(), name);
+    for (const SmallerPicture &picture : pictures) {
+        const HRESULT hr = picture.use();
+        if (FAILED(hr))
+            return hr;
+    }
+    step.done = 1;
+    return S_OK;
 }
 
 void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)

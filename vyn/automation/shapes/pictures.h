@@ -3,6 +3,8 @@
 
 #include <QRectF>
 
+#include <vector>
+
 class QString;
 class VynShapeTree;
 struct IKDocument;
@@ -10,6 +12,7 @@ namespace drawing {
 class AbstractShape;
 class ShapeTreeControl;
 class ShapeVisual;
+struct PictureDiet;
 }
 namespace zpt {
 class PainterExt;
@@ -27,6 +30,9 @@ QSizeF naturalSizeOf(const drawing::Fill &picture);
 void cropToCover(drawing::Fill &picture, const QSizeF &room);
 /// The new picture shows whole and undistorted inside the old one's frame.
 HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
+
+/// One undo step for the pictures of all these shapes; some may have none. S_FALSE when people stopped it.
+HRESULT compressPictures(const std::vector<drawing::AbstractShape *> &shapes, const drawing::PictureDiet &diet);
 
 /// In twips of the page.
 void paintVisual(drawing::ShapeVisual *visual, zpt::PainterExt *painter);

@@ -27,6 +27,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -112,6 +113,8 @@ class KCommand_SaveFile final : public DocumentCommand {
     using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
+        if (presentation->hasFile() && reach({ presentation->fullPath() }) != S_OK)
+            return S_FALSE;
         // A file that somebody deleted is written again.
         const bool isThere = presentation->hasFile() && QFileInfo::exists(presentation->fullPath());
         return presentation->isSaved() && isThere ? S_FALSE : saveByUser(presentation, SaveWay::GoesOn);

@@ -2,12 +2,11 @@
 
 #include "core/runtime/running_work.h"
 #include "core/runtime/thread_pool.h"
+#include "vyn/io/filters/long_work.h"
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
-#include <QKeyEvent>
 #include <QTimer>
-#include <QWidget>
 
 #include <algorithm>
 #include <optional>
@@ -18,60 +17,6 @@ namespace {
 
 constexpr uint64_t Total = 1000000;
 constexpr uint64_t kShares[] = { Total * 30 / 100, Total * 10 / 100, Total * 60 / 100 }; ///< of the phases
-
-int s_waiting = 0;
-
-/// What people type and click while the window waits is meant for nothing that will be there afterwards.
-class InputStop : public QObject {
-public:
-    explicit InputStop(KIOScheduler &scheduler)
-        : m_scheduler(scheduler)
-    {
-        qApp->installEventFilter(this);
-    }
-
-private:
-    bool eventFilter(QObject *receiver, QEvent *event) override
-    {
-        const auto *widget = qobject_cast<QWidget *>(receiver);
-        const QWidget *dialog = QApplication::activeModalWidget();
-        if (dialog && widget && (widget == dialog || dialog->isAncestorOf(widget)))
-            return false;
-        switch (event->type()) {
-        case QEvent::KeyPress:
-        case QEvent::ShortcutOverride:
-            if (static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
-                m_scheduler.cancel();
-            return true;
-        case QEvent::KeyRelease:
-        case QEvent::InputMethod:
-        case QEvent::Shortcut:
-        case QEvent::MouseButtonPress:
-        case QEvent::MouseButtonRelease:
-        case QEvent::MouseButtonDblClick:
-        case QEvent::MouseMove:
-        case QEvent::ContextMenu:
-        case QEvent::TouchBegin:
-        case QEvent::TouchUpdate:
-        case QEvent::TouchEnd:
-        case QEvent::TabletPress:
-        case QEvent::TabletMove:
-        case QEvent::TabletRelease:
-        case QEvent::DragEnter:
-        case QEvent::Drop:
-            return widget; // windows of the system pass input on to widgets
-        case QEvent::Wheel:
-            return widget && !dialog ? false : bool(widget);
-        case QEvent::Close:
-            event->ignore();
-            return true;
-        default:
-            return false;
-        }
-    }
-
-    KIOScheduler &m_scheduler;
-};
 
 }
 
@@ -188,7 +133,7 @@ void KIOScheduler::start(
 
 static bool isResting(const std::function<bool()> &isBusy)
 {
-    return !s_waiting && !(isBusy && isBusy());
+    return !isAnybodyWaiting() && !(isBusy && isBusy());
 }
 
 static bool isCalm(const std::function<bool()> &isBusy)
@@ -246,15 +191,11 @@ HRESULT KIOScheduler::wait()
     if (!m_run)
         return S_OK;
     const std::shared_ptr<KIOWorkThread> run = m_run;
-    {
-        const InputStop noInput(*this);
-        ++s_waiting;
-        while (m_run == run && !run->hasEnded()) {
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); // the timer wakes it
-            run->work->putQuestion();
-        }
-        --s_waiting;
-    }
+    const auto hasEnded = [&] {
+        run->work->putQuestion();
+        return m_run != run || run->hasEnded();
+    };
+    runEventsUntil(hasEnded, [this] { cancel(); });
     return m_run == run ? finish() : S_OK;
 }
 
@@ -271,7 +212,7 @@ HRESULT KIOScheduler::runHere(const std::function<HRESULT(KPptBreakIO *)> &task)
 
 bool KIOScheduler::isWaiting()
 {
-    return s_waiting > 0;
+    return isAnybodyWaiting();
 }
 
 void KIOScheduler::cancel()

@@ -1,10 +1,13 @@
 #include "vyn/io/filters/io_scheduler.h"
 
 #include "core/runtime/running_work.h"
+#include "vyn/io/filters/long_work.h"
 
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QPushButton>
 #include <QThread>
 #include <QTimer>
 
@@ -104,4 +107,48 @@ TEST(IOScheduler, threePhasesMakeUpTheWhole)
     work->AddProgressTotal(0);
     EXPECT_EQ(95, work->percent());
     EXPECT_EQ(S_FALSE, work->AddProgressTotal(0));
+}
+
+TEST(IOScheduler, threadsMakePartsWhileTheWindowPaints)
+{
+    const auto slowly = [](int) { std::this_thread::sleep_for(std::chrono::milliseconds(20)); };
+    std::vector<int> made(40);
+    int ticks = 0;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, &timer, [&] { ++ticks; });
+    timer.start(1);
+    EXPECT_EQ(S_OK, makeParts({}, 40, [&](int part) { slowly(part), ++made[size_t(part)]; }));
+    EXPECT_EQ(std::vector<int>(40, 1), made);
+    EXPECT_GT(ticks, 0);
+    ticks = 0;
+    {
+        const WithoutEvents inScript;
+        EXPECT_EQ(S_OK, makeParts({}, 40, slowly));
+    }
+    EXPECT_EQ(0, ticks);
+    EXPECT_THROW(makeParts({}, 3, [](int) { throw std::bad_alloc(); }), std::bad_alloc);
+}
+
+TEST(IOScheduler, peopleStopWhatTakesLong)
+{
+    const auto cancel = [](QWidget *box) {
+        if (auto *buttons = box->findChild<QDialogButtonBox *>())
+            buttons->button(QDialogButtonBox::Cancel)->click();
+    };
+    QTimer patience;
+    QObject::connect(&patience, &QTimer::timeout, &patience, [&] {
+        if (QWidget *box = QApplication::activeModalWidget())
+            cancel(box);
+    });
+    patience.start(10);
+    std::atomic<int> made { 0 };
+    EXPECT_EQ(S_FALSE, makeParts(QStringLiteral("Work"), 100000, [&](int) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        ++made;
+    }));
+    EXPECT_LT(made, 100000);
+    EXPECT_EQ(S_FALSE, waitFor(QStringLiteral("Server"), [] { return false; }));
+    EXPECT_EQ(S_OK, waitFor(QStringLiteral("Server"), [] { return true; }));
+    EXPECT_EQ(S_OK, reach({ QCoreApplication::applicationFilePath(), QStringLiteral("/nowhere/at/all") }));
+    EXPECT_FALSE(KIOScheduler::isWaiting());
 }

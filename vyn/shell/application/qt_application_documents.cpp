@@ -1,6 +1,7 @@
 // What the shell's menus and dialogs ask about documents.
 #include "core/base/strings.h"
 #include "core/drawing/theme_agent.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/services/options.h"
@@ -52,8 +53,11 @@ QStringList KxVynApplication::recentFileList()
 void KxVynApplication::openRecentFile(const QString &path)
 {
     KVApplication::getInstance()->presentations()->startOpening(path, {}, [this, path](KVPresentation *opened) {
-        if (!opened && !QFileInfo::exists(path))
-            removeRecentFile(path);
+        const auto look = [this, path]() -> std::function<void()> {
+            return QFileInfo::exists(path) ? std::function<void()>() : [this, path] { removeRecentFile(path); };
+        };
+        if (!opened)
+            inBackground(this, look, path);
     });
 }
 

@@ -1,5 +1,6 @@
 // The whole life of the program as a process.
 #include "core/app/application/application.h"
+#include "core/app/application/turn_watch.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
 #include "core/base/module_loader.h"
@@ -12,6 +13,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/core_entry.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/commands/charts/charts.h"
@@ -21,6 +23,7 @@
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/units/diagram_filter.h"
 #include "vyn/interaction/painter/shape_picker.h"
+#include "vyn/io/filters/io_scheduler.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
@@ -35,7 +38,6 @@
 #include "vyn/testsupport/recorder/view_recorder.h"
 #include "vyn/show/monitor/player_mon.h"
 #include "vyn/show/video/show_capture.h"
-#include "vyn/show/video/video_job.h"
 #include "vyn/ui/online/beautify/beautify_tool.h"
 #include "vyn/ui/show/show_add_ons.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -89,6 +91,13 @@ struct CrashRescue {
 };
 
 std::future<void> s_watch; ///< looks for runs that ended badly
+
+/// On any thread, and under any lock: people read it once they aren't in the middle of something.
+void tellProblem(const QString &message)
+{
+    const auto tell = [message] { KIOScheduler::whenCalm(qApp, {}, [message] { KxApplication::messageBox(message, BoxWarning); }); };
+    QMetaObject::invokeMethod(qApp, tell, Qt::QueuedConnection);
+}
 
 /// Opens the first window with the first documents.
 void start(KxVynApplication &application)
@@ -170,13 +179,8 @@ int run(KxVynApplication &application)
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();
     KVApplication::getInstance()->getExitMonitor().startupFinished();
-    // What went wrong before there was a window is told now. Whoever tells may be in any thread and hold any lock, so the
-    // message waits until the window has nothing else to do.
-    QTimer::singleShot(0, &application, [] {
-        zrt::setProblemObserver([](const QString &message) {
-            QMetaObject::invokeMethod(qApp, [message] { KxApplication::messageBox(message, BoxWarning); }, Qt::QueuedConnection);
-        });
-    });
+    // What went wrong before there was a window is told now.
+    QTimer::singleShot(0, &application, [] { zrt::setProblemObserver(tellProblem); });
     if (application.Get_Terminated())
         return 0;
     application.startupInfo()->setProcessInitComplete();
@@ -184,8 +188,9 @@ int run(KxVynApplication &application)
     s_watch = exceptExitWatch(VynProduct);
     const EndSignals endSignals;
     const CrashRescue rescue;
-    if (!application.startupInfo()->getFilm().isEmpty())
-        return makeFilm(application.startupInfo()->getFilm());
+    // Not only films are made that way.
+    if (const QString folder = application.startupInfo()->getFilm(); !folder.isEmpty())
+        return runCopyJob(folder);
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
     if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())
@@ -196,6 +201,7 @@ int run(KxVynApplication &application)
         KxApplication::messageBox(problem, BoxWarning);
     const KxVynApiEntry others;
     QTimer::singleShot(0, &application, loadAddIns);
+    watchTurns();
     const int exitCode = KApplication::exec();
     if (recorder.isRecording() && !recorder.stop(&problem))
         std::fprintf(stderr, "The recording is lost: %s\n", qUtf8Printable(problem));

@@ -48,6 +48,8 @@
 #include <limits>
 #include <random>
 
+#include <time.h>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -351,6 +353,61 @@ TEST_F(EveryCommand, DISABLED_survivesAnyNumber)
             if (asked)
                 break; // a dialog needs no number
         }
+    }
+}
+
+namespace {
+
+/// Milliseconds that this thread works, whatever else the machine does.
+double threadTime()
+{
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return double(now.tv_sec) * 1000 + double(now.tv_nsec) / 1e6;
+}
+
+/// It goes on, and watches whatever comes later.
+const QSet<uint32_t> kGoOn { CmdRecordMacro };
+
+}
+
+// Work for four times the shapes grows four times, not sixteen.
+TEST_F(EveryCommand, DISABLED_worksInProportion)
+{
+    constexpr int Few = 500, Many = 4 * Few;
+    constexpr double Noticed = 60, MostGrowth = 6;
+    std::map<uint32_t, double> times[2];
+    for (const bool isMany : { false, true }) {
+        deck = program->addPresentation();
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        createShapes(static_cast<vynoldapi::_Presentation *>(deck), slide(0)->getShapeTree(), shapes.put());
+        for (int i = 0; i < (isMany ? Many : Few); ++i)
+            shapes->AddShape(oldapi::ZavAutoShapeType(1), float(i % 50 * 14), float(i / 50 * 12), 12, 10, tv_stdptr<vynoldapi::Shape>().put());
+        for (const CommandInfo &info : allCommands()) {
+            view()->Activate();
+            view()->GetPaneByKind(SlideView)->ActivatePane();
+            QList<drawing::AbstractShape *> all;
+            for (int i = 0; i < slide(0)->getShapeTree()->childCount(); ++i)
+                all.append(slide(0)->getShapeTree()->childAt(i));
+            selectShapes(all, true);
+            const CommandState state = stateOf(CommandCall::here(info.id));
+            if (!state.known || !state.enabled || kLeft.contains(info.id) || kGoOn.contains(info.id))
+                continue;
+            const int steps = stepCount();
+            const QVariant answer = QVariant::fromValue(close);
+            prepareTestAnswers({ answer, answer, answer });
+            const double begin = threadTime();
+            runCommand(CommandCall::here(info.id));
+            times[isMany][info.id] = threadTime() - begin;
+            prepareTestAnswers({});
+            tidy();
+            if (const int made = stepCount() - steps)
+                deck->Undo(made);
+        }
+    }
+    for (const CommandInfo &info : allCommands()) {
+        const double few = times[0][info.id], many = times[1][info.id];
+        EXPECT_FALSE(few > 0 && many > Noticed && many > few * MostGrowth) << info.name << ": " << few << " ms, " << many << " ms";
     }
 }
 

@@ -17,6 +17,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/main_window_event.h"
@@ -29,7 +30,6 @@
 #include "vyn/ui/views/quick_help_bar.h"
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/show/video/show_capture.h"
-#include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
 #include "vyn/ui/online/beautify/diagram_help_bar.h"
 #include "vyn/ui/statusbar/missing_fonts.h"
@@ -319,9 +319,9 @@ void KxVynMainWindow::closeWindow()
 /// What is still being made ends with the program.
 static bool mayLeaveFilms()
 {
-    if (VideoJob::all().isEmpty() || KApplication::instance()->getMainWindows().size() > 1)
+    if (CopyJob::all().isEmpty() || KApplication::instance()->getMainWindows().size() > 1)
         return true;
-    const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(VideoJob::all().first()->path()).fileName());
+    const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(CopyJob::all().first()->path()).fileName());
     return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion | BoxSecondDefault, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
 }
 

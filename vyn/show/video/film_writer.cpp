@@ -4,7 +4,7 @@
 #include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/show/registration.h"
-#include "vyn/show/video/show_video.h"
+#include "vyn/show/video/video_job.h"
 
 static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
 {
@@ -20,4 +20,5 @@ static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
 void registerFilmWriter()
 {
     setFilmWriter(writeFilm);
+    registerFilmMaker();
 }

@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
@@ -82,8 +83,8 @@ QString KxVynPlayerCaptureCtrl::targetPath(const QString &presentation)
     QString path = name + QLatin1String(".webm");
     // Also one that is still being made.
     const auto isTaken = [&path] {
-        const auto &jobs = VideoJob::all();
-        return QFileInfo::exists(path) || std::any_of(jobs.begin(), jobs.end(), [&path](const VideoJob *job) { return job->path() == path; });
+        const auto &jobs = CopyJob::all();
+        return QFileInfo::exists(path) || std::any_of(jobs.begin(), jobs.end(), [&path](const CopyJob *job) { return job->path() == path; });
     };
     for (int i = 2; isTaken(); ++i)
         path = QStringLiteral("%1 (%2).webm").arg(name).arg(i);
@@ -152,6 +153,6 @@ void KxVynPlayerCaptureCtrl::finish()
         request.voices.push_back(voice);
     }
     QString problem;
-    if (!VideoJob::start(running->presentation.get(), request, &problem))
-        tellFilmFailure(problem);
+    if (!startFilm(running->presentation.get(), request, &problem))
+        tellOutputFailure(problem);
 }

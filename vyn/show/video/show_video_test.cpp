@@ -170,7 +170,7 @@ TEST(ShowVideo, keepsTheVoiceOfAFilmThatFails)
         said.close();
         request.voices = { voice };
         QString problem;
-        EXPECT_FALSE(VideoJob::start(closed.get(), request, &problem));
+        EXPECT_FALSE(startFilm(closed.get(), request, &problem));
         QFile file(folder.filePath(QLatin1String(kept)));
         EXPECT_TRUE(problem.contains(file.fileName())) << problem.toStdString();
         ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << kept;

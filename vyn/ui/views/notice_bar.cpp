@@ -9,13 +9,13 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/product.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/all_pages.h"
@@ -59,13 +59,13 @@ void saveElsewhere(KVPresentation *presentation)
 void makePicturesSmaller(KVPresentation *presentation)
 {
     constexpr double Dpi = 220;
-    presentation->notices().remove(KPresentationNotices::LargePictures);
-    KTransToolGuard step(presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Compress Pictures"));
-    visitAllShapes(presentation->coreDocument(), [](drawing::AbstractShape *shape) {
+    std::vector<drawing::AbstractShape *> pictures;
+    visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
         if (shape->isPicture())
-            _PicDecreResolution(shape, Dpi);
+            pictures.push_back(shape);
     });
-    step.done = 1;
+    if (pictures.empty() || compressPictures(pictures, { Dpi }) != S_FALSE)
+        presentation->notices().remove(KPresentationNotices::LargePictures);
 }
 
 /// With whole paths, before anything is read.

@@ -22,6 +22,7 @@
 #include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/opening/open_failure_message.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
@@ -137,6 +138,8 @@ int formatMadeFrom(int templateFormat)
 HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
 {
     const QString path = stdPath(bstrToQString(args.source->name));
+    if (reach({ path }) != S_OK)
+        return E_ABORT;
     if (!args.untitled && !args.allowSecondCopy && application->presentations()->findByPath(path)) {
         KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(filter_type)"), true);
         return S_FALSE;

@@ -8,6 +8,7 @@
 #include "core/runtime/statistics.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/io/pdf/pdf_exporter.h"
@@ -88,7 +89,18 @@ static void tellExported(KVPresentation *presentation, const QString &path, cons
     application->FireCoreNotify(&notice);
 }
 
+PdfChoice pdfChoice(KVPresentation *presentation, bool isOfd)
+{
+    auto *settings = presentation->application()->settings();
+    return { settings->number(isOfd ? Setting::OfdRights : Setting::PdfRights), settings->number(Setting::OfdEmbedFont) };
+}
+
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
+{
+    return exportPdf(presentation, request, pdfChoice(presentation, request.isOfd), progress);
+}
+
+HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, const PdfChoice &choice, IKPdfExportNotify *progress)
 {
     if (!mayDo(presentation, RightExport))
         return E_ACCESSDENIED;
@@ -97,8 +109,8 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
     settings.rightsPassword = request.rightsPassword;
     // Without a password nothing holds anybody back.
     if (!settings.openPassword.isEmpty() || !settings.rightsPassword.isEmpty())
-        settings.withheld = presentation->application()->settings()->number(request.isOfd ? Setting::OfdRights : Setting::PdfRights);
-    settings.embedsFonts = presentation->application()->settings()->number(Setting::OfdEmbedFont);
+        settings.withheld = choice.withheldRights;
+    settings.embedsFonts = choice.embedsFonts;
     zbase::tv_bstr creator;
     creator.attach(_zav_GetProductInfo(3));
     settings.creator = creator.toQString();

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
+#include "core/base/real_path.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/exec_guard.h"
@@ -20,6 +21,7 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -120,6 +122,7 @@ struct KPresentationSaving::Job {
     KSaveRequest request;
     QString path;
     KPresentationFile file { path };
+    const QString target = realPath(path);
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
     QString formerPassword {}; ///< where the request has one
@@ -199,6 +202,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     const QString wanted = request.path.isEmpty() ? path : request.path;
     if (!path.contains(QLatin1Char('/')) || QFileInfo(wanted).completeBaseName().isEmpty())
         return E_INVALIDARG;
+    if (reach({ path }) != S_OK)
+        return IoStoppedByUser;
     logSave(QStringLiteral("Begin"));
     if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave)) {
         logSave(QStringLiteral("Doc Protected Return"));
@@ -422,5 +427,5 @@ void KPresentationSaving::beforeChange()
 
 QString KPresentationSaving::target() const
 {
-    return m_job ? m_job->path : QString();
+    return m_job ? m_job->target : QString();
 }

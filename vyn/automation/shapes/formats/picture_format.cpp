@@ -10,7 +10,10 @@
 #include "core/layer/change_hints.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/application/application.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/io/filters/long_work.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -227,22 +230,16 @@ HRESULT KVynPictureFormat::ResetColors()
 
 HRESULT KVynPictureFormat::Compress(double dpi, bool deleteCropped)
 {
-    return changeItems(
-        FormatReach::Members, "Compress",
-        [=](FormatItem &item) {
-            HRESULT hr = S_OK;
-            if (!hasPicture(item.shape()))
-                return hr;
-            if (deleteCropped)
-                _PicDeleteCroppedSides(item.shape(), &hr);
-            if (dpi > 0 && SUCCEEDED(hr))
-                hr = _PicDecreResolution(item.shape(), dpi);
-            if (SUCCEEDED(hr))
-                _PicCompress(item.shape(), &hr);
-            // A picture that can't get smaller stays as it is.
-            return qMin(hr, S_OK);
-        },
-        dpi, deleteCropped);
+    const auto compress = [=] {
+        const WithoutEvents inStep;
+        std::vector<AbstractShape *> shapes;
+        m_target->read(FormatReach::Members, [&](FormatItem &item) {
+            shapes.push_back(item.shape());
+            return S_OK;
+        });
+        return compressPictures(shapes, { dpi, deleteCropped, true });
+    };
+    return apiCall(this, documentOf(m_target->owner()), { apiName(), "Compress" }, compress, dpi, deleteCropped);
 }
 
 HRESULT KVynPictureFormat::HasLargeCompressiblePicture(int32_t *has)

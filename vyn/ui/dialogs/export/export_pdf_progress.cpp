@@ -2,11 +2,11 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
-#include "core/base/variant.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/services/document_rights.h"
 
-#include <QCoreApplication>
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QLabel>
@@ -76,7 +76,7 @@ QString KxExportToPDFProgressDlg::named(QString text) const
 
 bool KxExportToPDFProgressDlg::event(QEvent *event)
 {
-    // Once the window stands: the export keeps this thread busy.
+    // Once the window stands: copying a large presentation takes a moment.
     if (event->type() == QEvent::Show && !m_started) {
         m_started = true;
         QMetaObject::invokeMethod(this, &KxExportToPDFProgressDlg::exportToPDF, Qt::QueuedConnection);
@@ -93,20 +93,19 @@ void KxExportToPDFProgressDlg::reject()
         KxShellDialog::accept();
     else
         m_info->setText(tr("User canceled operation."));
+    if (m_job)
+        m_job->cancel();
 }
 
-HRESULT KxExportToPDFProgressDlg::Listener::Notify(int32_t code, VARIANT parameter, VARIANT *result)
+int KxExportToPDFProgressDlg::ShowModal()
 {
-    if (code == Percent)
-        m_dialog->m_bar->setValue(parameter.lVal);
-    if (code == PhaseStarts && !m_dialog->m_cancelled)
-        m_dialog->enterStage(parameter.lVal);
-    QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-    if ((code == PhaseStarts || code == MayCancel) && result && m_dialog->m_cancelled) {
-        result->vt = VT_BOOL;
-        result->boolVal = VARIANT_TRUE;
-    }
-    return S_OK;
+    if (isUnattended())
+        return KxShellDialog::ShowModal();
+    AddRef();
+    connect(this, &QDialog::finished, this, [this] { Release(); });
+    setModal(false);
+    show();
+    return DialogConfirmed;
 }
 
 void KxExportToPDFProgressDlg::enterStage(int stage)
@@ -130,31 +129,45 @@ void KxExportToPDFProgressDlg::exportToPDF()
         m_unlocked = std::make_unique<QTemporaryDir>();
         request.path = m_unlocked->filePath(QFileInfo(m_request.path).fileName());
     }
-    const HRESULT hr = presentation ? exportPdf(presentation, request, &m_listener) : E_FAIL;
-    if (FAILED(hr) || hr == IoStoppedByUser || !m_request.documentRights)
-        return showResult(hr, hr == E_OUTOFMEMORY
-                ? named(tr("PDF Converter encountered a memory allocation problem. Please reduce document size or image size."))
-                : named(tr("Qiv Presentation encountered an error while trying exporting to PDF!")) + QLatin1Char('\n') + exportFailureText(m_request.path, hr));
-    m_info->setText(tr("Exporting security PDF file..."));
-    document_rights::protect(request.path, m_request.path, *m_request.documentRights, windowTitle(), this, [this](const QString &error) {
-        m_unlocked.reset();
-        showResult(error.isEmpty() ? S_OK : E_FAIL,
-            tr("Unable to connect to the server at present, unable to output the online security PDF file. Please check the network connection / proxy server, firewall and DNS configuration and try again.")
-                + QLatin1Char('\n') + error);
+    QString problem;
+    m_job = presentation ? startPdf(presentation, request, &problem) : nullptr;
+    if (!m_job)
+        return finishExport(problem);
+    connect(m_job, &CopyJob::progressed, m_bar, &QProgressBar::setValue);
+    connect(m_job, &CopyJob::phaseBegan, this, [this](int phase) {
+        if (!m_cancelled)
+            enterStage(phase);
+    });
+    connect(m_job, &CopyJob::finished, this, [this](const QString &problem, bool isCancelled) {
+        m_cancelled |= isCancelled; // in the status bar
+        finishExport(problem);
     });
 }
 
-void KxExportToPDFProgressDlg::showResult(HRESULT hr, const QString &failure)
+void KxExportToPDFProgressDlg::finishExport(const QString &problem)
+{
+    if (!problem.isEmpty() || m_cancelled || !m_request.documentRights)
+        return showResult(problem.isEmpty() ? problem : named(tr("Qiv Presentation encountered an error while trying exporting to PDF!")) + QLatin1Char('\n') + problem);
+    m_info->setText(tr("Exporting security PDF file..."));
+    document_rights::protect(m_unlocked->filePath(QFileInfo(m_request.path).fileName()), m_request.path, *m_request.documentRights, windowTitle(), this, [this](const QString &error) {
+        m_unlocked.reset();
+        showResult(error.isEmpty() ? error
+                                   : tr("Unable to connect to the server at present, unable to output the online security PDF file. Please check the network connection / proxy server, firewall and DNS configuration and try again.")
+                    + QLatin1Char('\n') + error);
+    });
+}
+
+void KxExportToPDFProgressDlg::showResult(const QString &failure)
 {
     m_finished = true;
-    if (hr == IoStoppedByUser || m_cancelled) {
+    if (m_cancelled) {
         KxShellDialog::accept();
         return;
     }
     m_bar->setValue(m_bar->maximum());
     m_close->setText(tr("Close"));
     m_close->setFocus();
-    if (FAILED(hr)) {
+    if (!failure.isEmpty()) {
         m_info->setText(failure);
         return;
     }

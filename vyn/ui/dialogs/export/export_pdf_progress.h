@@ -1,9 +1,8 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
-#include "core/base/com_object.h"
-#include "core/paint/pdf_generator.h"
 #include "vyn/application/presentation/output/output.h"
 
+#include <QPointer>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -12,8 +11,10 @@
 class QLabel;
 class QProgressBar;
 class QPushButton;
+class CopyJob;
 
-/// Exports the presentation, its object, to PDF or OFD as soon as it is seen, and shows the document afterwards unless the user closes it before.
+/// Has the presentation, its object, exported to PDF or OFD while people work on, and shows the document afterwards unless
+/// they close it before.
 class KxExportToPDFProgressDlg : public KxShellDialog {
     Q_OBJECT
 public:
@@ -21,31 +22,24 @@ public:
     int dialogType() const override { return PdfProgressDialog; }
     void dialogUserdataChanged() override;
     void reject() override;
+    int ShowModal() override;
 
 protected:
     bool event(QEvent *event) override;
     void prepare(const PdfRequest &request);
 
 private:
-    /// The exporter tells it here how far it is.
-    class Listener : public zbase::KFakeUnknown<IKPdfExportNotify> {
-    public:
-        explicit Listener(KxExportToPDFProgressDlg *dialog) : m_dialog(dialog) { }
-        HRESULT Notify(int32_t code, VARIANT parameter, VARIANT *result) override;
-
-    private:
-        KxExportToPDFProgressDlg *m_dialog;
-    };
     QString named(QString text) const;
     void exportToPDF();
-    void showResult(HRESULT hr, const QString &failure);
+    void finishExport(const QString &problem);
+    void showResult(const QString &failure);
     void enterStage(int stage);
     void countDown();
     void openDocument();
 
     PdfRequest m_request;
     std::unique_ptr<QTemporaryDir> m_unlocked; ///< what the service for document rights gets
-    Listener m_listener { this };
+    QPointer<CopyJob> m_job;
     QLabel *m_info;
     QProgressBar *m_bar;
     QPushButton *m_open, *m_close;

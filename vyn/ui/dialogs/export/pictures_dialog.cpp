@@ -6,18 +6,17 @@
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/ui/dialogs/export/work_progress.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/printing/print_agent.h"
 
 #include <QComboBox>
 #include <QCoreApplication>
-#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
@@ -28,7 +27,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
-#include <QUrl>
 
 #include <numeric>
 
@@ -133,20 +131,12 @@ void KxExportPicturesDlg::accept()
     if (request.folder.isEmpty()
         || (!there.isEmpty() && zMessageBox(this, question, windowTitle(), BoxYesNo | BoxQuestion) != AnswerYes))
         return;
-    HRESULT hr = S_OK;
-    {
-        const WorkProgress progress(windowTitle(), QFileInfo(m_presentation->fullPath()).fileName());
-        hr = exportPictures(m_presentation.get(), request, [&](int done, int total) { return progress(done, total); });
-    }
-    if (FAILED(hr) && hr != E_ABORT) {
-        zMessageBox(this, exportFailureText(request.folder, hr), windowTitle(), BoxWarning);
+    QString problem;
+    CopyJob *job = startPictures(m_presentation.get(), request, &problem);
+    if (!job) {
+        zMessageBox(this, problem, windowTitle(), BoxWarning);
         return;
     }
+    tellEnd(job);
     KxShellDialog::accept();
-    const QStringList texts = { tr("Open the folder"), tr("Close") };
-    if (SUCCEEDED(hr)
-        && zMessageBox(nullptr, tr("The pictures are in “%1”.").arg(request.folder), windowTitle(),
-               BoxOkCancel | BoxInformation | BoxSecondDefault, texts)
-            == AnswerOk)
-        QDesktopServices::openUrl(QUrl::fromLocalFile(request.folder));
 }

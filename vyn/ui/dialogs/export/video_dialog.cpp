@@ -148,7 +148,7 @@ public:
                     != AnswerYes))
             return;
         QString problem;
-        if (VideoJob::start(m_presentation, request, &problem))
+        if (startFilm(m_presentation, request, &problem))
             KxShellDialog::accept();
         else
             zMessageBox(this, problem, windowTitle(), BoxWarning);

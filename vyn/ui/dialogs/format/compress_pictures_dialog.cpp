@@ -51,6 +51,6 @@ int KxCompressPicturesDlg::dialogType() const
 void KxCompressPicturesDlg::accept()
 {
     if (auto *wanted = static_cast<PictureCompression *>(userData()))
-        *wanted = { double(m_resolution->checkedId()), m_cropped->isChecked(), m_selected->isChecked() };
+        *wanted = { { double(m_resolution->checkedId()), m_cropped->isChecked() }, m_selected->isChecked() };
     KxShellDialog::accept();
 }

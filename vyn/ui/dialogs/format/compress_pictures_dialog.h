@@ -1,13 +1,12 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
+#include "core/drawing/picture_tools.h"
 
 class QButtonGroup;
 class QCheckBox;
 
 /// The dialog's user data: what people chose.
-struct PictureCompression {
-    double dpi = 0; ///< at most; 0 keeps all pixels
-    bool deletesCropped = false;
+struct PictureCompression : drawing::PictureDiet {
     bool onlySelected = true; ///< or all of the presentation
 };
 

@@ -19,7 +19,6 @@
 #include <QLocale>
 #include <QPainter>
 #include <QPersistentModelIndex>
-#include <QPointer>
 #include <QPushButton>
 #include <QQueue>
 #include <QStandardPaths>
@@ -117,12 +116,10 @@ private:
         const int row = m_unread.dequeue();
         m_read = m_list->model()->index(row, 0);
         const QFileInfo &file = m_entries[row].picture;
-        zavlite::KThreadPool::globalInstance()->post(
-            [list = QPointer<FileList>(this), key = keyOf(file), path = file.filePath(), size = m_list->iconSize()] {
-                const QImage picture = smallPicture(path, size);
-                if (QCoreApplication *program = QCoreApplication::instance())
-                    QMetaObject::invokeMethod(program, [=] { list ? list->showPicture(key, picture) : void(); });
-            });
+        const auto look = [this, key = keyOf(file), path = file.filePath(), size = m_list->iconSize()]() -> std::function<void()> {
+            return [=, picture = smallPicture(path, size)] { showPicture(key, picture); };
+        };
+        inBackground(this, look, file.filePath());
     }
     void showPicture(const QString &key, const QImage &picture)
     {

@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/application/application.h"
 #include "core/app/command/tab_command.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/open_outside.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/share_info.h"
@@ -9,11 +10,14 @@
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
-#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/io/filters/long_work.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
+#include <QPointer>
 
 namespace {
 
@@ -87,9 +91,19 @@ private:
         pages.path = name + QLatin1String(".pdf");
         for (int i = 2; QFileInfo::exists(pages.path); ++i)
             pages.path = QStringLiteral("%1 (%2).pdf").arg(name).arg(i);
-        pages.closesItself = true;
-        runDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), &pages);
-        if (!QFileInfo::exists(pages.path) || openOutside(mainWindow(), QUrl::fromLocalFile(pages.path)) == OutsideFailed)
+        QString problem;
+        bool hasEnded = false;
+        const QPointer<CopyJob> job = startPdf(presentation, pages, &problem);
+        if (job) {
+            QObject::connect(job, &CopyJob::finished, job, [&](const QString &why) { hasEnded = true, problem = why; });
+            if (waitFor(QCoreApplication::translate("KxExportToPDFProgressDlg", "Export to PDF File"), [&] { return hasEnded; }) != S_OK && job) {
+                job->disconnect();
+                return job->cancel();
+            }
+        }
+        if (!problem.isEmpty())
+            KxApplication::messageBox(problem, BoxWarning);
+        if (!problem.isEmpty() || openOutside(mainWindow(), QUrl::fromLocalFile(pages.path)) == OutsideFailed)
             return;
         post("exportpdf_annotate");
     }

@@ -12,7 +12,6 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/pictures.h"
@@ -83,24 +82,17 @@ class KxCompressPicturesCommand final : public PictureCommand {
         PictureCompression wanted;
         if (runDialog(CompressPicturesDialog, nullptr, &wanted) != DialogConfirmed)
             return;
-        static const NamedText name { "Compress Pictures" };
-        const auto compress = [&](AbstractShape *shape) {
-            HRESULT hr = S_OK;
-            if (wanted.deletesCropped)
-                _PicDeleteCroppedSides(shape, &hr);
-            if (wanted.dpi > 0)
-                _PicDecreResolution(shape, wanted.dpi);
-            _PicCompress(shape, &hr);
-        };
-        if (wanted.onlySelected)
-            return change(name, compress);
-        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        KTransToolGuard step(presentation->GetTextTransactionTool(), name.text());
-        visitAllShapes(presentation->coreDocument(), [&](AbstractShape *shape) {
-            if (hasPicture(shape))
-                compress(shape);
-        });
-        step.done = 1;
+        wanted.packs = true;
+        std::vector<AbstractShape *> shapes;
+        if (const FormatTargetPtr target = KxFormatGetter::active().target(FormatOptionShape); target && wanted.onlySelected) {
+            target->read(FormatReach::Members, [&](FormatItem &item) {
+                shapes.push_back(item.shape());
+                return S_OK;
+            });
+        } else {
+            visitAllShapes(KVApplication::getInstance()->activePresentation()->coreDocument(), [&](AbstractShape *shape) { shapes.push_back(shape); });
+        }
+        compressPictures(shapes, wanted);
     }
 };
 

@@ -1,0 +1,75 @@
+// What once held the window for seconds. Work for four times as much may take four times as long.
+#include "tools/bench/bench_script.h"
+
+#include <QImage>
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+/// What all of them begin with.
+QByteArray begin(const TestProgram &program, const benchmark::State &state)
+{
+    return QStringLiteral("const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), count = %1, folder = '%2/';")
+        .arg(state.range(0)).arg(program.folder.path()).toUtf8();
+}
+
+void longWork(benchmark::State &state, const char *work)
+{
+    const TestProgram program;
+    const BenchScript script(program, begin(program, state) + work);
+    for (auto _ : state) {
+        if (!script.run())
+            state.SkipWithError("the script failed");
+    }
+}
+
+/// Noise, so that no decoder has it easy.
+void savePhoto(const QString &path)
+{
+    QImage photo(4000, 3000, QImage::Format_RGB32);
+    uint32_t value = 1;
+    for (int y = 0; y < photo.height(); ++y) {
+        auto *line = reinterpret_cast<QRgb *>(photo.scanLine(y));
+        for (int x = 0; x < photo.width(); ++x)
+            line[x] = qRgb(x / 16, y / 12, int((value = value * 1664525 + 1013904223) >> 27));
+    }
+    photo.save(path, "JPEG", 90);
+}
+
+void compressPhotos(benchmark::State &state)
+{
+    const TestProgram program;
+    savePhoto(program.file("photo.jpg"));
+    const BenchScript script(program,
+        begin(program, state) + "for (let i = 0; i < count; ++i) slide.Shapes.AddPicture(folder + 'photo.jpg', 0, -1, 0, 0, 200 + i, 150);"
+        "deck.Service('{4589D371-2ED8-4D7E-B319-8A93487AD623}').CompressPictures(150);");
+    for (auto _ : state) {
+        if (!script.run())
+            state.SkipWithError("the script failed");
+    }
+}
+BENCHMARK(compressPhotos)->Arg(12)->Arg(48)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+const bool registered = [] {
+    const struct { const char *name, *work; int most; } works[] = {
+        { "effects", "const box = slide.Shapes.AddShape(1, 100, 100, 200, 80);"
+                     "for (let i = 0; i < count; ++i) slide.TimeLine.MainSequence.AddEffect(box, 10, 0, 1, false, -1);", 400 },
+        { "paragraphs", "const text = slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange;"
+                        "text.Text = Array.from({ length: count }, (x, i) => 'Paragraph ' + i).join('\\r');"
+                        "for (let i = 1; i <= count; ++i) text.Paragraphs(i).Font.Bold = -1;", 1000 },
+        { "paste", "for (let i = 0; i < count; ++i) slide.Shapes.AddShape(1, i % 70 * 10, i / 10, 8, 6);"
+                   "slide.Shapes.Range().Copy(); deck.Slides.Add(2, 12).Shapes.Paste();", 4000 },
+        { "chart", "const sheet = slide.Shapes.AddChart2(-1, 51, 0, 0, 700, 500, true).Chart.ChartData.Workbook.Worksheets('Sheet1');"
+                   "sheet.Range('A1:I' + (count + 1)).Value = Array.from({ length: count + 1 }, (x, r) => Array.from({ length: 9 }, (y, c) => r && c ? r % 7 + c : 'x' + r + c));"
+                   "slide.Shapes(1).Chart.SetSourceData('Sheet1!$A$1:$I$' + (count + 1), 2);"
+                   "slide.Export(folder + 'chart.png', 'png', 1280, 720);", 3000 },
+    };
+    for (const auto &work : works) {
+        benchmark::RegisterBenchmark((std::string("longWork/") + work.name).c_str(), longWork, work.work)
+            ->Arg(work.most / 4)->Arg(work.most)->Iterations(1)->Unit(benchmark::kMillisecond);
+    }
+    return true;
+}();
+
+}

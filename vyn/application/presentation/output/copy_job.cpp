@@ -1,0 +1,266 @@
+#include "vyn/application/presentation/output/copy_job.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/disk_space.h"
+#include "core/layer/document_rights.h"
+#include "core/markup/document_passwords.h"
+#include "core/runtime/log.h"
+#include "core/runtime/settings.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/presentation_file.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileInfo>
+#include <QHash>
+#include <QTimer>
+#include <QUrl>
+
+#include <cstdio>
+
+#include <poll.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr char Progress = '#', Phase = '=', Problem = '!';
+
+QString copyIn(const QString &folder)
+{
+    return folder + QLatin1String("/copy.pptx");
+}
+
+/// The same program reads it at once, so there is no version.
+bool writeRequest(const OutputRequest &request, const QString &document, const QString &folder)
+{
+    QFile file(folder + QLatin1String("/job"));
+    QDataStream data(&file);
+    if (file.open(QIODevice::WriteOnly))
+        data << document << request.path << request.maker << request.details;
+    return file.isOpen() && data.status() == QDataStream::Ok && file.flush();
+}
+
+bool readRequest(OutputRequest *request, QString *document, const QString &folder)
+{
+    QFile file(folder + QLatin1String("/job"));
+    QDataStream data(&file);
+    if (file.open(QIODevice::ReadOnly))
+        data >> *document >> request->path >> request->maker >> request->details;
+    return file.isOpen() && data.status() == QDataStream::Ok;
+}
+
+QHash<QString, OutputMaker> &makers()
+{
+    static QHash<QString, OutputMaker> all;
+    return all;
+}
+
+QList<CopyJob *> &jobs()
+{
+    static QList<CopyJob *> all;
+    return all;
+}
+
+}
+
+void registerOutputMaker(const QString &name, OutputMaker make)
+{
+    makers().insert(name, make);
+}
+
+const QList<CopyJob *> &CopyJob::all()
+{
+    return jobs();
+}
+
+CopyJob::CopyJob(const OutputRequest &request)
+    : m_request(request)
+    , m_work(tr("Making “%1”").arg(QFileInfo(request.path).fileName()), [this] { cancel(); })
+{
+    jobs().append(this);
+}
+
+CopyJob::~CopyJob()
+{
+    jobs().removeOne(this);
+    m_maker.disconnect(this);
+    // It clears up what it has begun.
+    m_maker.closeWriteChannel();
+    constexpr int Patience = 3000;
+    if (m_maker.state() != QProcess::NotRunning && !m_maker.waitForFinished(Patience)) {
+        m_maker.kill();
+        m_maker.waitForFinished();
+    }
+}
+
+CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &request, QString *problem)
+{
+    const QString name = QFileInfo(request.path).fileName();
+    const QString noCopy = tr("“%1” can't be made: no copy of the presentation could be written to %2.").arg(name, QDir::tempPath());
+    if (presentation->IsDestroyed()) { // closed during the show
+        *problem = tr("“%1” could not be made.").arg(name);
+        return nullptr;
+    }
+    if (!mayDo(presentation, RightExport)) {
+        *problem = tr("This presentation is protected. It can't be exported.");
+        return nullptr;
+    }
+    if (isDiskFull(request.path)) {
+        *problem = exportFailureText(request.path, E_DISKFULL);
+        return nullptr;
+    }
+    zrt::settings::flush(); // the other process goes by them, too
+    auto job = std::unique_ptr<CopyJob>(new CopyJob(request));
+    const QString folder = job->m_folder.path();
+    const auto copy = std::make_shared<KPresentationFile>(copyIn(folder), FileRights::OwnerOnly);
+    if (!job->m_folder.isValid() || !writeRequest(request, presentation->fullPath(), folder) || FAILED(copy->take(presentation, FormatPptx))) {
+        *problem = noCopy;
+        return nullptr;
+    }
+    zbase::tv_stdptr<IUnknown> crypt;
+    presentation->coreDocument()->getCryptDocument(crypt.put());
+    const auto passwords = crypt.query<IKDocumentPasswords>();
+    job->m_copying.start({}, [copy](KPptBreakIO *work) { return copy->write(work); },
+        [job = job.get(), copy, noCopy, password = passwords ? passwords->openPassword() : QString()](HRESULT written) {
+            if (SUCCEEDED(written) && SUCCEEDED(copy->place()))
+                job->run(password);
+            else
+                job->end(noCopy);
+        });
+    return job.release();
+}
+
+void CopyJob::run(const QString &password)
+{
+    if (m_isCancelled)
+        return end({});
+    connect(&m_maker, &QProcess::readyReadStandardOutput, this, &CopyJob::read);
+    connect(&m_maker, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            end(m_maker.errorString());
+    });
+    connect(&m_maker, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this](int code, QProcess::ExitStatus status) {
+        read();
+        const bool isDone = status == QProcess::NormalExit && code == 0;
+        end(isDone ? QString() : m_problem.isEmpty() ? tr("“%1” could not be made.").arg(QFileInfo(path()).fileName()) : m_problem);
+    });
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(QStringLiteral("QT_QPA_PLATFORM"), QStringLiteral("offscreen"));
+    m_maker.setProcessEnvironment(environment);
+    m_maker.setProcessChannelMode(QProcess::SeparateChannels);
+    m_maker.setStandardErrorFile(QProcess::nullDevice());
+    m_maker.start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + m_folder.path() });
+    m_maker.write(password.toUtf8().toBase64() + '\n');
+}
+
+void CopyJob::read()
+{
+    while (m_maker.canReadLine()) {
+        const QByteArray line = m_maker.readLine().trimmed();
+        if (line.startsWith(Progress)) {
+            m_work.setProgress(line.mid(1).toInt(), 100);
+            Q_EMIT progressed(line.mid(1).toInt());
+        } else if (line.startsWith(Phase)) {
+            Q_EMIT phaseBegan(line.mid(1).toInt());
+        } else if (line.startsWith(Problem)) {
+            m_problem = QString::fromUtf8(line.mid(1));
+        }
+    }
+}
+
+void CopyJob::cancel()
+{
+    m_isCancelled = true;
+    m_copying.cancel();
+    m_maker.closeWriteChannel();
+}
+
+void CopyJob::end(const QString &problem)
+{
+    Q_EMIT finished(m_isCancelled ? QString() : problem, m_isCancelled);
+    deleteLater();
+}
+
+void tellOutputFailure(const QString &problem)
+{
+    KxLogger::writeWarning(QStringLiteral("output"), problem);
+    KIOScheduler::whenCalm(qApp, {}, [problem] { KVApplication::getInstance()->showMessageBox(problem, BoxWarning); });
+}
+
+void tellEnd(CopyJob *job, const std::function<QString()> &more)
+{
+    QObject::connect(job, &CopyJob::finished, qApp, [path = job->path(), more](const QString &problem, bool isCancelled) {
+        if (!problem.isEmpty())
+            return tellOutputFailure(more ? problem + more() : problem);
+        if (isCancelled)
+            return;
+        auto *message = new KRunningWork(CopyJob::tr("“%1” is ready").arg(QFileInfo(path).fileName()), {}, qApp);
+        message->setResult([path] {
+            // Without a program for it people find it at least.
+            if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+                QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).path()));
+        });
+    });
+}
+
+// ---- In the process that makes it ----
+
+/// Whoever wants it holds the other end open.
+static bool isWanted()
+{
+    pollfd input { STDIN_FILENO, POLLIN, 0 };
+    return poll(&input, 1, 0) == 0;
+}
+
+static QByteArray readLine()
+{
+    QByteArray line;
+    for (char letter = 0; ::read(STDIN_FILENO, &letter, 1) == 1 && letter != '\n';)
+        line += letter;
+    return line;
+}
+
+static void tellOtherEnd(char kind, int number)
+{
+    std::printf("%c%d\n", kind, number);
+    std::fflush(stdout);
+}
+
+void tellPhase(int phase)
+{
+    tellOtherEnd(Phase, phase);
+}
+
+int runCopyJob(const QString &folder)
+{
+    registerOutputMakers();
+    OutputRequest request;
+    VynOpenArgs open;
+    open.openPassword = QString::fromUtf8(QByteArray::fromBase64(readLine()));
+    open.addToRecentFiles = false;
+    open.readOnly = open.quiet = true;
+    zbase::tv_stdptr<KVPresentation> presentation;
+    QString problem, document;
+    int percent = -1;
+    const auto goOn = [&percent](int done, int total) {
+        const int now = total > 0 ? int(qint64(done) * 100 / total) : 0;
+        if (std::exchange(percent, now) != now)
+            tellOtherEnd(Progress, now);
+        return isWanted();
+    };
+    const OutputMaker make = readRequest(&request, &document, folder) ? makers().value(request.maker) : nullptr;
+    const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;
+    if (isOpen)
+        presentation->setFullPath(document); // from there lead its links
+    const bool isDone = isOpen && make(presentation.get(), request, goOn, &problem);
+    if (!problem.isEmpty())
+        std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));
+    return isDone ? 0 : 1;
+}

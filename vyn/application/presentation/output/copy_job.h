@@ -1,0 +1,65 @@
+#pragma once
+#include "core/runtime/running_work.h"
+#include "vyn/io/filters/io_scheduler.h"
+
+#include <QDataStream>
+#include <QProcess>
+#include <QTemporaryDir>
+
+class KVPresentation;
+
+/// What is to be made of a presentation, besides saving it.
+struct OutputRequest {
+    QString path; ///< of the file or folder that comes out
+    QString maker; ///< see registerOutputMaker
+    QByteArray details {}; ///< what its maker reads
+};
+
+/// Makes it of the copy. Leaves nothing when goOn answers false or something fails, which problem tells then.
+using OutputMaker = bool (*)(KVPresentation *copy, const OutputRequest &request, const std::function<bool(int done, int total)> &goOn, QString *problem);
+/// Before the process is asked for one.
+void registerOutputMaker(const QString &name, OutputMaker make);
+
+/// Something made of a presentation while people work on: in a process of its own, since only a window's thread can paint
+/// slides, with a copy of the presentation as it is now. The status bar shows it and can stop it. Deletes itself at the end.
+class CopyJob : public QObject {
+    Q_OBJECT
+public:
+    /// Null when the copy can't be made; problem tells why.
+    static CopyJob *start(KVPresentation *presentation, const OutputRequest &request, QString *problem);
+    ~CopyJob() override;
+    /// No file is left.
+    void cancel();
+    const QString &path() const { return m_request.path; }
+    static const QList<CopyJob *> &all();
+
+Q_SIGNALS:
+    void progressed(int percent);
+    void phaseBegan(int phase); ///< as tellPhase was called in the other process
+    /// problem: empty when it is there, or when nobody wants it any more.
+    void finished(const QString &problem, bool isCancelled);
+
+private:
+    explicit CopyJob(const OutputRequest &request);
+    void run(const QString &password);
+    void read();
+    void end(const QString &problem);
+
+    QTemporaryDir m_folder;
+    const OutputRequest m_request;
+    KIOScheduler m_copying;
+    QProcess m_maker;
+    KRunningWork m_work;
+    QString m_problem;
+    bool m_isCancelled = false;
+};
+
+/// Tells people in the status bar when it is there, and what went wrong in a box, with more to say then.
+void tellEnd(CopyJob *job, const std::function<QString()> &more = {});
+/// To people, and for the log.
+void tellOutputFailure(const QString &problem);
+
+/// For makers whose work has several parts.
+void tellPhase(int phase);
+/// The other end: makes what the folder asks for. Answers the exit code.
+int runCopyJob(const QString &folder);

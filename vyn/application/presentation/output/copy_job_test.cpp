@@ -1,0 +1,72 @@
+#include "vyn/application/presentation/output/copy_job.h"
+
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/model/document/presentation.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+#include <QFile>
+
+namespace {
+
+struct CopyJobTest : testing::Test {
+    void SetUp() override
+    {
+        if (!QFile::exists(QCoreApplication::applicationDirPath() + QLatin1String("/vyn")))
+            GTEST_SKIP() << "the program itself isn't built";
+    }
+    /// What went wrong; "cancelled" for what nobody wanted.
+    QString end(CopyJob *job)
+    {
+        QString told;
+        bool hasEnded = false;
+        QObject::connect(job, &CopyJob::finished, job, [&](const QString &problem, bool isCancelled) {
+            told = isCancelled ? QStringLiteral("cancelled") : problem;
+            hasEnded = true;
+        });
+        QElapsedTimer patience;
+        patience.start();
+        while (!hasEnded && patience.elapsed() < 60000)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+        return hasEnded ? told : QStringLiteral("it doesn't end");
+    }
+
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    QString problem;
+};
+
+}
+
+TEST_F(CopyJobTest, filesShowThePresentationAsItWasWhenTheyBegan)
+{
+    PdfRequest pdf;
+    pdf.path = program.file("deck.pdf");
+    CopyJob *job = startPdf(presentation, pdf, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    presentation->Close(VARIANT_FALSE); // people go on
+    EXPECT_EQ("", end(job).toStdString());
+    QFile file(pdf.path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.read(5) == "%PDF-");
+    EXPECT_TRUE(CopyJob::all().isEmpty());
+}
+
+TEST_F(CopyJobTest, leavesNothingThatNobodyWants)
+{
+    const PictureRequest pictures { program.file("pictures"), QStringLiteral("png"), 640, 0, { 0 } };
+    CopyJob *job = startPictures(presentation, pictures, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    job->cancel();
+    EXPECT_EQ("cancelled", end(job).toStdString());
+    EXPECT_FALSE(QFile::exists(pictures.folder));
+    // What can't be written is told.
+    QFile file(program.file("file"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    const PictureRequest nowhere { program.file("file/pictures"), QStringLiteral("png"), 640, 0, { 0 } };
+    job = startPictures(presentation, nowhere, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    EXPECT_TRUE(end(job).contains(QLatin1String("pictures")));
+}

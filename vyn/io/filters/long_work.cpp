@@ -1,0 +1,223 @@
+#include "vyn/io/filters/long_work.h"
+
+#include "core/runtime/thread_pool.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QProgressBar>
+#include <QThread>
+#include <QTimer>
+#include <QVBoxLayout>
+
+#include <algorithm>
+#include <atomic>
+#include <exception>
+
+namespace {
+
+int s_waiting = 0, s_withoutEvents = 0;
+
+/// What people type and click while the window waits is meant for nothing that will be there afterwards.
+class InputStop : public QObject {
+public:
+    explicit InputStop(std::function<void()> cancel)
+        : m_cancel(std::move(cancel))
+    {
+        qApp->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        const auto *widget = qobject_cast<QWidget *>(receiver);
+        const QWidget *dialog = QApplication::activeModalWidget();
+        if (dialog && widget && (widget == dialog || dialog->isAncestorOf(widget)))
+            return false;
+        switch (event->type()) {
+        case QEvent::KeyPress:
+        case QEvent::ShortcutOverride:
+            if (static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
+                m_cancel();
+            return true;
+        case QEvent::KeyRelease:
+        case QEvent::InputMethod:
+        case QEvent::Shortcut:
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::ContextMenu:
+        case QEvent::TouchBegin:
+        case QEvent::TouchUpdate:
+        case QEvent::TouchEnd:
+        case QEvent::TabletPress:
+        case QEvent::TabletMove:
+        case QEvent::TabletRelease:
+        case QEvent::DragEnter:
+        case QEvent::Drop:
+            return widget; // windows of the system pass input on to widgets
+        case QEvent::Wheel:
+            return widget && !dialog ? false : bool(widget);
+        case QEvent::Close:
+            event->ignore();
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    const std::function<void()> m_cancel;
+};
+
+/// For people who wait longer than a moment.
+class WaitBox : public QDialog {
+public:
+    WaitBox(const QString &title, std::function<void()> cancel)
+        : QDialog(QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow())
+        , m_progress(new QProgressBar(this))
+        , m_cancel(std::move(cancel))
+    {
+        constexpr int Width = 360;
+        setWindowTitle(title);
+        setModal(true);
+        setMinimumWidth(Width);
+        m_progress->setRange(0, 0);
+        m_buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
+        connect(m_buttons, &QDialogButtonBox::rejected, this, &WaitBox::reject);
+        auto *column = new QVBoxLayout(this);
+        column->addWidget(new QLabel(title, this));
+        column->addWidget(m_progress);
+        column->addWidget(m_buttons);
+    }
+    void setProgress(int done, int total)
+    {
+        m_progress->setRange(0, total);
+        m_progress->setValue(done);
+    }
+
+private:
+    /// It stays until the work has stopped.
+    void reject() override
+    {
+        m_buttons->setEnabled(false);
+        m_cancel();
+    }
+
+    QProgressBar *m_progress;
+    QDialogButtonBox *m_buttons;
+    const std::function<void()> m_cancel;
+};
+
+/// progress: parts done and all parts; none when nobody can tell.
+void waitWithBox(const QString &title, const std::function<bool()> &isThere, const std::function<void()> &cancel,
+    const std::function<std::pair<int, int>()> &progress = {})
+{
+    constexpr int Moment = 500; // milliseconds
+    std::unique_ptr<WaitBox> box;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
+        if (!box) {
+            box = std::make_unique<WaitBox>(title, cancel);
+            box->show();
+            timer.setInterval(Moment / 5);
+        }
+        if (progress)
+            box->setProgress(progress().first, progress().second);
+    });
+    timer.start(Moment);
+    runEventsUntil(isThere, cancel);
+}
+
+}
+
+void runEventsUntil(const std::function<bool()> &isThere, const std::function<void()> &cancel)
+{
+    const InputStop noInput(cancel);
+    constexpr int Look = 10; // milliseconds
+    QTimer wake;
+    wake.start(Look);
+    ++s_waiting;
+    while (!isThere())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    --s_waiting;
+}
+
+HRESULT makeParts(const QString &title, int count, const std::function<void(int part)> &make)
+{
+    constexpr auto Unnoticed = std::chrono::milliseconds(50);
+    std::atomic<int> next { 0 }, made { 0 };
+    const auto makeSome = [&] {
+        for (int part = next++; part < count; part = next++, ++made)
+            make(part);
+    };
+    const auto stop = [&] { next = count; };
+    std::vector<std::future<void>> makers;
+    for (int i = 0; i < qMin(count, QThread::idealThreadCount()); ++i)
+        makers.push_back(std::async(std::launch::async, makeSome));
+    const auto hasEnded = [](const std::future<void> &maker) { return maker.wait_for(std::chrono::seconds(0)) == std::future_status::ready; };
+    if (!s_withoutEvents && !makers.empty() && makers.front().wait_for(Unnoticed) != std::future_status::ready) {
+        waitWithBox(title, [&] { return std::all_of(makers.begin(), makers.end(), hasEnded); }, stop,
+            [&] { return std::pair(int(made), count); });
+    }
+    std::exception_ptr failure;
+    for (std::future<void> &maker : makers) {
+        try {
+            maker.get();
+        } catch (...) {
+            failure = std::current_exception();
+            stop();
+        }
+    }
+    if (failure)
+        std::rethrow_exception(failure);
+    return made == count ? S_OK : S_FALSE;
+}
+
+HRESULT waitFor(const QString &title, const std::function<bool()> &isThere)
+{
+    bool isStopped = false;
+    waitWithBox(title, [&] { return isStopped || isThere(); }, [&] { isStopped = true; });
+    return isStopped ? S_FALSE : S_OK;
+}
+
+HRESULT reach(const QStringList &paths)
+{
+    constexpr auto Unnoticed = std::chrono::milliseconds(50);
+    for (const QString &path : paths) {
+        const auto answered = std::make_shared<std::promise<void>>();
+        const std::future<void> answer = answered->get_future();
+        const auto ask = [path, answered]() -> std::function<void()> {
+            QFileInfo::exists(path);
+            answered->set_value();
+            return {};
+        };
+        inBackground(qApp, ask, path);
+        if (s_withoutEvents)
+            answer.wait();
+        if (answer.wait_for(Unnoticed) == std::future_status::ready)
+            continue;
+        const QString title = QCoreApplication::translate("vyn_vynuil", "Waiting for “%1”").arg(QFileInfo(path).path());
+        if (waitFor(title, [&] { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }) != S_OK)
+            return S_FALSE;
+    }
+    return S_OK;
+}
+
+WithoutEvents::WithoutEvents()
+{
+    ++s_withoutEvents;
+}
+
+WithoutEvents::~WithoutEvents()
+{
+    --s_withoutEvents;
+}
+
+bool isAnybodyWaiting()
+{
+    return s_waiting > 0;
+}

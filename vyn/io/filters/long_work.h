@@ -1,0 +1,26 @@
+#pragma once
+// Work that people wait for, while the window paints and nobody changes anything. Escape stops it; after a moment a box with
+// progress and Cancel comes by itself. No undo step may be open, so it comes before the change that it is for.
+#include "core/base/types.h"
+
+#include <QStringList>
+
+#include <functional>
+
+/// Several threads make the parts, of plain data. S_OK: all are made, S_FALSE: people stopped it.
+HRESULT makeParts(const QString &title, int count, const std::function<void(int part)> &make);
+/// The same for what comes by itself, such as a server's answer. Nobody waits for it any more when people stop it.
+HRESULT waitFor(const QString &title, const std::function<bool()> &isThere);
+/// For files that people chose: S_OK once their folders answer, S_FALSE when people gave up. Then the disk may be asked.
+HRESULT reach(const QStringList &paths);
+
+/// Scripts wait in their place: while one of these lives, makeParts and reach run no events.
+struct WithoutEvents {
+    WithoutEvents();
+    ~WithoutEvents();
+    WithoutEvents(const WithoutEvents &) = delete;
+};
+
+/// The loop below all of them, without a box.
+void runEventsUntil(const std::function<bool()> &isThere, const std::function<void()> &cancel);
+bool isAnybodyWaiting();

@@ -1,0 +1,114 @@
+// A folder of somebody's may lie on a server that doesn't answer any more. Whoever asks the disk about it then waits for as
+// long, so the window's thread asks nothing that nobody wanted to know.
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/ribbon/recent_files_pane.h"
+#include "core/runtime/file_dialog_parameters.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QDateTime>
+#include <QDialog>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QListWidget>
+#include <QSettings>
+
+#include <cstdarg>
+#include <cstring>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+static QByteArray s_silent; ///< the folder; empty: none is watched
+static QByteArrayList s_asked; ///< of it, by the window's thread
+
+static void note(const char *path)
+{
+    const bool isWindow = syscall(SYS_gettid) == getpid();
+    if (isWindow && path && !s_silent.isEmpty() && !std::strncmp(path, s_silent.constData(), size_t(s_silent.size())))
+        s_asked.append(path);
+}
+
+// In the place of the system's functions, for all libraries of this program.
+extern "C" int statx(int folder, const char *path, int flags, unsigned wanted, struct statx *out) noexcept
+{
+    note(path);
+    return int(syscall(SYS_statx, folder, path, flags, wanted, out));
+}
+
+extern "C" int open64(const char *path, int flags, ...)
+{
+    note(path);
+    va_list more;
+    va_start(more, flags);
+    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(more, mode_t) : 0;
+    va_end(more);
+    return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
+
+namespace {
+
+struct SilentFolder : WindowTest {
+    SilentFolder()
+    {
+        const QString folder = program->file("server");
+        QDir().mkpath(folder);
+        QFile file(path);
+        file.open(QIODevice::WriteOnly);
+        file.write("a deck");
+        file.close();
+        QSettings dialogs(QSettings::UserScope, QStringLiteral("QtProject"));
+        dialogs.setValue(QStringLiteral("FileDialog/history"), QStringList { QUrl::fromLocalFile(folder).toString() });
+        dialogs.setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(folder).toString());
+        s_silent = QFile::encodeName(folder);
+        s_asked.clear();
+    }
+    ~SilentFolder() { s_silent.clear(); }
+
+    const QString path = program->file("server/deck.pptx");
+};
+
+}
+
+TEST_F(SilentFolder, isNotAskedByTheRecentFiles)
+{
+    const auto recent = std::unique_ptr<QWidget>(recentFilesPane({ path }, nullptr));
+    recent->resize(800, 600);
+    recent->grab();
+    EXPECT_EQ("", s_asked.join('\n').toStdString());
+    // What it shows of the file comes when the folder answers.
+    const auto *list = recent->findChild<QListWidget *>();
+    ASSERT_TRUE(list && list->count() == 1);
+    const auto time = [&] { return list->item(0)->data(Qt::UserRole + 2).toDateTime(); };
+    QElapsedTimer patience;
+    patience.start();
+    while (!time().isValid() && patience.elapsed() < 5000)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    EXPECT_TRUE(time().isValid());
+    EXPECT_EQ("", s_asked.join('\n').toStdString());
+}
+
+TEST_F(SilentFolder, isNotAskedWhenPeopleSaveElsewhere)
+{
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.folder = program->file("");
+    wishes.defaultFileName = QStringLiteral("new");
+    wishes.filter = QStringLiteral("Presentations|*.pptx");
+    for (const int box : { SaveFileBox, OpenFileBox }) {
+        KOpenSaveDlgParams parameters;
+        parameters.initSaveParams(wishes);
+        const KDialogScript look = [](QDialog *dialog) {
+            dialog->grab();
+            QCoreApplication::processEvents();
+            dialog->reject();
+        };
+        prepareTestAnswers({ QVariant::fromValue(look) });
+        zbase::tv_stdptr<IROStringsMap> answer;
+        runFileDialog(box, &parameters, answer.put(), nullptr);
+        prepareTestAnswers({});
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ("", s_asked.join('\n').toStdString());
+}
