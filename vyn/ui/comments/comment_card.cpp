@@ -219,7 +219,8 @@ void KxCommentWidget::runShortcut(const QKeySequence &keys)
 {
     const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
     const KCommand *command = window && window->shortcuts() ? window->shortcuts()->commandAt(keys) : nullptr;
-    const tagZavCmdItem *item = command ? __findZavCmd(KxApplication::getAppType(), command->property("zavCmd").toString()) : nullptr;
+    const auto *bound = dynamic_cast<const KLegacyBinding *>(command);
+    const CommandInfo *item = bound ? bound->item() : nullptr;
     const bool saves = item && item->id == CmdSaveFile;
     // Whoever writes here doesn't mean what is selected on the slide.
     const bool undoes = QKeySequence::keyBindings(QKeySequence::Undo).contains(keys);
