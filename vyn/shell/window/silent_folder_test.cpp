@@ -12,6 +12,7 @@
 #include <QFile>
 #include <QListWidget>
 #include <QSettings>
+#include <QUrl>
 
 #include <cstdarg>
 #include <cstring>
