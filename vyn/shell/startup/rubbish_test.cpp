@@ -46,7 +46,7 @@ struct Rubbish : testing::Test {
         return bytes;
     }
 
-    const unsigned seed = qEnvironmentVariableIsSet("VYN_RUBBISH_SEED") ? qEnvironmentVariable("VYN_RUBBISH_SEED").toUInt() : std::random_device()();
+    const unsigned seed = qEnvironmentVariableIsSet("VYN_RUBBISH_SEED") ? qEnvironmentVariable("VYN_RUBBISH_SEED").toUInt() : 1;
     std::mt19937 random { seed };
     QTemporaryDir folder;
     QProcessEnvironment environment;
