@@ -106,11 +106,11 @@ struct FrontTest : WindowTest {
         program->application->get_ActiveWindow(active.put());
         return static_cast<KVDocumentWindow *>(active.get());
     }
-    std::vector<KxVynView *> panes() const
+    std::vector<KxVynView *> panes() const { return panes(window->currentDocumentWindow()); }
+    static std::vector<KxVynView *> panes(const QWidget *area)
     {
         std::vector<KxVynView *> found;
-        const QWidget *document = window->currentDocumentWindow();
-        for (KxVynView *view : document ? document->findChildren<KxVynView *>() : QList<KxVynView *>()) {
+        for (KxVynView *view : area ? area->findChildren<KxVynView *>() : QList<KxVynView *>()) {
             if (view->isVisible() && !view->visibleRegion().isEmpty() && view->focusPolicy() != Qt::NoFocus)
                 found.push_back(view);
         }
@@ -224,6 +224,50 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     EXPECT_EQ(QApplication::focusWidget(), window->currentView()) << "letters go to the slide again";
 }
 
+// Delete took a slide of the deck that was clicked before.
+TEST_F(FrontTest, eachPressIntoAWindowBesideBringsIt)
+{
+    window->getMdiArea()->vertTileSubWindows(true);
+    settle();
+    const QList<QMdiSubWindow *> frames = window->getMdiArea()->subWindowList();
+    ASSERT_EQ(2, frames.size());
+    for (int i = 0; i < 12; ++i) {
+        const QMdiSubWindow *frame = frames[i % 2];
+        const std::vector<KxVynView *> all = panes(frame);
+        press(all[size_t(i / 2) % all.size()]);
+        EXPECT_EQ(qobject_cast<KxSubWindow *>(frame->widget())->coreWindow(), static_cast<IKVynWindow *>(front())) << i;
+        EXPECT_EQ(frame, window->getMdiArea()->currentSubWindow()) << i;
+    }
+}
+
+// Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.
+TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
+{
+    type(Qt::Key_X, {}, QStringLiteral("x"));
+    const IKView *slide = front()->GetPaneByKind(SlideView);
+    const auto isSeen = [slide] {
+        BOOL seen = 0;
+        const_cast<IKView *>(slide)->GetCoreCaret()->get_Visible(&seen);
+        return seen != 0;
+    };
+    ASSERT_TRUE(isSeen());
+    QComboBox *font = nullptr;
+    for (QComboBox *box : window->headerBar()->findChildren<QComboBox *>())
+        font = font || !box->isVisible() || !box->isEnabled() ? font : box;
+    ASSERT_TRUE(font);
+    press(font, { 8, font->height() / 2 });
+    type(Qt::Key_Escape);
+    EXPECT_TRUE(isSeen());
+    front()->GetPaneByKind(NotesView)->ActivatePane();
+    EXPECT_FALSE(isSeen());
+    front()->GetPaneByKind(SlideView)->ActivatePane();
+    EXPECT_TRUE(isSeen());
+    pressTab(0);
+    EXPECT_FALSE(isSeen());
+    pressTab(1);
+    EXPECT_TRUE(isSeen());
+}
+
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.
 TEST_F(FrontTest, randomUseKeepsAllInAgreement)
 {
@@ -232,13 +276,14 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     settle();
     std::mt19937 random;
     const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
-    const auto pressAnyPane = [&] {
-        const auto all = panes();
+    const auto pressAnyOf = [&](const QWidget *area) {
+        const auto all = panes(area);
         if (all.empty())
             return;
         KxVynView *view = all[size_t(pick(int(all.size())))];
         press(view, { 1 + pick(view->width() - 2), 1 + pick(view->height() - 2) });
     };
+    const auto pressAnyPane = [&] { pressAnyOf(window->currentDocumentWindow()); };
     const KDialogScript useDialog = [&](QDialog *dialog) {
         type(Qt::Key_Tab);
         letter();
@@ -258,6 +303,9 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         { "Ctrl+N", true, [&] { type(Qt::Key_N, Qt::ControlModifier); } },
         { "Ctrl+W", true, [&] { type(Qt::Key_W, Qt::ControlModifier); } },
         { "a message", false, [&] { zMessageBox(nullptr, QStringLiteral("?"), {}, BoxOk); } },
+        { "side by side", false, [&] { window->getMdiArea()->vertTileSubWindows(true); } },
+        { "cascade", false, [&] { window->getMdiArea()->cascadeSubWindows(true); } },
+        { "press a pane of any window", true, [&] { pressAnyOf(window->getMdiArea()); } },
         { "Tab", false, [&] { type(Qt::Key_Tab); } },
         { "F6", false, [&] { type(Qt::Key_F6); } },
         { "Shift+F6", false, [&] { type(Qt::Key_F6, Qt::ShiftModifier); } },
@@ -313,6 +361,8 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     clock.start();
     for (; clock.elapsed() < 1000 * seconds; ++seed) {
         random.seed(seed);
+        if (seconds > 60)
+            qInfo("seed %u", seed); // a crash tells nothing else
         QStringList done;
         for (int i = 0; i < InARow; ++i) {
             const auto &action = actions[pick(int(std::size(actions)))];
