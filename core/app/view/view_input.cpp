@@ -224,17 +224,12 @@ void KxView::focusInEvent(QFocusEvent *event)
 {
     if (m_caret)
         m_caret->setFocus(KxCaret::Here);
-    // People choose a pane by a press, F6 or Tab. In all other cases the keys belong to the one that is in front, whatever
-    // the toolkit remembers of a window that comes back.
-    switch (event->reason()) {
-    case Qt::MouseFocusReason:
-    case Qt::ShortcutFocusReason:
-    case Qt::TabFocusReason:
-    case Qt::BacktabFocusReason: viewActivated(); break;
-    default:
-        if (auto *main = qobject_cast<KxMainWindow *>(window()); main && main->getActiveCoreView() != m_view.get())
-            return returnKeys(main);
-    }
+    // People choose a pane by a press or F6. In all other cases the keys belong to the one that is in front, whatever the
+    // toolkit remembers of a window that comes back, or takes for the next one when another hides.
+    if (event->reason() == Qt::MouseFocusReason || event->reason() == Qt::ShortcutFocusReason)
+        viewActivated();
+    else if (auto *main = qobject_cast<KxMainWindow *>(window()); main && main->getActiveCoreView() != m_view.get())
+        return returnKeys(main);
     QWidget::focusInEvent(event);
 }
 

@@ -26,6 +26,8 @@
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QMdiSubWindow>
+#include <QThread>
+#include <QTimer>
 #include <QWindow>
 
 #include <map>
@@ -64,8 +66,17 @@ struct FrontTest : WindowTest {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCoreApplication::processEvents();
     }
+    /// As desktops do before they hand on a press.
+    void activate(QWidget *widget)
+    {
+        if (!QApplication::activePopupWidget() && !QApplication::activeModalWidget() && !widget->isActiveWindow()) {
+            widget->activateWindow();
+            settle();
+        }
+    }
     void press(QWidget *widget, const QPoint &at)
     {
+        activate(widget);
         constexpr int Apart = 1000; // no double clicks
         time += Apart;
         const QPointer<QWidget> alive(widget);
@@ -116,7 +127,8 @@ struct FrontTest : WindowTest {
         }
         return found;
     }
-    void pressTab(int index) { press(window->getMdiArea()->tabBarEx(), window->getMdiArea()->tabBarEx()->tabRect(index).center() - QPoint(20, 0)); }
+    QPoint placeOfTab(int index) const { return window->getMdiArea()->tabBarEx()->tabRect(index).center() - QPoint(20, 0); }
+    void pressTab(int index) { press(window->getMdiArea()->tabBarEx(), placeOfTab(index)); }
     void pressFileMenu(const QString &entry)
     {
         press(window->headerBar()->fileButton());
@@ -251,6 +263,8 @@ TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
         return seen != 0;
     };
     ASSERT_TRUE(isSeen());
+    KxApplication::ForceIdle();
+    settle();
     QComboBox *font = nullptr;
     for (QComboBox *box : window->headerBar()->findChildren<QComboBox *>())
         font = font || !box->isVisible() || !box->isEnabled() ? font : box;
@@ -258,14 +272,12 @@ TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
     press(font, { 8, font->height() / 2 });
     type(Qt::Key_Escape);
     EXPECT_TRUE(isSeen());
-    front()->GetPaneByKind(NotesView)->ActivatePane();
-    EXPECT_FALSE(isSeen());
-    front()->GetPaneByKind(SlideView)->ActivatePane();
-    EXPECT_TRUE(isSeen());
     pressTab(0);
     EXPECT_FALSE(isSeen());
     pressTab(1);
     EXPECT_TRUE(isSeen());
+    front()->GetPaneByKind(NotesView)->ActivatePane();
+    EXPECT_FALSE(isSeen());
 }
 
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.
@@ -276,12 +288,18 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     settle();
     std::mt19937 random;
     const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
+    const QMdiSubWindow *chosen = nullptr; // comes to the front
     const auto pressAnyOf = [&](const QWidget *area) {
         const auto all = panes(area);
         if (all.empty())
             return;
         KxVynView *view = all[size_t(pick(int(all.size())))];
-        press(view, { 1 + pick(view->width() - 2), 1 + pick(view->height() - 2) });
+        const QPoint at(1 + pick(view->width() - 2), 1 + pick(view->height() - 2));
+        activate(view);
+        const QWidget *top = window->childAt(view->mapTo(window, at)); // other windows may lie over it
+        for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList())
+            chosen = frame->isAncestorOf(top) ? frame : chosen;
+        press(view, at);
     };
     const auto pressAnyPane = [&] { pressAnyOf(window->currentDocumentWindow()); };
     const KDialogScript useDialog = [&](QDialog *dialog) {
@@ -294,7 +312,14 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         bool brings; ///< another window may come to the front
         std::function<void()> act;
     } actions[] = {
-        { "press a tab", true, [&] { pressTab(pick(window->getMdiArea()->tabBarEx()->count())); } },
+        { "press a tab", true,
+            [&] {
+                activate(window);
+                const int tab = pick(window->getMdiArea()->tabBarEx()->count());
+                if (window->childAt(window->getMdiArea()->tabBarEx()->mapTo(window, placeOfTab(tab))) == window->getMdiArea()->tabBarEx())
+                    chosen = window->getMdiArea()->tabBarEx()->subWindowAt(tab);
+                pressTab(tab);
+            } },
         { "press a pane", false, pressAnyPane },
         { "press a pane again", false, pressAnyPane },
         { "File, Escape", false, [&] { press(window->headerBar()->fileButton()), type(Qt::Key_Escape); } },
@@ -354,6 +379,13 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 }
             } },
     };
+    // Some menus wait for an answer in a loop of their own.
+    QTimer menus;
+    QObject::connect(&menus, &QTimer::timeout, [] {
+        if (QThread::currentThread()->loopLevel() && QApplication::activePopupWidget())
+            QApplication::activePopupWidget()->close();
+    });
+    menus.start(50);
     const int seconds = qEnvironmentVariable("VYN_RANDOM_SECONDS", "4").toInt();
     unsigned seed = qEnvironmentVariable("VYN_RANDOM_SEED", "1").toUInt();
     constexpr int InARow = 60;
@@ -374,10 +406,13 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             done.append(QLatin1String(action.name));
             const QVariant answer = QVariant::fromValue(useDialog);
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
+            const bool isOverlaid = QApplication::activePopupWidget(); // the press only closes it
+            chosen = nullptr;
             action.act();
             settle();
             prepareTestAnswers({});
             std::string wrong = brings || front() == before ? "" : "another came forward; ";
+            wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
             wrong += faults();
             ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString();
         }
