@@ -13,6 +13,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
@@ -140,6 +141,12 @@ struct FrontTest : WindowTest {
         type(Qt::Key_Escape);
     }
 
+    static bool isCaretSeen(IKView *pane)
+    {
+        BOOL seen = 0;
+        pane->GetCoreCaret()->get_Visible(&seen);
+        return seen != 0;
+    }
     /// Empty as long as all mean the same.
     std::string faults()
     {
@@ -165,7 +172,9 @@ struct FrontTest : WindowTest {
         std::map<KVPresentation *, int> before;
         for (KVPresentation *presentation : open())
             before[presentation] = presentation->changeCount();
+        const bool writes = view && view->window() == window && isCaretSeen(view->coreView());
         letter();
+        check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())
             check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
         return all;
@@ -252,16 +261,37 @@ TEST_F(FrontTest, eachPressIntoAWindowBesideBringsIt)
     }
 }
 
+// They were lost after a look at another document.
+TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
+{
+    const std::function<void()> ways[] = {
+        [this] { pressTab(0), pressTab(1); },
+        [this] { type(Qt::Key_Tab, Qt::ControlModifier), type(Qt::Key_Tab, Qt::ControlModifier); },
+        [this] { type(Qt::Key_N, Qt::ControlModifier), type(Qt::Key_W, Qt::ControlModifier); },
+        [this] { press(window->headerBar()->fileButton()), type(Qt::Key_Escape); },
+        [this] { zMessageBox(nullptr, QStringLiteral("?"), {}, BoxOk); },
+    };
+    const auto title = [this] {
+        drawing::AbstractShape *shape = second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+        return shape->textFrame()->ensureTextStream()->text();
+    };
+    QString typed = QStringLiteral("x");
+    letter();
+    ASSERT_EQ(typed + '\r', title());
+    for (const auto &leaveAndReturn : ways) {
+        leaveAndReturn();
+        settle();
+        letter();
+        EXPECT_EQ(typed += 'x', title().chopped(1)) << &leaveAndReturn - ways;
+    }
+}
+
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.
 TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
 {
     type(Qt::Key_X, {}, QStringLiteral("x"));
-    const IKView *slide = front()->GetPaneByKind(SlideView);
-    const auto isSeen = [slide] {
-        BOOL seen = 0;
-        const_cast<IKView *>(slide)->GetCoreCaret()->get_Visible(&seen);
-        return seen != 0;
-    };
+    IKView *slide = front()->GetPaneByKind(SlideView);
+    const auto isSeen = [slide] { return isCaretSeen(slide); };
     ASSERT_TRUE(isSeen());
     KxApplication::ForceIdle();
     settle();
@@ -411,7 +441,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             action.act();
             settle();
             prepareTestAnswers({});
-            std::string wrong = brings || front() == before ? "" : "another came forward; ";
+            std::string wrong = brings || chosen || front() == before ? "" : "another came forward; ";
             wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
             wrong += faults();
             ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString();
