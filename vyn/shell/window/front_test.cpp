@@ -4,6 +4,8 @@
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/tool_button.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/task_pane.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -284,6 +286,18 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
         letter();
         EXPECT_EQ(typed += 'x', title().chopped(1)) << &leaveAndReturn - ways;
     }
+}
+
+// What people open by keys they use by keys. Who works with the mouse goes on with the shape.
+TEST_F(FrontTest, aPaneOpenedByKeysGetsThem)
+{
+    const auto hasKeys = [this] { return window->taskpaneContainer()->isAncestorOf(QApplication::focusWidget()); };
+    press(window->currentView());
+    window->taskpaneContainer()->activateItem(PaneFormat);
+    EXPECT_FALSE(hasKeys());
+    type(Qt::Key_Tab);
+    window->taskpaneContainer()->activateItem(PaneFormat);
+    EXPECT_TRUE(hasKeys());
 }
 
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.
