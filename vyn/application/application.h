@@ -42,6 +42,7 @@ struct NewDocumentArgs {
     int number = 0; ///< of the untitled document; 0: the next one
     bool withWindow = true;
     IKMainWindow *targetWindow = nullptr; ///< where its window should appear
+    bool activate = true; ///< it comes to the front
 };
 
 /// The running program: the way from anywhere to documents, windows, settings and services. Scripts see it as the
