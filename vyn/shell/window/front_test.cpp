@@ -27,6 +27,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QMdiSubWindow>
 #include <QThread>
@@ -51,9 +52,11 @@ struct FrontTest : WindowTest {
         : shows(KVApplication::getInstance()->slideShowWindows())
     {
         prepareTestAnswers({});
+        QDir::setCurrent(QFileInfo(program->file("here")).path()); // whatever people save by chance
     }
     ~FrontTest()
     {
+        QDir::setCurrent(before);
         prepareTestAnswers({});
         for (KVPresentation *presentation : open())
             presentation->ExitSlideShow();
@@ -182,6 +185,7 @@ struct FrontTest : WindowTest {
         return all;
     }
 
+    const QString before = QDir::currentPath();
     const KxSlideShowWindowsCoreNotify shows;
     int time = 0;
 };
