@@ -102,8 +102,6 @@ public:
     enum Alerts { NoAlerts = 1, AllAlerts = 2 };
     bool showsAlerts() const { return m_alerts == AllAlerts; }
     KVPresentation *activePresentation();
-    /// What the user looks at, whatever window a command works in.
-    IKWindow *frontWindow();
 
     // ---- Documents ----
     /// Without a window and not yet among the open ones; out with a reference.
