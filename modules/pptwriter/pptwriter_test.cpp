@@ -346,6 +346,34 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
 }
 
+TEST_F(OldPrograms, seeDiagramsUnstretchedAndTheirTextsUpright)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 100, 400, made.put())); // boxes in the middle
+    const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 100, 50);
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"on its side").get()));
+    drawing::AbstractTextFrame *own = getCoreShapeOfApiShape(form.get())->textFrame();
+    own->setTextFrameRotation(drawing::Angle::fromDegree(-90));
+    constexpr int Point = int(EmuPerPoint);
+    own->setTextInset({ 30 * Point, -20 * Point, 30 * Point, -20 * Point }); // 40 wide and 90 high, which lie on their side
+
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount() > 1);
+    const auto *group = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 2));
+    ASSERT_TRUE(group);
+    QRectF covered;
+    for (int i = 0; i < group->childCount(); ++i)
+        covered |= QRectF(group->childAt(i)->offset(), group->childAt(i)->extents());
+    EXPECT_NEAR(covered.width() / group->childExtents().width(), 1, 0.01) << "others stretch members until they fill their group";
+    EXPECT_NEAR(covered.height() / group->childExtents().height(), 1, 0.01);
+    const drawing::AbstractTextFrame *turned = page->childAt(page->childCount() - 1)->textFrame();
+    EXPECT_EQ(drawing::TextVerticalType::Turned270, turned->verticalType());
+    EXPECT_EQ(QMargins(5, 5, 5, 5) * Point, turned->textInset());
+}
+
 TEST_F(OldPrograms, drawDoubleLinesAndGradientsFromCorners)
 {
     using namespace oldapi;
