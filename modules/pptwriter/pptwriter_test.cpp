@@ -7,6 +7,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/markup/dml.h"
+#include "core/paint/variant_image.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
 #include "core/text/field.h"
@@ -74,6 +75,41 @@ TEST_F(OldPrograms, filesStayPresentationsUnderAnyName)
         ASSERT_TRUE(again) << name;
         EXPECT_EQ(FormatPpt, again->format()) << name << ": saving would leave the slides out";
     }
+}
+
+TEST_F(OldPrograms, needThePasswordForAllThatIsInTheFile)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"secret").get()));
+    const QString picture = program.folder.filePath("photo.png"), path = program.folder.filePath("locked.ppt");
+    QImage photo(20, 10, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    ASSERT_TRUE(photo.save(picture));
+    tv_stdptr<vynoldapi::Shape> shown;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 20, 10, shown.put()));
+    ASSERT_EQ(S_OK, setDocumentProperty(presentation->coreDocument()->documentProperties(BuiltinProperties), PropTitle, KVariant(u"secret")));
+    ASSERT_EQ(S_OK, presentation->put_Password(zbase::tv_bstr(u"open sesame").get()));
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray bytes = file.readAll();
+    for (const QByteArray &known : { QByteArray("s\0e\0c\0r\0e\0t", 11), QByteArray("secret"), QByteArray("PNG"), QByteArray("PK\3\4") })
+        EXPECT_FALSE(bytes.contains(known)) << known.constData();
+    VynOpenArgs args;
+    args.openPassword = QStringLiteral("open sesame");
+    again = program.open(path, args);
+    ASSERT_TRUE(again);
+    const VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+    ASSERT_TRUE(found->isPicture() && found->picID());
+    EXPECT_EQ(photo.size(), found->picID()->image().toImage().size());
+    KVariant title;
+    IKDocumentProperties *properties = again->coreDocument()->documentProperties(BuiltinProperties);
+    EXPECT_EQ(S_OK, properties->GetValue(properties->Find(documentPropertyName(PropTitle)), &title));
+    EXPECT_EQ("secret", title.toQString());
 }
 
 TEST_F(OldPrograms, seeTablesCellByCell)

@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/vector_file.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -158,12 +159,21 @@ AbstractContext *KVynExportEnv::context()
 
 int KVynExportEnv::registerImageOf(AbstractShape *shape)
 {
-    constexpr double PixelsPerTwip = 192 / 1440.0, MostPixels = 4096;
+    constexpr double DotsPerTwip = zpt::kVectorDotsPerInch / 1440.0, MostDots = 4096;
     const KDrawUtil4IO picture(shape, context());
-    const QSizeF size = picture.size();
-    if (size.isEmpty())
+    if (picture.size().isEmpty())
         return -1;
-    const double scale = std::min(PixelsPerTwip, MostPixels / std::max(size.width(), size.height()));
-    const QImage image = picture.image((size * scale).toSize().expandedTo({ 1, 1 }), Qt::transparent);
+    const double scale = std::min(DotsPerTwip, MostDots / std::max(picture.size().width(), picture.size().height()));
+    const QSize dots = (picture.size() * scale).toSize().expandedTo({ 1, 1 });
+    // Lines and letters stay sharp.
+    if (shape->hasChart()) {
+        tv_stdptr<IKDrawingDataMgr> store;
+        BlipAtomPtr drawing;
+        const QByteArray file = picture.drawing("emf", dots);
+        if (!file.isEmpty() && SUCCEEDED(m_presentation->getDrawingDataManager(store.put()))
+            && SUCCEEDED(store->pictureStore()->create(BlipEmf, zbase::byteSource(file), drawing.put())))
+            return registerPicture(drawing.get());
+    }
+    const QImage image = picture.image(dots, Qt::transparent);
     return image.isNull() ? -1 : registerImage(image);
 }
