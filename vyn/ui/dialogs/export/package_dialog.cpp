@@ -33,7 +33,7 @@ public:
     using KTriggerCommand::KTriggerCommand;
     void update() override
     {
-        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0) && !isActiveDocumentReadOnly() && !isDisableByIdMso());
+        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0) && selection::mayChange() && !isDisableByIdMso());
     }
 
 protected:
