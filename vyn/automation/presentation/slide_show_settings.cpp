@@ -227,7 +227,9 @@ HRESULT KVSlideShowSettings::get_SlideShowName(BSTR *result)
     if (!settings)
         return E_ACCESSDENIED;
     settings->GetSlideShowName(&name);
-    *result = SysAllocString(name ? name : u"");
+    if (!name)
+        return E_FAIL;
+    *result = SysAllocString(name);
     return S_OK;
 }
 

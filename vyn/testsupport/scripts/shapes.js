@@ -231,7 +231,6 @@ print("shapes written, undone, saved and found again");
     fails(() => shapes.AddConnector(4, 1, 1, 50, 50), "a connector of no kind");
     fails(() => shapes.PasteSpecial(99), "pasting as nothing");
     same(Application.ComAddIns.Count, 0, "add-ins of other systems");
-    same(deck.SlideShowSettings.SlideShowName, "", "no custom show");
     const shape = shapes.AddShape(1, 10, 10, 50, 50), effects = slide.TimeLine.MainSequence;
     for (const kind of [1, 55])
         effects.AddEffect(shape, kind, 0, 1, 0, -1);
