@@ -12,6 +12,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/api/interfaces/services.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/services/export_options.h"
 #include "vyn/application/services/file_dialog.h"
 #include "vyn/automation/diagrams/smart_art.h"
@@ -279,9 +280,15 @@ HRESULT ScriptApplication::get_ComAddIns(IKCoreObject **result)
     *result = static_cast<vynoldapi::AddIns *>(none);
     return S_OK;
 }
+static HRESULT answerAbsent(const char *name, IKCoreObject **result)
+{
+    if (result)
+        *result = nullptr;
+    return reportAbsentService(name);
+}
 HRESULT ScriptApplication::get_PluginPlatform(IKCoreObject **result)
 {
-    return _zav_GetPluginPlatform(result);
+    return answerAbsent("PluginPlatform", result);
 }
 
 namespace {
