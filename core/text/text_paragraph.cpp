@@ -100,7 +100,7 @@ static TxTabStops ownStops(const TxParaFormat &para)
 {
     TxTabStops stops;
     if (para.tabs && KSharedBlock::size(para.tabs) >= sizeof stops)
-        std::memcpy(&stops, reinterpret_cast<const void *>(para.tabs), sizeof stops);
+        std::memcpy(&stops, KSharedBlock::text(para.tabs), sizeof stops);
     return stops;
 }
 
