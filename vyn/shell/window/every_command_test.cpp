@@ -309,6 +309,7 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
     makeDeck();
     trace(0); // guides are made when somebody asks for them
     const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
+    QSet<uint32_t> tried = kLeft;
     for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::SeveralShapes, In::Diagram, In::Equation, In::Master, In::SeveralSlides, In::NothingOpen }) {
         if (situation == In::NothingOpen)
             closeAll();
@@ -319,6 +320,7 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             const CommandState state = stateOf(CommandCall::here(info.id));
             if (!state.known || !state.enabled || kLeft.contains(info.id))
                 continue;
+            tried.insert(info.id);
             const QByteArray where = QByteArray(info.name) + ", " + kNames[int(situation)];
             const int steps = stepCount();
             const QVariantList was = trace(info.id);
@@ -341,6 +343,14 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             }
         }
     }
+    // Whoever is off everywhere was never tried: a situation for him is missing. Make it less.
+    constexpr int MostUntried = 226;
+    QStringList untried;
+    for (const CommandInfo &info : allCommands()) {
+        if (info.handler && !tried.contains(info.id))
+            untried.append(QLatin1String(info.name));
+    }
+    EXPECT_LE(untried.size(), MostUntried) << "off in every situation: " << untried.join(QLatin1Char(' ')).toStdString();
 }
 
 namespace {
@@ -435,6 +445,7 @@ TEST_F(EveryCommand, DISABLED_worksInProportion)
             const int steps = stepCount();
             const QVariant answer = QVariant::fromValue(close);
             prepareTestAnswers({ answer, answer, answer });
+            QCoreApplication::processEvents(); // or a dialog would pay for what still waits
             const double begin = threadTime();
             runCommand(CommandCall::here(info.id));
             times[isMany][info.id] = threadTime() - begin;
