@@ -9,6 +9,7 @@
 #include <QBuffer>
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QImageReader>
 #include <QUrl>
 #include <QtEndian>
@@ -169,12 +170,21 @@ static bool isTurned(const QImageReader &reader)
 }
 
 /// Upright photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
-static QImage convertible(const QByteArray &bytes, bool *isPhoto)
+/// Suffix: of the file. Some formats have no mark at their start, and pass for others.
+static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, bool *isPhoto)
 {
     constexpr qint64 MostPixels = 128 << 20;
     QBuffer source;
     source.setData(bytes);
     QImageReader reader(&source);
+    if (const zpt::PictureFormat *named = zpt::pictureFormat(suffix); named && named->can(zpt::PictureFormat::Unmarked)) {
+        // The toolkit reads them with the mark that newer ones have at their end.
+        static const QByteArray mark = QByteArray(8, 0) + QByteArray("TRUEVISION-XFILE.", 18);
+        if (!bytes.endsWith(mark.mid(8)))
+            source.setData(bytes + mark);
+        reader.setAutoDetectImageFormat(false);
+        reader.setFormat(named->name);
+    }
     reader.setAutoTransform(true);
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
     if (!format || !(format->can(zpt::PictureFormat::Converted) || isTurned(reader)))
@@ -199,9 +209,9 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     if (image.isNull() || (image.isRaster() && isTurned(QImageReader(&source)))) {
         constexpr int Good = 92;
         bool isPhoto = false;
-        const QImage other = convertible(bytes, &isPhoto);
+        const QImage other = convertible(bytes, QFileInfo(path).suffix().toLatin1(), &isPhoto);
         if (!other.isNull())
-            return createFromImage(isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng, other, out, Good);
+            return isPhoto && !other.hasAlphaChannel() ? createFromImage(BlipJpeg, other, out, Good) : createFromImage(BlipPng, other, out, -1);
         if (image.isNull())
             return E_FAIL;
     }

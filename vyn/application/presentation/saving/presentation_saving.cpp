@@ -10,6 +10,7 @@
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/thread_pool.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/document_properties.h"
