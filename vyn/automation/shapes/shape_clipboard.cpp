@@ -19,6 +19,7 @@
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
@@ -451,7 +452,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         const bool isVector = format == PasteFormatKind::Metafile || format == PasteFormatKind::WindowsMetafile || format == PasteFormatKind::Svg;
         return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormatKind::Image, {} }) : E_FAIL;
     }
-    return E_NOTIMPL;
+    return E_INVALIDARG;
 }
 
 void requestShapeCompression(const ShapeList &added)

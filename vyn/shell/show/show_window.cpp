@@ -7,6 +7,7 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/displays.h"
