@@ -145,6 +145,9 @@ HRESULT VynAbstractDocumentControl::onNotify(ULONG code, ZVALUE w, ZVALUE l)
     case ViewDeactivated:
         if (agent)
             agent->SetFocused(code == ViewActivated);
+        // Notes are a text and nothing else: who comes goes on typing.
+        if (code == ViewActivated && viewKind() == NotesView)
+            enterNotes();
         // What is selected looks different.
         if (IKViewportService *viewport = getViewPortService())
             viewport->Invalidate(nullptr, IKViewportService::InvalidatePlain);

@@ -3,6 +3,7 @@
 #include "core/base/ptr.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/model/slides/slide.h"
@@ -10,12 +11,12 @@
 
 void KVViewsInWindow::onItemActivated(IKCoreObject *pane)
 {
-    static_cast<IKVynView *>(pane)->GetViewEvent()->OnEvent(ViewActivated, 0, 0);
+    notifyFocusIn(static_cast<IKVynView *>(pane));
 }
 
 void KVViewsInWindow::onItemDeactivated(IKCoreObject *pane)
 {
-    static_cast<IKVynView *>(pane)->GetViewEvent()->OnEvent(ViewDeactivated, 0, 0);
+    notifyFocusOut(static_cast<IKVynView *>(pane));
 }
 
 void KVPanes::init(KVDocumentWindow *window)
