@@ -27,6 +27,7 @@ static QString reason(HRESULT hr, Access how)
         { E_ACCESSDENIED, "is not allowed here" },
         { E_OUTOFMEMORY, "ran out of memory" },
         { STG_E_FILENOTFOUND, "can't find the file" },
+        { REGDB_E_CLASSNOTREG, "knows no program for this class: name a file" },
         { STG_E_ACCESSDENIED, "has no right to use the file" },
         { E_DISKFULL, "can't write: the disk is full" },
         { STG_E_MEDIUMFULL, "can't write: the disk is full" },
