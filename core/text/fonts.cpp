@@ -192,6 +192,15 @@ QString substitute(const QString &name, Kind kind)
     return fonts.families.isEmpty() ? QStringLiteral("sans-serif") : fonts.families.first();
 }
 
+const TxFontFit *fitOf(const QString &missing)
+{
+    for (const NamedFit &each : kFontFits) {
+        if (!missing.compare(QLatin1String(each.name), Qt::CaseInsensitive))
+            return &each.fit;
+    }
+    return nullptr;
+}
+
 // ------------------------------------------------------------------------------------------------------------- faces
 
 QFont font(const QString &family, double size, bool bold, bool italic)
@@ -264,8 +273,11 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
     static QHash<uint64_t, QString> known;
     QString &answer = known[uint64_t(japanese) << 32 | character];
     if (answer.isEmpty()) {
-        answer = first;
+        // Arabic words are much wider in a font for all scripts than in those that texts name.
+        answer = QChar::script(character) == QChar::Script_Arabic ? familyOfScript(character, first) : first;
         for (const QString &other : others) {
+            if (answer != first)
+                break;
             const QString &family = japanese && other == others[1] ? others[2] : other;
             if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
                 answer = family;
@@ -308,6 +320,11 @@ static TxFontMetrics readMetrics(const QRawFont &font, const QString &family)
     if (family.startsWith(QLatin1String("Noto Sans CJK")) || family.startsWith(QLatin1String("Noto Serif CJK"))) {
         metrics.ascent = 0.88;
         metrics.descent = 0.12;
+    }
+    // So does this one, for marks above marks.
+    if (family == QLatin1String("Noto Sans Arabic")) {
+        metrics.ascent = 0.93;
+        metrics.descent = 0.3;
     }
     if (em > 0) {
         metrics.underlinePosition = font.underlinePosition() / em;

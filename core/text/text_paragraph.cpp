@@ -38,6 +38,8 @@ const TxSegment *segmentBehind(const QVector<TxSegment> &segments, int position)
 
 FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heavy)
 {
+    if (format.latinAscent > 0 && family == format.latin)
+        return { format.latinAscent * format.size, format.latinDescent * format.size };
     const TxFontMetrics &metrics = TxFonts::metrics(family, format.bold || heavy, format.italic);
     return { metrics.ascent * format.size, metrics.descent * format.size };
 }
@@ -278,8 +280,11 @@ void TxParagraph::breakLines(double firstStart)
                 break;
             const double start = m_lines.empty() ? firstStart : para.left;
             const double width = qMax(room - start - para.right, 20.0);
-            line.setLineWidth(width / m_unit);
-            txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
+            // Frames made for their words are often a hair too narrow: files round.
+            constexpr double Hair = 3;
+            const double enough = (justified || para.rightToLeft ? width : width + Hair) / m_unit;
+            line.setLineWidth(enough);
+            txKeepLineEnds(line, part.layout->text(), enough, para);
             // Qt leaves room for the blank at the end of a justified line from right to left.
             const int end = from + line.textStart() + line.textLength();
             if (justified && para.rightToLeft && end < m_source.text.size() && m_source.text.at(end - 1).isSpace()) {
