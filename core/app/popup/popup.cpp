@@ -241,14 +241,15 @@ KArrowPopupWidget::KArrowPopupWidget(QWidget *parent, int type, Qt::WindowFlags 
     setAttribute(Qt::WA_TranslucentBackground);
     // Desktops that mix no windows would show black beside the tip.
     const auto cut = [this] {
-        QBitmap inside(size());
-        inside.fill(Qt::color0);
-        QPainter painter(&inside);
-        painter.setPen(QPen(Qt::color1, 2)); // with its border
-        painter.setBrush(Qt::color1);
+        QImage shown(size(), QImage::Format_ARGB32_Premultiplied);
+        shown.fill(Qt::transparent);
+        QPainter painter(&shown);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::black);
+        painter.setBrush(Qt::black);
         painter.drawPath(arrowBox(rect(), m_anchor.center().y() - y(), m_right));
         painter.end();
-        setMask(inside);
+        setMask(QBitmap::fromImage(shown.createAlphaMask(Qt::ThresholdDither)));
     };
     connect(this, &KPopupWidget::aboutToShow, this, cut);
     connect(this, &KPopupWidget::updateContentWidgetSize, this, cut);
