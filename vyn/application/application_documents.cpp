@@ -4,6 +4,7 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/opening/open.h"
@@ -73,7 +74,7 @@ HRESULT KVApplication::NewDocument(const NewDocumentArgs &args, KVPresentation *
         return hr;
     m_presentations->addItem(made.get());
     if (args.withWindow)
-        _AddWindows(args.targetWindow, made.get(), true);
+        _AddWindows(args.targetWindow, made.get(), args.activate);
     zavNotify complete(NotifyNewDocument, made.get());
     made->FireCoreNotify(&complete);
     ImportExtDataHandlers();

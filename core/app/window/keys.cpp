@@ -20,7 +20,7 @@ void returnKeys(KxMainWindow *window)
     // One of a document that is about to come up can take them. For a pane that is shut the page's own one takes over.
     const bool isShut = view && document && !view->isVisibleTo(document);
     if (isShut && shown)
-        shown->viewActivated();
+        shown->coreView()->ActivatePane();
     if (!view || !document || isShut)
         view = window->currentView();
     if (view)
@@ -69,6 +69,18 @@ bool giveKeys(QWidget *area)
         return false;
     taker->setFocus(Qt::ShortcutFocusReason);
     return true;
+}
+
+static bool s_workingByKeys = false;
+
+bool isWorkingByKeys()
+{
+    return s_workingByKeys;
+}
+
+void noteWorkingByKeys(bool keys)
+{
+    s_workingByKeys = keys;
 }
 
 bool hasUsableKeys(const KxMainWindow *window)

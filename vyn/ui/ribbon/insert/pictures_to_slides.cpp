@@ -3,13 +3,15 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/api/enums.h"
+#include "core/drawing/picture_store.h"
 #include "core/runtime/services.h"
-#include "core/store/trans_guard.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/picture_files.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -23,7 +25,7 @@ namespace {
 class KxInsertPicturesToMultiSlide : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(!selection::slides().empty() && selection::mayChange()); }
     void onTriggered() override
     {
         const QStringList files = askForPictures(mainWindow(), QObject::tr("Insert Picture To Multiple Slides"));
@@ -34,20 +36,27 @@ public:
         int index = 0;
         if (files.isEmpty() || !current || !presentation || !info || FAILED(presentation->slides()->indexOf(current, &index)))
             return;
+        std::vector<drawing::PictureFile> pictures(size_t(files.size()));
+        const auto read = [&](int i) { pictures[size_t(i)] = drawing::readPictureFile(files[i]); };
+        if (makeParts(NamedText("Insert Picture").text(), files.size(), read) != S_OK)
+            return;
+        const drawing::ReadPictures known(files, std::move(pictures));
         // Either all of them, or everything stays as it was.
-        KTransToolGuard step(selection::transactionTool(), QObject::tr("Insert Picture"));
-        for (const QString &file : files) {
-            tv_stdptr<ISlide> slide;
-            if ((FAILED(presentation->slides()->getItem(index, slide.put())) || !slide)
-                && (FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())) || FAILED(inheritTransition(slide.get()))))
-                return;
-            ++index;
-            info->SelectSlide(slide.get(), 0);
-            if (FAILED(insertPictureFile(file)))
-                return;
-        }
-        step.done = true;
-        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
+        const HRESULT hr = selection::change("Insert Picture", [&] {
+            for (const QString &file : files) {
+                tv_stdptr<ISlide> slide;
+                if ((FAILED(presentation->slides()->getItem(index, slide.put())) || !slide)
+                    && (FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())) || FAILED(inheritTransition(slide.get()))))
+                    return E_FAIL;
+                ++index;
+                info->SelectSlide(slide.get(), 0);
+                if (FAILED(insertPictureFile(file)))
+                    return E_FAIL;
+            }
+            return S_OK;
+        });
+        if (hr == S_OK)
+            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
     }
 };
 

@@ -3,6 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/text_dialogs.h"
 #include "core/app/window/main_window.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -41,7 +42,7 @@ public:
         const QStringList &words = suggestionsAtCaret();
         const bool saysNone = !m_index && words.isEmpty() && !mistakeAtCaret().word.isEmpty();
         setVisible(m_index < words.size() || saysNone);
-        setEnabled(!saysNone && !isActiveDocumentReadOnly());
+        setEnabled(!saysNone && selection::mayChange());
         setText(saysNone ? tr("(No Suggestions)") : words.value(m_index));
     }
     void onTriggered() override { replaceMistakeAtCaret(suggestionsAtCaret().value(m_index)); }
@@ -82,7 +83,7 @@ const KCommandRegistration<KxVynSpellingWhileTypingCommand, KxMainWindow> s_whil
 class KxVynSetSpellcheckLanguageCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty()); }
+    void update() override { setEnabled(selection::mayChange() && !textsToFormat(nullptr).isEmpty()); }
     void onTriggered() override { runDialog(TextLanguageDialog, nullptr); }
 };
 const KCommandRegistration<KxVynSetSpellcheckLanguageCommand, KxMainWindow> s_language(u"KxVynSetSpellcheckLanguageCommand");
