@@ -273,11 +273,8 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
     static QHash<uint64_t, QString> known;
     QString &answer = known[uint64_t(japanese) << 32 | character];
     if (answer.isEmpty()) {
-        // Arabic words are much wider in a font for all scripts than in those that texts name.
-        answer = QChar::script(character) == QChar::Script_Arabic ? familyOfScript(character, first) : first;
+        answer = first;
         for (const QString &other : others) {
-            if (answer != first)
-                break;
             const QString &family = japanese && other == others[1] ? others[2] : other;
             if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
                 answer = family;
@@ -320,11 +317,6 @@ static TxFontMetrics readMetrics(const QRawFont &font, const QString &family)
     if (family.startsWith(QLatin1String("Noto Sans CJK")) || family.startsWith(QLatin1String("Noto Serif CJK"))) {
         metrics.ascent = 0.88;
         metrics.descent = 0.12;
-    }
-    // So does this one, for marks above marks.
-    if (family == QLatin1String("Noto Sans Arabic")) {
-        metrics.ascent = 0.93;
-        metrics.descent = 0.3;
     }
     if (em > 0) {
         metrics.underlinePosition = font.underlinePosition() / em;

@@ -280,11 +280,8 @@ void TxParagraph::breakLines(double firstStart)
                 break;
             const double start = m_lines.empty() ? firstStart : para.left;
             const double width = qMax(room - start - para.right, 20.0);
-            // Frames made for their words are often a hair too narrow: files round.
-            constexpr double Hair = 3;
-            const double enough = (justified || para.rightToLeft ? width : width + Hair) / m_unit;
-            line.setLineWidth(enough);
-            txKeepLineEnds(line, part.layout->text(), enough, para);
+            line.setLineWidth(width / m_unit);
+            txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
             // Qt leaves room for the blank at the end of a justified line from right to left.
             const int end = from + line.textStart() + line.textLength();
             if (justified && para.rightToLeft && end < m_source.text.size() && m_source.text.at(end - 1).isSpace()) {
