@@ -116,8 +116,10 @@ public:
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const QSize size(px(PictureWidth), px(PictureHeight));
-        if (m_picture.isNull())
+        if (m_picture.isNull() || m_isDark != KAppSkin::instance()->isDarkSkin()) {
+            m_isDark = KAppSkin::instance()->isDarkSkin();
             m_picture = momentOf(effect, size * painter->device()->devicePixelRatioF());
+        }
         QFont font = QApplication::font();
         font.setPixelSize(px(11));
         const QFontMetrics metrics(font);
@@ -148,6 +150,7 @@ private:
     static constexpr int PictureWidth = 48, PictureHeight = 30;
 
     bool m_isKind;
+    bool m_isDark = false; ///< what the picture was made for
     QPixmap m_picture;
 };
 
