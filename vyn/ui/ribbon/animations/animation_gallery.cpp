@@ -164,7 +164,7 @@ private:
     {
         picture->fill(0);
         QPainter painter(picture);
-        painter.setPen(KAppSkin::instance()->colors().secondary);
+        painter.setPen(KAppSkin::instance()->colors().text); // its strokes are thin
         QFont font = QApplication::font();
         font.setPixelSize(picture->height() * 3 / 4);
         painter.setFont(font);
