@@ -38,6 +38,8 @@ const TxSegment *segmentBehind(const QVector<TxSegment> &segments, int position)
 
 FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heavy)
 {
+    if (format.latinAscent > 0 && family == format.latin)
+        return { format.latinAscent * format.size, format.latinDescent * format.size };
     const TxFontMetrics &metrics = TxFonts::metrics(family, format.bold || heavy, format.italic);
     return { metrics.ascent * format.size, metrics.descent * format.size };
 }
