@@ -13,6 +13,7 @@
 #include <QtEndian>
 
 #include <cerrno>
+#include <memory>
 #include <vector>
 
 #include <fcntl.h>

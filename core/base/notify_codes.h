@@ -162,8 +162,6 @@ enum ZavNotifyCode : int {
     NotifyArrangeWindows = 0x2043,
     NotifyTransactionsIdle = 0x2044,
     NotifyToast = 0x2045, ///< zavNotfiyArg4<QString, QString, int, bool>
-    NotifyFocusPush = 0x2046,
-    NotifyFocusPop = 0x2047,
     NotifyScreenNumber = 0x2048,
     NotifyCountDownBar = 0x2049,
     NotifyCountDownBarVisible = 0x204A,

@@ -140,6 +140,10 @@ public:
 
     bool ask(const std::function<void()> &work, milliseconds patience, IfLate ifLate)
     {
+        if (std::this_thread::get_id() == m_thread.get_id()) { // files that it closes
+            work();
+            return true;
+        }
         const auto question = std::make_shared<Question>(Question { work });
         std::unique_lock<std::mutex> lock(m_mutex);
         m_questions.push_back(question);
@@ -165,7 +169,7 @@ private:
 
     Server()
     {
-        std::thread([this] { run(); }).detach();
+        m_thread = std::thread([this] { run(); });
     }
     [[noreturn]] void run()
     {
@@ -188,6 +192,7 @@ private:
     std::condition_variable m_news;
     std::deque<std::shared_ptr<Question>> m_questions;
     bool m_isSilent = false;
+    std::thread m_thread;
 };
 
 bool mayNotWait()

@@ -2,6 +2,7 @@
 
 #include <QPaintEngine>
 
+#include <algorithm>
 #include <cmath>
 
 namespace drawing {
@@ -10,6 +11,8 @@ namespace {
 
 constexpr double MostPixels = 16e6;
 constexpr double FinestDpi = 300;
+/// A blur of more pixels looks the same as one of fewer and larger ones.
+constexpr double WidestBlur = 8;
 
 }
 
@@ -40,8 +43,9 @@ LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &p
 {
     const QPaintDevice *device = target->device();
     QRectF area = m_combined.mapRect(bounds).adjusted(-2, -2, 2, 2);
+    const double blurred = spread * std::sqrt(std::fabs(m_combined.determinant()));
     if (device) {
-        const double around = 2 + spread * std::sqrt(std::fabs(m_combined.determinant()));
+        const double around = 2 + blurred;
         const QRectF seen = QRectF(0, 0, device->width(), device->height()).adjusted(-around, -around, around, around);
         area &= m_place.inverted().mapRect(seen);
     }
@@ -49,7 +53,7 @@ LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &p
         return;
     const QRect pixels = area.toAlignedRect();
     const double count = double(pixels.width()) * pixels.height();
-    m_scale = qMin(finenessFor(device), std::sqrt(MostPixels / count));
+    m_scale = std::min({ finenessFor(device), std::sqrt(MostPixels / count), WidestBlur / qMax(blurred, 1.0) });
     m_corner = pixels.topLeft();
     m_image = QImage(int(std::ceil(pixels.width() * m_scale)), int(std::ceil(pixels.height() * m_scale)),
         QImage::Format_ARGB32_Premultiplied);

@@ -13,7 +13,7 @@ namespace drawing {
 class LookImage {
 public:
     /// Only what can be seen of bounds, when it is drawn at that place. Null when that is nothing. What will be blurred
-    /// needs its surroundings too, as far as it spreads.
+    /// needs its surroundings too, as far as it spreads, and no finer pixels than the blur leaves.
     LookImage(QPainter *target, const QRectF &bounds, const QTransform &place = {}, double spread = 0);
 
     bool isNull() const { return m_image.isNull(); }

@@ -360,6 +360,7 @@ void strokeOutline(QPainter *painter, const QPainterPath &path, const OutlineFet
 {
     if (brush.style() == Qt::NoBrush || path.isEmpty())
         return;
+    const zpt::EdgesInTime edges(painter, path);
     const QTransform combined = painter->combinedTransform();
     const double scale = std::sqrt(std::fabs(combined.determinant()));
     const Strokes all = strokes(path, line, scale);

@@ -472,6 +472,7 @@ const EffectSource &SingleVisualRenderer::effectSource()
     source.opaque = source.opaque || !filled; // there is nothing to look through in lines and letters
     source.silhouette = [items, filled, line, letters](QPainter *painter) {
         for (const PainterPathItem &item : items) {
+            const zpt::EdgesInTime edges(painter, item.path);
             if (filled && (item.fill || isPlaceholderItem(item)))
                 painter->fillPath(item.path, Qt::black);
             if (item.stroke && line.isVisible())

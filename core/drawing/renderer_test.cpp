@@ -284,6 +284,30 @@ TEST(Renderer, survivesAbsurdShapes)
     }
 }
 
+// One such shape in somebody's deck held the window for a minute.
+TEST(Renderer, scribblesArePaintedInTime)
+{
+    struct Scribble : Model {
+        PathItemList getPaths() const override
+        {
+            PainterPathItem item;
+            item.fill = item.stroke = true;
+            for (unsigned i = 0, x = 1; i < 30000; ++i, x = x * 1103515245 + 12345)
+                item.path.lineTo((x >> 16) % 100 / 100.0 * size.width(), (x >> 24) / 256.0 * size.height());
+            return { item };
+        }
+    };
+    Scribble model;
+    model.size = { 190 * TwipsPerPixel, 150 * TwipsPerPixel };
+    model.line = thickLine(2);
+    model.effectList.mutableGlow().radius = 20 * EmuPerPoint;
+    model.effectList.mutableSoftEdges().radius = 2 * EmuPerPoint;
+    const WorkingTime time;
+    const QImage image = painted(model);
+    EXPECT_LT(time.milliseconds(), 4000);
+    EXPECT_GT(qAlpha(image.pixel(200, 170)), 200);
+}
+
 TEST(Renderer, effectsStayWithTheirShapeOnScaledScreens)
 {
     const std::pair<const char *, std::function<void(EffectList &)>> cases[] = {

@@ -89,6 +89,28 @@ void PainterExt::fill(const QColor &color)
     m_painter->restore();
 }
 
+EdgesInTime::EdgesInTime(QPainter *painter, const QPainterPath &path)
+    : m_painter(nullptr)
+{
+    constexpr int FewPoints = 5000;
+    constexpr double MostPixels = 3e5;
+    if (path.elementCount() < FewPoints || !painter->testRenderHint(QPainter::Antialiasing))
+        return;
+    double length = 0;
+    for (int i = 1; i < path.elementCount(); ++i)
+        length += (QPointF(path.elementAt(i)) - QPointF(path.elementAt(i - 1))).manhattanLength();
+    if (length * std::sqrt(std::fabs(painter->combinedTransform().determinant())) < MostPixels)
+        return;
+    m_painter = painter;
+    m_painter->setRenderHint(QPainter::Antialiasing, false);
+}
+
+EdgesInTime::~EdgesInTime()
+{
+    if (m_painter)
+        m_painter->setRenderHint(QPainter::Antialiasing);
+}
+
 void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
 {
     const QTransform combined = m_painter->combinedTransform();

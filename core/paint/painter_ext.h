@@ -13,6 +13,19 @@ class Effects;
 
 namespace zpt {
 
+/// While it lives, the edges of this path are painted as smooth as they can be in time: smooth ones of a scribble that
+/// crosses the picture ten thousands of times take half a minute, and nobody sees them.
+class EdgesInTime {
+public:
+    EdgesInTime(QPainter *painter, const QPainterPath &path);
+    ~EdgesInTime();
+    EdgesInTime(const EdgesInTime &) = delete;
+    EdgesInTime &operator=(const EdgesInTime &) = delete;
+
+private:
+    QPainter *m_painter; ///< null where nothing has changed
+};
+
 /// A painter that knows page units. It wraps a QPainter, its own or a given one.
 ///
 /// The dots per inch live in the painter's window and viewport, zoom and offset in its world transform. So m11 of

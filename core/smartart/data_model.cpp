@@ -47,7 +47,7 @@ void Item::setAssistant(bool assistant)
     point.set("type", assistant ? QStringLiteral("asst") : QString());
 }
 
-QString Item::text() const
+QString textOf(const Element &point)
 {
     const Element *body = point.child("dgm:t");
     QStringList lines;

@@ -9,6 +9,9 @@
 
 namespace drawing::smartart {
 
+/// The words of a point or transition, a line for each paragraph.
+QString textOf(const Element &point);
+
 /// One point with those below it.
 struct Item {
     Element point; ///< dgm:pt
@@ -20,8 +23,7 @@ struct Item {
     QString id() const { return point.attribute("modelId"); }
     bool isAssistant() const { return point.attribute("type") == QLatin1String("asst"); }
     void setAssistant(bool assistant);
-    /// A line for each paragraph.
-    QString text() const;
+    QString text() const { return textOf(point); }
     /// New paragraphs look like those that stood there.
     void setText(const QString &text);
 };

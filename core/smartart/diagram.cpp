@@ -13,6 +13,7 @@
 #include "core/markup/shape_markup.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/drawing_markup.h"
+#include "core/smartart/grown_drawing.h"
 #include "core/smartart/kept_drawing.h"
 #include "core/smartart/registration.h"
 #include "core/text/font_table.h"
@@ -628,12 +629,16 @@ private:
 
 }
 
-Layout Diagram::arranged() const
+QString Diagram::fontFamily() const
 {
     IThemeAgent *theme = m_group->themeAgent();
     const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
-    const QString font = fonts ? fonts->minorFont().latinFont().typeface : QString();
-    return arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+    return fonts ? fonts->minorFont().latinFont().typeface : QString();
+}
+
+Layout Diagram::arranged() const
+{
+    return arrange(model, layout, m_group->extents() / EmuPerMillimetre, fontFamily());
 }
 
 /// Whether our layout finds the places of the drawing. What people moved since then doesn't count.
@@ -666,15 +671,18 @@ bool Diagram::redraw(const std::function<QColor(const Element &)> &colorOf)
     if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
         || before.isDrawnByUs())
         return false;
-    DataModel now = model;
-    if (!takePlaces(now, before.model))
-        return false;
     opc::Relationships ways;
     for (const Way &way : m_ways)
         ways.append(way.relationship);
     Element drawing = drawingOfShapes(ways);
-    if (!drawing.isNull())
-        drawing = redrawn(std::move(drawing), before.model, { before.colors, before.style, colorOf }, now, { colors, style, colorOf });
+    if (drawing.isNull())
+        return false;
+    DataModel now = model;
+    if (!takePlaces(now, before.model)) {
+        GrownDrawing grown = smartart::grown(drawing, before.model, model, layout, { colors, style, colorOf }, m_group->extents(), fontFamily());
+        return !grown.drawing.isNull() && replaceShapes(grown.drawing, std::move(grown.shapes), std::move(grown.connections));
+    }
+    drawing = redrawn(std::move(drawing), before.model, { before.colors, before.style, colorOf }, now, { colors, style, colorOf });
     return !drawing.isNull() && replaceShapes(drawing, std::move(now.shapes), std::move(now.shapeConnections));
 }
 
@@ -787,7 +795,7 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
         return false;
     std::vector<int> sizes; // of the paragraphs; 0: people chose it
     for (const LaidText &text : placed.texts) {
-        const Element *own = text.item->point.child("dgm:t");
+        const Element *own = text.point->child("dgm:t");
         for (const Element &paragraph : own ? own->children : std::vector<Element>()) {
             if (paragraph.name == "a:p")
                 sizes.push_back(statesSize(paragraph) ? 0 : int(text.level ? placed.smallFontSize : placed.fontSize) * TwipsPerPoint);

@@ -99,6 +99,7 @@ private:
     bool isDrawnByUs() const;
     bool redraw(const std::function<QColor(const Element &)> &colorOf);
     bool replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections);
+    QString fontFamily() const;
     Layout arranged() const;
     bool isShown(const Layout &placed) const;
     const Element *drawnText(const LaidShape &placed) const;

@@ -59,12 +59,11 @@ Element colorFrom(const Element *list, int index, int count, const Looks &looks)
     const QColor from = looks.colorOf(color).toHsl(), to = looks.colorOf(list->children[size_t(before) + 1]).toHsl();
     if (!from.isValid() || !to.isValid())
         return color;
-    double turn = to.hslHueF() - from.hslHueF();
-    const bool isBack = list->attribute("hueDir") == QLatin1String("ccw");
+    double turn = to.hslHueF() - from.hslHueF(); // never past red, as other programs do it
     if (from.hslHueF() < 0 || to.hslHueF() < 0)
         turn = 0; // greys have none
-    else if (isBack ? turn > 0 : turn < 0)
-        turn += isBack ? -1 : 1;
+    else if (turn > 0 && list->attribute("hueDir") == QLatin1String("ccw"))
+        turn -= 1;
     constexpr double Percent = 100000;
     const auto add = [&color](const char *name, double value) { color.children.push_back(Element(name, { { "val", whole(value) } })); };
     add("a:hueOff", turn * rest * 360 * UnitsPerDegree);
@@ -392,7 +391,7 @@ private:
             properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * UnitsPerDegree) });
         Element body("dsp:txBody", {}, { std::move(properties), Element("a:lstStyle") });
         for (const LaidText &text : m_shape.texts) {
-            const Element *own = text.item->point.child("dgm:t");
+            const Element *own = text.point->child("dgm:t");
             for (const Element &paragraph : own ? own->children : std::vector<Element>()) {
                 if (paragraph.name == "a:p")
                     body.children.push_back(formatted(paragraph, text.level));

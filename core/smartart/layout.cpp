@@ -246,7 +246,7 @@ private:
             return;
         const int top = m_axes.depth(box.shown.front());
         for (const int point : box.shown)
-            shape.texts.push_back({ m_axes.at(point).item, m_axes.depth(point) - top });
+            shape.texts.push_back({ &m_axes.at(point).element(), m_axes.depth(point) - top });
         shape.firstBulletLevel = box.parameter("stBulletLvl", "2").toInt() - 1;
         shape.fontSize = box.fontSize;
         shape.smallFontSize = std::max(5.0, std::floor(box.fontSize * 0.78));
@@ -362,7 +362,18 @@ private:
 
 }
 
-Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow)
+static QString placeKey(const QString &point, const QString &name)
+{
+    return point + QLatin1Char('/') + name;
+}
+
+QString placeKey(const Element &shape)
+{
+    const Element *properties = shape.child("dgm:prSet");
+    return properties ? placeKey(properties->attribute("presAssocID"), properties->attribute("presName")) : QString();
+}
+
+Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow, const KnownPlaces &known)
 {
     const PointAxes axes(model);
     const std::unique_ptr<Box> root = makeBoxes(model, axes, definition);
@@ -370,6 +381,10 @@ Layout arrange(const DataModel &model, const Element &definition, const QSizeF &
         return {};
     root->place = QRectF({}, size);
     placeBoxes(*root, axes);
+    root->visit([&](Box &box) {
+        if (!known.isEmpty())
+            box.place = known.value(placeKey(axes.at(box.point).element().attribute("modelId"), box.name), box.place);
+    });
     placeConnectors(*root, axes);
     fitTexts(*root, axes, font);
     LayoutWriter writer(axes, definition.attribute("uniqueId"));

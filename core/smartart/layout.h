@@ -2,6 +2,7 @@
 // Where the shapes of a diagram lie, found by a layout definition.
 #include "core/smartart/data_model.h"
 
+#include <QHash>
 #include <QMarginsF>
 #include <QPointF>
 #include <QRectF>
@@ -11,7 +12,7 @@ namespace drawing::smartart {
 
 /// Lengths are millimetres, sizes of text points.
 struct LaidText {
-    const Item *item;
+    const Element *point; ///< or transition, whose words it shows
     int level; ///< 0: the shape's own words; from 1: points below them
 };
 
@@ -52,7 +53,13 @@ struct Layout {
 /// tell how they left it, and all of it gets smaller.
 enum class Overflow { Allowed, Shrinks };
 
-/// The model must outlive the layout. Fonts: the family of the theme's body text.
-Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow = Overflow::Allowed);
+/// Of shapes that lie elsewhere than their definition would put them; by placeKey.
+using KnownPlaces = QHash<QString, QRectF>;
+/// The point that a shape stands for, and the shape's name in the definition.
+QString placeKey(const Element &shape);
+
+/// The model must outlive the layout. Fonts: the family of the theme's body text. Lines and texts follow the known places.
+Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow = Overflow::Allowed,
+    const KnownPlaces &known = {});
 
 }

@@ -38,7 +38,7 @@ bool fits(const Box &box, const PointAxes &axes, const QString &font, double siz
     for (const int point : box.shown) {
         const bool isBelow = axes.depth(point) > top;
         const double own = isBelow ? size * SmallPart : size;
-        QString text = axes.at(point).item->text().replace(QLatin1Char('\v'), QLatin1Char('\n'));
+        QString text = textOf(axes.at(point).element()).replace(QLatin1Char('\v'), QLatin1Char('\n'));
         if (text.isEmpty() && box.shown.size() == 1)
             text = QStringLiteral("[Text]"); // room for the word to come
         const TxBlock::Run run { text.isEmpty() ? QStringLiteral(" ") : text, font, own * TwipsPerPoint };

@@ -8,6 +8,7 @@
 #include "core/runtime/downloads.h"
 #include "core/runtime/services.h"
 #include "core/store/trans_guard.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
@@ -82,7 +83,7 @@ static HRESULT useAsSlide(const QString &text, const QString &)
     QTemporaryFile outline(QDir::tempPath() + QLatin1String("/XXXXXX.txt"));
     if (!outline.open() || outline.write(text.toUtf8()) < 0 || !outline.flush())
         return E_FAIL;
-    return insertBehindSelection(AssistantBox::tr("New Slide"), [&outline](IPresentation *presentation, int position) { return insertOutline(outline.fileName(), presentation, position); });
+    return insertBehindSelection("New Slide", [&outline](IPresentation *presentation, int position) { return insertOutline(outline.fileName(), presentation, position); });
 }
 
 static HRESULT useAsText(const QString &text, const QString &)

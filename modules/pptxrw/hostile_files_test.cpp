@@ -18,8 +18,6 @@ using namespace pptxrw_test;
 namespace {
 
 constexpr int MostSeconds = 5, MostMegabytes = 512;
-/// Ragged or many large shapes with effects take a minute to paint.
-const QStringList kStillSlow { QStringLiteral("scribble-with-glow.pptx"), QStringLiteral("large-shapes-with-effects.pptx") };
 
 double secondsOfChildren()
 {
@@ -126,5 +124,5 @@ TEST(HostileFiles, ofStrangersCostLittle)
     if (!qEnvironmentVariableIsSet("VYN_SAMPLES") || !folder.exists())
         GTEST_SKIP() << "VYN_SAMPLES names no folder with such files";
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files))
-        EXPECT_EQ("", kStillSlow.contains(file.fileName()) ? "" : harm(file.filePath())) << file.fileName().toStdString();
+        EXPECT_EQ("", harm(file.filePath())) << file.fileName().toStdString();
 }

@@ -42,6 +42,7 @@ struct NewDocumentArgs {
     int number = 0; ///< of the untitled document; 0: the next one
     bool withWindow = true;
     IKMainWindow *targetWindow = nullptr; ///< where its window should appear
+    bool activate = true; ///< it comes to the front
 };
 
 /// The running program: the way from anywhere to documents, windows, settings and services. Scripts see it as the
@@ -101,8 +102,6 @@ public:
     enum Alerts { NoAlerts = 1, AllAlerts = 2 };
     bool showsAlerts() const { return m_alerts == AllAlerts; }
     KVPresentation *activePresentation();
-    /// What the user looks at, whatever window a command works in.
-    IKWindow *frontWindow();
 
     // ---- Documents ----
     /// Without a window and not yet among the open ones; out with a reference.

@@ -73,7 +73,7 @@ HRESULT KVApplication::NewDocument(const NewDocumentArgs &args, KVPresentation *
         return hr;
     m_presentations->addItem(made.get());
     if (args.withWindow)
-        _AddWindows(args.targetWindow, made.get(), true);
+        _AddWindows(args.targetWindow, made.get(), args.activate);
     zavNotify complete(NotifyNewDocument, made.get());
     made->FireCoreNotify(&complete);
     ImportExtDataHandlers();

@@ -103,7 +103,6 @@ public:
 protected:
     static bool s_forced;
     QVector<QPointer<KMainWindow>> m_mainWindows;
-    QPointer<KMainWindow> m_current;
 
 private:
     void applySkin();
@@ -220,7 +219,6 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
     bool addMainWindowNotify(IKMainWindow *window, zavNotify *notify) override;
     bool removeMainWindowNotify(IKMainWindow *window, zavNotify *notify) override;
-    bool mainWindowsActiveNotify(IKMainWindow *window, zavNotify *notify) override;
     void setStartupInfo(KxStartup *startup) { m_startup = startup; }
 
 private:

@@ -287,11 +287,6 @@ bool KxApplication::removeMainWindowNotify(IKMainWindow *core, zavNotify *)
     return true;
 }
 
-bool KxApplication::mainWindowsActiveNotify(IKMainWindow *, zavNotify *)
-{
-    return true;
-}
-
 QList<QWidget *> KxApplication::getModalStack() const
 {
     QList<QWidget *> stack;

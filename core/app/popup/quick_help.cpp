@@ -275,9 +275,8 @@ void KxQuickHelpBarContainer::setContentWidget(KQuickHelpBarWidget *content)
 
 QWidget *KxQuickHelpBarContainer::viewWidget() const
 {
-    const KxMainWindow *window = KxApplication::findRelativeMainWindowX(const_cast<KxQuickHelpBarContainer *>(this));
-    const KxSubWindow *document = window ? window->currentDocumentWindow() : nullptr;
-    return document ? document->currentView() : nullptr;
+    KxMainWindow *window = KxApplication::findRelativeMainWindowX(const_cast<KxQuickHelpBarContainer *>(this));
+    return window ? window->currentView() : nullptr;
 }
 
 IKShapeRange *KxQuickHelpBarContainer::shapeRange() const

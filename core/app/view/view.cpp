@@ -210,7 +210,7 @@ bool KxView::viewCoreNotify(IKView *, zavNotify *notify)
         if (isVisible())
             setFocus(Qt::OtherFocusReason);
         else if ((m_view->GetKind() == OutlineView || m_view->GetKind() == ThumbnailsView) && other->isVisible())
-            other->viewActivated(); // the two share a place, and nobody can work in the one behind
+            other->coreView()->ActivatePane(); // the two share a place, and nobody can work in the one behind
         break;
     }
     case NotifyScroll:
@@ -383,25 +383,6 @@ void KxView::viewActivated()
 {
     if (m_view)
         m_view->ActivatePane();
-}
-
-bool KxView::viewActiveNotify()
-{
-    if (!hasFocus())
-        setFocus(Qt::OtherFocusReason);
-    return true;
-}
-
-void KxView::notifyFocusIn()
-{
-    if (m_event)
-        m_event->OnEvent(ViewActivated, 0, 0);
-}
-
-void KxView::notifyFocusOut()
-{
-    if (m_event)
-        m_event->OnEvent(ViewDeactivated, 0, 0);
 }
 
 void KxView::timerEvent(QTimerEvent *event)

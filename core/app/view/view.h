@@ -84,10 +84,8 @@ public:
     virtual bool supportGesture() const { return true; }
     virtual bool canHandleGesture() const { return true; }
 
+    /// People chose this pane.
     virtual void viewActivated();
-    virtual bool viewActiveNotify();
-    virtual void notifyFocusIn();
-    virtual void notifyFocusOut();
     virtual void notifyResize();
 
     // For derived views; nothing happens here.
@@ -167,5 +165,5 @@ private:
     QImage m_overlay; ///< what was drawn between two paints
     std::unique_ptr<zpt::PainterExt> m_overlayPainter;
     QBasicTimer m_rest, m_repeat, m_nextTurn;
-    bool m_active = false, m_collecting = false;
+    bool m_collecting = false;
 };

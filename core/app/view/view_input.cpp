@@ -224,27 +224,12 @@ void KxView::focusInEvent(QFocusEvent *event)
 {
     if (m_caret)
         m_caret->setFocus(KxCaret::Here);
-    // People choose a pane by a press, F6 or Tab. In all other cases the keys belong to the one that is in front, whatever
-    // the toolkit remembers of a window that comes back.
-    switch (event->reason()) {
-    case Qt::MouseFocusReason:
-    case Qt::ShortcutFocusReason:
-    case Qt::TabFocusReason:
-    case Qt::BacktabFocusReason: viewActivated(); break;
-    default:
-        if (auto *main = qobject_cast<KxMainWindow *>(window()); main && main->getActiveCoreView() != m_view.get())
-            return returnKeys(main);
-    }
-    // Back from a menu, the ribbon or another program: the view was active all the time.
-    if (!m_active) {
-        // The focus may have come from another view by way of a task pane.
-        for (KxView *other : window()->findChildren<KxView *>()) {
-            if (std::exchange(other->m_active, false))
-                other->notifyFocusOut();
-        }
-        m_active = true;
-        notifyFocusIn();
-    }
+    // People choose a pane by a press or F6. In all other cases the keys belong to the one that is in front, whatever the
+    // toolkit remembers of a window that comes back, or takes for the next one when another hides.
+    if (event->reason() == Qt::MouseFocusReason || event->reason() == Qt::ShortcutFocusReason)
+        viewActivated();
+    else if (auto *main = qobject_cast<KxMainWindow *>(window()); main && main->getActiveCoreView() != m_view.get())
+        return returnKeys(main);
     QWidget::focusInEvent(event);
 }
 
@@ -252,10 +237,6 @@ void KxView::focusOutEvent(QFocusEvent *event)
 {
     if (m_caret)
         m_caret->setFocus(event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason ? KxCaret::BelowMenu : KxCaret::Elsewhere);
-    // Ribbon, menus and other programs take the keys, but the view stays the active one: text goes on being edited.
-    auto *next = qobject_cast<KxView *>(QApplication::focusWidget());
-    if (next && next != this && next->window() == window() && std::exchange(m_active, false))
-        notifyFocusOut();
     QWidget::focusOutEvent(event);
 }
 

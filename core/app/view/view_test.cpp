@@ -189,32 +189,6 @@ TEST_F(ViewWidget, answersWhileALongPageIsPainted)
     view->Set_ViewEvent(nullptr);
 }
 
-TEST_F(ViewWidget, onlyAnotherViewEndsTheActivity)
-{
-    QLineEdit box(&window);
-    const auto secondCore = showDrawing();
-    auto *second = new KxView(&window, secondCore.get(), nullptr, nullptr);
-    second->Set_ViewEvent(secondCore->GetViewEvent());
-    box.show();
-    second->show();
-    QApplication::setActiveWindow(&window);
-    view->setFocus();
-    takeLog();
-    const QString activated = QString::number(ViewActivated), left = QString::number(ViewDeactivated);
-    box.setFocus();
-    view->setFocus();
-    EXPECT_EQ(takeLog(), "") << "text goes on being edited while the ribbon is used";
-    second->setFocus();
-    EXPECT_EQ(takeLog(), left);
-    EXPECT_EQ(secondCore->events.log.join(' '), activated);
-    secondCore->events.log.clear();
-    box.setFocus();
-    view->setFocus();
-    EXPECT_EQ(secondCore->events.log.join(' '), left) << "also by way of a task pane";
-    EXPECT_EQ(takeLog(), activated);
-    delete second;
-}
-
 TEST_F(ViewWidget, aCaretShowsOnlyWhereKeysGo)
 {
     QLineEdit box(&window);

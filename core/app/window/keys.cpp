@@ -20,7 +20,7 @@ void returnKeys(KxMainWindow *window)
     // One of a document that is about to come up can take them. For a pane that is shut the page's own one takes over.
     const bool isShut = view && document && !view->isVisibleTo(document);
     if (isShut && shown)
-        shown->viewActivated();
+        shown->coreView()->ActivatePane();
     if (!view || !document || isShut)
         view = window->currentView();
     if (view)

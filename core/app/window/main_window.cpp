@@ -13,6 +13,7 @@
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/style/skin.h"
 #include "core/app/taskpane/task_pane.h"
+#include "core/app/view/view.h"
 #include "core/app/window/keys.h"
 #include "core/app/window/shortcuts.h"
 #include "core/app/window/sub_window.h"
@@ -277,6 +278,12 @@ IKView *KxMainWindow::getActiveCoreView() const
 KxSubWindow *KxMainWindow::currentDocumentWindow() const
 {
     return qobject_cast<KxSubWindow *>(currentSubWindow());
+}
+
+QWidget *KxMainWindow::currentView()
+{
+    const KxSubWindow *document = currentDocumentWindow();
+    return document ? document->currentPageView() : nullptr;
 }
 
 bool KxMainWindow::curSubwindowIsPluginPage() const

@@ -134,6 +134,7 @@ public:
     KxTaskPaneContainer *taskpaneContainer() const { return m_taskPanes; }
     /// Null on a tab without a document.
     KxSubWindow *currentDocumentWindow() const;
+    QWidget *currentView() override;
     bool curSubwindowIsPluginPage() const;
 
     virtual void set2022PrintPreview(bool on) { m_printPreview = on; }

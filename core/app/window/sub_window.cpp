@@ -18,12 +18,6 @@ void KxViews::addView(KxView *view)
         m_views.append(view);
 }
 
-void KxViews::setActiveView(KxView *view)
-{
-    addView(view);
-    m_active = view;
-}
-
 KSubWindow::KSubWindow(QWidget *parent)
     : QWidget(parent)
 {

@@ -17,13 +17,10 @@ class KCommand;
 class KxViews {
 public:
     void addView(KxView *view);
-    void setActiveView(KxView *view);
-    KxView *activeView() const { return m_active; }
     const QVector<KxView *> &views() const { return m_views; }
 
 private:
     QVector<KxView *> m_views;
-    KxView *m_active = nullptr;
 };
 
 class KSubWindow : public QWidget {
@@ -57,7 +54,8 @@ public:
     uint32_t Release() override { return 1; }
 
     IKWindow *coreWindow() const { return m_window; }
-    KxView *currentView() const { return m_views.activeView(); }
+    /// The slide or page that people see, wherever they write.
+    virtual KxView *currentPageView() const { return nullptr; }
     KxViews *views() { return &m_views; }
     KxMainWindow *mainWindow() const;
 
@@ -90,17 +88,6 @@ public:
     }
     /// Asked before another pane takes the place.
     virtual bool queryClose(int reason) { return true; }
-};
-
-/// While one lives, focus changes don't activate the document window.
-class KBlockNotifySubWindowActived {
-public:
-    explicit KBlockNotifySubWindowActived(void *) { ++s_blocks; }
-    ~KBlockNotifySubWindowActived() { --s_blocks; }
-    static bool isBlocked() { return s_blocks > 0; }
-
-private:
-    static inline int s_blocks = 0;
 };
 
 class KMdiSubWindow : public QMdiSubWindow {

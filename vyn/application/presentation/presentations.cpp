@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
 
@@ -205,6 +206,12 @@ static bool isTrue(oldapi::ZavTriState value)
     return int(value) != 0 && int(value) != Mixed;
 }
 
+/// Programs work beside people: what they open never covers a talk.
+static bool mayComeToFront(KVApplication *application)
+{
+    return !application->slideShowWindows()->GetCount();
+}
+
 HRESULT KVPresentations::get_Count(int32_t *result)
 {
     if (!result)
@@ -242,6 +249,7 @@ HRESULT KVPresentations::Add(oldapi::ZavTriState withWindow, _Presentation **res
 {
     NewDocumentArgs args;
     args.withWindow = isTrue(withWindow);
+    args.activate = mayComeToFront(m_owner);
     tv_stdptr<KVPresentation> made;
     const HRESULT hr = m_owner->NewDocument(args, made.put());
     if (SUCCEEDED(hr) && result)
@@ -263,6 +271,7 @@ HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT write
     args.readOnly = isTrue(readOnly);
     args.untitled = isTrue(untitled);
     args.withWindow = isTrue(withWindow);
+    args.activate = mayComeToFront(m_owner);
     args.quiet = !args.withWindow; // whoever works through files unseen wants an answer, no questions
     tv_stdptr<KVPresentation> opened;
     const QString name = bstrToQString(fileName);

@@ -11,7 +11,6 @@
 
 class KVDocumentWindow;
 class KVMainWindow;
-struct IKWindow;
 struct NamedText;
 
 /// A command on its way: what is wanted, and where. Lives on the stack of whoever asks.
@@ -65,10 +64,6 @@ struct CommandState {
     QString caption, text;
 };
 CommandState stateOf(const CommandCall &call);
-
-/// The window for which a command runs or is asked, as long as it lives and the command brings no other one to the
-/// front; else null.
-IKWindow *commandWindow();
 
 /// Hears outermost commands only. For the recorders of macros and of input.
 struct CommandListener {

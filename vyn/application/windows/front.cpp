@@ -21,6 +21,10 @@ static bool isOpen(IKVynWindow *window)
 static void tell(int code, IKVynWindow *window)
 {
     const zbase::tv_stdptr<IKVynWindow> alive(window);
+    // Drags end with it, and the caret goes.
+    IKView *pane = window->GetActiveView();
+    if (IViewEvent *events = pane ? pane->GetViewEvent() : nullptr)
+        events->OnEvent(code == NotifyItemActive ? ViewActivated : ViewDeactivated, 0, 0);
     for (uint32_t i = 0; i < window->GetReferenceCount(); ++i) {
         zavNotify notify(code, window);
         window->GetReferenceItem(i)->FireCoreNotify(&notify);

@@ -6,6 +6,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/settings_store.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/automation/macros/macro_security.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -83,6 +84,12 @@ HRESULT KVynAddIn::get_MacroTrust(int32_t *result)
     if (result)
         *result = m_trust;
     return S_OK;
+}
+
+void KVynAddIn::trust()
+{
+    if (macroSecurityLevel() == AskAboutMacros) // the other levels answer by themselves
+        m_trust = Trusted;
 }
 
 HRESULT KVynAddIn::get_Loaded(int32_t *result)
@@ -224,6 +231,7 @@ HRESULT KVynAddIns::LoadRegistered()
             continue;
         if (store.value(group, kAutoLoad).toString() == QLatin1String("1")) {
             addIn->put_AutoLoad(1);
+            static_cast<KVynAddIn *>(addIn.get())->trust();
             addIn->put_Loaded(1);
         }
         addIn->put_Registered(1);

@@ -18,6 +18,8 @@ public:
 
     QString name() const; ///< of the file, without folder and ending
     bool isLoaded() const { return m_project != nullptr; }
+    /// Whoever set it up for each start was asked then, or looks after the computer: updates raise no question again.
+    void trust();
     MacroSource source() const
     {
         MacroSource own = m_source;

@@ -198,16 +198,19 @@ TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
 {
     setMacroSecurityLevel(RunAllMacros);
     const QString note = program.file("closed.pptx");
-    const QString path = write(program.file("Stamp.js"),
-        "function Auto_Close() { const p = Application.Presentations.Add(0); p.SaveAs('" + note.toUtf8() + "'); p.Close() }");
+    const QByteArray text = "function Auto_Close() { const p = Application.Presentations.Add(0); p.SaveAs('" + note.toUtf8() + "'); p.Close() }";
+    const QString path = write(program.file("Stamp.js"), text);
     for (int start = 0; start < 2; ++start) {
         tv_stdptr<vynoldapi::AddIns> all;
         tv_stdptr<vynoldapi::AddIn> addIn;
         ASSERT_EQ(S_OK, KVApplication::getInstance()->get_AddIns(all.put()));
-        if (start)
+        if (start) {
+            write(path, text + "// an update, which asks nobody again");
+            setMacroSecurityLevel(AskAboutMacros);
             ASSERT_EQ(S_OK, all->LoadRegistered());
-        else
+        } else {
             ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
+        }
         int32_t loaded = 0;
         ASSERT_EQ(S_OK, all->Item(KVariant(QStringLiteral("Stamp")), addIn.put())) << "start " << start;
         if (!start)

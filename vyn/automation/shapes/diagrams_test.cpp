@@ -32,7 +32,7 @@ struct DiagramsTest : ShapesTest {
             const QRectF place(100, 100, 400, 200);
             group = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), &place, &model);
             Diagram diagram(group);
-            diagram.layout = findEntry(layouts(), QStringLiteral("urn:vyn:diagram:columns"))->definition;
+            diagram.layout = Element::parse(diagram.layout.document().replace("fromL", "fromT"));
             zav::RawParts raw;
             EXPECT_TRUE(diagram.keepInto(raw));
             group->setRawParts(raw);
@@ -91,6 +91,30 @@ TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)
             points.append(item.text());
         EXPECT_EQ(c.words, points.join(QLatin1Char(' ')).toStdString()) << c.change;
     }
+}
+
+TEST_F(DiagramsTest, pointsComeAndGoAmongStrangeShapes)
+{
+    GroupShape *group = strange();
+    const std::vector<QRectF> before = places(group);
+    const auto change = [&](auto &&run) {
+        step([&] {
+            Diagram diagram(group);
+            run(diagram.model);
+            EXPECT_TRUE(diagram.apply());
+        });
+    };
+    change([](DataModel &model) { model.find(model.addAfter(model.root.children[0].id()))->setText("new"); });
+    EXPECT_EQ("one new two three", words(group));
+    const std::vector<QRectF> more = places(group);
+    for (size_t i = 1; i < more.size(); ++i)
+        EXPECT_NEAR(more[0].center().y(), more[i].center().y(), 10) << "they stand in one row, as before";
+    change([](DataModel &model) { model.remove(model.root.children[1].id()); });
+    EXPECT_EQ("one two three", words(group));
+    const std::vector<QRectF> after = places(group);
+    ASSERT_EQ(before.size(), after.size());
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT((before[i].center() - after[i].center()).manhattanLength() + std::abs(before[i].width() - after[i].width()), before[i].width() / 50) << i;
 }
 
 TEST_F(DiagramsTest, resetTakesStrangeShapesBack)

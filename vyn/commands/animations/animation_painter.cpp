@@ -3,7 +3,6 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/presets/picked_effects.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/animations/animations.h"
@@ -25,14 +24,8 @@ ShapePickShareInfo *painter()
 
 void paint(AbstractShape *shape)
 {
-    if (!suitPickedAnimations(shape))
+    if (!suitPickedAnimations(shape) || selection::change(kPaint, [shape] { return givePickedAnimations(shape); }) != S_OK)
         return;
-    {
-        KTransToolGuard step(selection::transactionTool(), kPaint);
-        if (givePickedAnimations(shape) != S_OK)
-            return;
-        step.done = 1;
-    }
     IKVynView *view = selection::view();
     drawing::ShapeTreeControl *shapes = view ? view->GetShownShapeTreeControl() : nullptr;
     if (shapes)

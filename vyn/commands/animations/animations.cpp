@@ -8,7 +8,6 @@
 #include "core/layer/context.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/effect_times.h"
@@ -214,11 +213,11 @@ class KCommand_AnimationDelete final : public CommandHandler {
 public:
     enum Scope { Objects, Slides, Presentation };
     KCommand_AnimationDelete(const NamedCommands &commands, Scope scope)
-        : CommandHandler(commands)
+        : CommandHandler(commands, NeedsChange)
         , m_scope(scope)
     {
     }
-    HRESULT run(const CommandCall &) override
+    HRESULT run(const CommandCall &call) override
     {
         static const NamedText questions[] = {
             "After you click OK, all animations on the \"Selected Object\" will be deleted.",
@@ -230,26 +229,26 @@ public:
         if (slides.empty()
             || KVApplication::getInstance()->showMessageBox(questions[m_scope].text(), BoxOkCancel | BoxWarning) != AnswerOk)
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), removeStep);
-        for (ISlideBase *slide : slides) {
-            KEzuOperation timing(slide);
-            if (m_scope == Objects) {
-                if (!removeEffects(&timing))
-                    return S_FALSE;
-            } else {
-                for (KEzuSequence &sequence : timing.sequences)
-                    sequence.effects.clear();
+        return call.change(removeStep, [&] {
+            for (ISlideBase *slide : slides) {
+                KEzuOperation timing(slide);
+                if (m_scope == Objects) {
+                    if (!removeEffects(&timing))
+                        return S_FALSE;
+                } else {
+                    for (KEzuSequence &sequence : timing.sequences)
+                        sequence.effects.clear();
+                }
+                const HRESULT hr = timing.store();
+                if (FAILED(hr))
+                    return hr;
             }
-            const HRESULT hr = timing.store();
-            if (FAILED(hr))
-                return hr;
-        }
-        step.done = 1;
-        return S_OK;
+            return S_OK;
+        });
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        const auto slides = isActiveDocumentReadOnly() ? std::vector<ISlideBase *>() : pages();
+        const auto slides = pages();
         item.setEnabled(m_scope == Objects ? animations::canChange() && haveEffects()
                                             : std::any_of(slides.begin(), slides.end(), hasSlideAnimation));
     }
@@ -320,7 +319,7 @@ tv_stdptr<ISlideBase> animations::slide()
 
 bool animations::canChange()
 {
-    return slide() && !isActiveDocumentReadOnly();
+    return slide() && selection::mayChange();
 }
 
 static SlideSelection *activeSelection()
@@ -376,15 +375,12 @@ int animations::commonStart()
 HRESULT animations::change(const std::function<bool(KEzuOperation &timing)> &change)
 {
     const auto shown = slide();
-    if (!shown || !canChange())
+    if (!shown)
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), animationStep);
-    KEzuOperation timing(shown.get());
-    if (!change(timing))
-        return E_FAIL;
-    const HRESULT hr = timing.store();
-    step.done = SUCCEEDED(hr);
-    return hr;
+    return selection::change(animationStep, [&] {
+        KEzuOperation timing(shown.get());
+        return change(timing) ? timing.store() : E_FAIL;
+    });
 }
 
 void animations::addLevelTemplates(const KEzuOperation &timing, std::vector<int> *ids)

@@ -4,7 +4,6 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/animations/animations.h"
@@ -318,12 +317,8 @@ void animations::drawPath(int tool, Others others, const std::function<void()> &
     static DrawingEnd end;
     listenToCommands(&end, true);
     KEzuDocService::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
-        {
-            // One step to undo, though it takes two changes.
-            KTransToolGuard step(selection::transactionTool(), animationStep);
-            addDrawnPath(path, others);
-            step.done = 1;
-        }
+        // One step to undo, though it takes two changes.
+        selection::change(animationStep, [&] { return addDrawnPath(path, others), S_OK; });
         if (drawn)
             drawn();
     });

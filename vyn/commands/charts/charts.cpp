@@ -80,11 +80,10 @@ class ChartCommand final : public CommandHandler {
         KCTChartLayer *chart = charts::active()->chart();
         if (call.id == CmdChangeChartType) {
             return withChoice(typeOf(chart->shown()), [chart](const charts::Choice &choice) {
-                KTransToolGuard step(selection::transactionTool(), kChangeType);
-                const HRESULT hr = choice.templateFile.isEmpty() ? chart->edit([&](Node &root) { return changeType(root, choice.type), S_OK; })
-                                                                 : applyTemplate(*chart, choice.templateFile);
-                step.done = SUCCEEDED(hr);
-                return hr;
+                return selection::change(kChangeType, [&] {
+                    return choice.templateFile.isEmpty() ? chart->edit([&](Node &root) { return changeType(root, choice.type), S_OK; })
+                                                         : applyTemplate(*chart, choice.templateFile);
+                });
             });
         }
         if (call.id == CmdSwitchRowCol) {
@@ -230,7 +229,7 @@ KCTChartLayerControl *charts::active()
 
 bool charts::canChange()
 {
-    return active() && !isActiveDocumentReadOnly();
+    return active() && selection::mayChange();
 }
 
 PartRef charts::element()
@@ -247,10 +246,8 @@ const Node *charts::shown()
 
 void charts::change(const NamedText &name, const Edit &edit)
 {
-    if (!canChange())
-        return;
-    KTransToolGuard step(selection::transactionTool(), name);
-    step.done = SUCCEEDED(active()->chart()->edit([&](Node &root) { return edit(root), S_OK; }));
+    if (active())
+        selection::change(name, [&] { return active()->chart()->edit([&](Node &root) { return edit(root), S_OK; }); });
 }
 
 static IKDocument *documentOf(const KCTChartLayer *chart)
@@ -289,19 +286,17 @@ HRESULT charts::insert(const Choice &choice)
     if (!slide)
         return S_FALSE;
     drawing::AbstractShape *frame = nullptr;
-    {
-        KTransToolGuard step(selection::transactionTool(), "Insert Chart");
+    const HRESULT hr = selection::change("Insert Chart", [&] {
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
         frame = makeChart(*factory, choice.type ? choice.type : ColumnClustered);
-        step.done = frame && (choice.templateFile.isEmpty() || SUCCEEDED(applyTemplate(*chartOf(frame), choice.templateFile)));
-        if (!step.done)
-            return E_FAIL;
-    }
+        return frame && (choice.templateFile.isEmpty() || SUCCEEDED(applyTemplate(*chartOf(frame), choice.templateFile))) ? S_OK : E_FAIL;
+    });
+    if (FAILED(hr))
+        return hr;
     makeRoomFor(frame);
-    drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
-    if (shapes)
+    if (drawing::ShapeTreeControl *shapes = drawingForNewObjects())
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
-    return frame ? S_OK : E_FAIL;
+    return S_OK;
 }
 
 HRESULT charts::applyChartType(ChartType type)

@@ -31,10 +31,6 @@ HRESULT showTaskPane(int type)
 class KCommand_FormatObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override { return showTaskPane(PaneFormat); }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
-    }
 };
 
 class KCommand_BackgroundDlg final : public CommandHandler {
@@ -45,10 +41,6 @@ class KCommand_BackgroundDlg final : public CommandHandler {
         if (const auto selected = zbase::queryInterface<IKSelection>(KVApplication::getInstance()->activeSelection()))
             selected->CancelSelection();
         return showTaskPane(PaneFormat);
-    }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(selection::slide() && !isActiveDocumentReadOnly());
     }
 };
 
@@ -66,10 +58,6 @@ class KCommand_FormatDialog final : public CommandHandler {
     {
         const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [&](const auto &one) { return one.id == call.id; });
         return runDialog(found->dialog, nullptr) ? S_OK : E_FAIL;
-    }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
     }
 };
 
@@ -102,15 +90,15 @@ class KCommand_GalleryPane final : public CommandHandler {
     {
         IKVynView *view = selection::view();
         const bool drawsShapes = view && view->GetKind() != SorterView && selection::slide();
-        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (call.id != CmdTableStyle || tables::canChange())
+        item.setEnabled((call.id != CmdTableStyle || tables::canChange())
             && ((call.id != CmdInsertClipArt && call.id != CmdMoreDynamicShape) || drawsShapes));
     }
 };
 
 }
 
-static KCommand_GalleryPane galleries(kGalleries);
-static KCommand_FormatObject object({ "FormatObject" });
-static KCommand_BackgroundDlg background({ "Background" });
+static KCommand_GalleryPane galleries(kGalleries, NeedsChange);
+static KCommand_FormatObject object({ "FormatObject" }, NeedsChange | NeedsShapes);
+static KCommand_BackgroundDlg background({ "Background" }, NeedsChange | NeedsPage);
 static KCommand_FormatTable table({ "BordersFill", "TextMarginCustomEvenly" });
-static KCommand_FormatDialog dialogs(kDialogs);
+static KCommand_FormatDialog dialogs(kDialogs, NeedsChange | NeedsShapes);

@@ -10,7 +10,6 @@
 #include "core/layer/view.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -295,7 +294,7 @@ bool isLayoutSelectedInMasterView()
 class KCommandMaster final : public CommandHandler {
 public:
     KCommandMaster(const NamedCommands &commands, HRESULT (*run)(Pages *), bool (*isPossible)(), bool (*isOn)() = nullptr)
-        : CommandHandler(commands)
+        : CommandHandler(commands, NeedsChange)
         , m_run(run)
         , m_isPossible(isPossible)
         , m_isOn(isOn)
@@ -318,7 +317,7 @@ public:
     {
         const bool isShown = getActiveWindowViewType() == ViewType::SlideMaster;
         item.setVisible(isShown);
-        item.setEnabled(isShown && !isActiveDocumentReadOnly() && m_isPossible());
+        item.setEnabled(isShown && m_isPossible());
         item.setChecked(isShown && m_isOn && m_isPossible() && m_isOn());
     }
 
@@ -380,18 +379,18 @@ class KCommand_AddPlaceHolderBase final : public CommandHandler {
         const auto page = selection::page();
         if (!canToggle(call.id))
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), kToggle);
         const std::vector<VynIndividualShape *> there = shapes(call.id);
-        if (there.empty())
-            page->addPlaceholder(typeOf(call.id), false);
-        else
-            page->getShapeTree()->RemoveShape(there.front());
-        step.done = 1;
-        return S_OK;
+        return call.change(kToggle, [&] {
+            if (there.empty())
+                page->addPlaceholder(typeOf(call.id), false);
+            else
+                page->getShapeTree()->RemoveShape(there.front());
+            return S_OK;
+        });
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item.setEnabled(canToggle(call.id) && !isActiveDocumentReadOnly());
+        item.setEnabled(canToggle(call.id));
         item.setChecked(!shapes(call.id).empty());
     }
 };
@@ -481,7 +480,7 @@ class KCommand_NewLayoutPlaceHolder final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override
     {
         item.setVisible(getActiveWindowViewType() == ViewType::SlideMaster);
-        item.setEnabled(dynamic_cast<ISlideLayout *>(selection::slide().get()) && !isActiveDocumentReadOnly());
+        item.setEnabled(dynamic_cast<ISlideLayout *>(selection::slide().get()));
         item.setValue(tool() && tool()->isActive() ? tool()->shapeType : NoValue);
     }
 };
@@ -527,7 +526,7 @@ static KCommandMaster renaming({ { "RenameMaster", "Rename Master" } }, renamePa
 static KCommandMaster preserve({ { "PreserveMaster", "Preserve Master" } }, preserveMasters, isMasterSelectedInMasterView, arePreserved);
 static KCommandMaster layout({ { "MasterLayout", "Master Layout" } }, changeMasterLayout, isMasterSelectedInMasterView);
 static KCommand_MasterClose closing({ "SlideMasterClose", "HandoutMasterClose", "NotesMasterClose" });
-static KCommand_AddPlaceHolderBase toggle({ "AddHeaderPhOnMaster", "AddFooterPhOnMaster", "AddDatePhOnMaster", "AddSlideNumberPhOnMaster", "AddSlideImagePhOnNotesMst", "AddBodyPhOnNotesMst" });
+static KCommand_AddPlaceHolderBase toggle({ "AddHeaderPhOnMaster", "AddFooterPhOnMaster", "AddDatePhOnMaster", "AddSlideNumberPhOnMaster", "AddSlideImagePhOnNotesMst", "AddBodyPhOnNotesMst" }, NeedsChange);
 static KCommand_ChangeAmountOfShowSlideFrame frames({ "ChangeAmountOfShowSlideFrame" });
-static KCommand_NewLayoutPlaceHolder draw({ "NewLayoutPlaceHolder" });
+static KCommand_NewLayoutPlaceHolder draw({ "NewLayoutPlaceHolder" }, NeedsChange);
 static KCommand_SlideLayout slideLayout({ "SlideLayout" }, NeedsChange);

@@ -3,7 +3,6 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -27,18 +26,9 @@ const NamedText kStep { "Page Setup" };
 
 class KCommand_PageSetupDlg final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &) override
+    HRESULT run(const CommandCall &call) override
     {
-        KVDocumentWindow *window = getActiveDocumentWindow();
-        if (!window)
-            return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), kStep);
-        step.done = runDialog(PageSetupDialog, window->GetPresentation()) == DialogConfirmed;
-        return S_OK;
-    }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+        return runDialog(PageSetupDialog, call.window->GetPresentation()) == DialogConfirmed ? S_OK : S_FALSE;
     }
 };
 
@@ -126,7 +116,7 @@ class KCommand_ChangeSlideAspectRatio final : public CommandHandler {
 
 }
 
-static KCommand_PageSetupDlg dialog({ "PageSetup" });
+static KCommand_PageSetupDlg dialog({ { "PageSetup", "Page Setup" } }, Changes);
 static KCommand_SlideOrientation slides({ "SlideOrientation" }, NeedsChange);
 static KCommand_NotesOrientation notes({ "NotesOrientation" }, NeedsChange);
 static KCommand_ChangeSlideAspectRatio proportions({ "ChangeSlideAspectRatio" }, NeedsChange);

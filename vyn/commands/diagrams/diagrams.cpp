@@ -7,7 +7,6 @@
 #include "core/runtime/texts.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/api/interfaces/faces.h"
@@ -215,7 +214,7 @@ class ConvertTextCommand final : public CommandHandler {
         AbstractShape *shape = selection::singleShape();
         const bool hasText = shape && !shape->isGroupShape() && !shape->hasGraphicData() && !selection::selectionHasSmartArt()
             && shape->textFrame() && shape->textFrame()->hasText();
-        return hasText && !isActiveDocumentReadOnly() ? shape : nullptr;
+        return hasText ? shape : nullptr;
     }
     HRESULT run(const CommandCall &call) override
     {
@@ -265,7 +264,7 @@ GroupShape *diagrams::active()
 
 bool diagrams::canChange()
 {
-    return active() && !isActiveDocumentReadOnly();
+    return active() && selection::mayChange();
 }
 
 static const ChosenPoints &chosenPoints()
@@ -301,15 +300,13 @@ QStringList diagrams::points()
 
 HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &edit)
 {
-    if (!group || isActiveDocumentReadOnly())
+    if (!group || !selection::mayChange())
         return E_ACCESSDENIED;
     Diagram diagram(group);
     if (!diagram.isValid() || edit(diagram).isNull())
         return S_FALSE;
     endWriting(group);
-    KTransToolGuard step(selection::transactionTool(), name);
-    step.done = diagram.apply();
-    return step.done ? S_OK : E_FAIL;
+    return selection::change(name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
 }
 
 HRESULT diagrams::change(const NamedText &name, const Edit &edit)
@@ -340,13 +337,12 @@ HRESULT diagrams::insert(const QString &layoutId, const DataModel *model)
     if (!slide)
         return S_FALSE;
     GroupShape *group = nullptr;
-    {
-        KTransToolGuard step(selection::transactionTool(), "Insert Smartart Graphic");
+    const HRESULT hr = selection::change("Insert Smartart Graphic", [&] {
         group = makeDiagram(slide->getShapeTree(), layoutId, nullptr, model);
-        step.done = group != nullptr;
-    }
+        return group ? S_OK : E_FAIL;
+    });
     select({ group });
-    return group ? S_OK : E_FAIL;
+    return hr;
 }
 
 void diagrams::setWindows(const Windows &windows)
@@ -360,7 +356,7 @@ void diagrams::setWindows(const Windows &windows)
 static EditCommand edit(kEdits);
 static DiagramCommand other({ "SmartArtShowTextWin", "SmartArtRToLLayout", "SmartArtChangeLayout" });
 static KCommand_InsertDiagramDlg insert({ "InsertOrgSmartArt", "Diagram" });
-static ConvertTextCommand convert({ { "TextToSmartArt", "Convert to Diagram" } });
+static ConvertTextCommand convert({ { "TextToSmartArt", "Convert to Diagram" } }, NeedsChange);
 static KCommand_InsertOrgChart organisation({ "OrganizationChart" });
 static BranchCommand branch({ "SmartArtStandardLayout", "SmartArtBothLayout", "SmartArtLeftHangLayout", "SmartArtRightHangLayout" });
 static ResetCommand reset({ { "DiagramReset", "Reset Diagram" }, "OrgChartReset", "OrgChartResetLayout" });

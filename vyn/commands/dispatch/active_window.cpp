@@ -4,7 +4,6 @@
 #include "core/app/window/keys.h"
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -46,14 +45,13 @@ void makeRoomFor(drawing::AbstractShape *inserted)
     }
     if (!object || !(object->isPicture() || object->hasTable() || object->hasChart() || object->hasMedia() || object->isOleObjectShape()))
         return;
-    KTransToolGuard step(selection::transactionTool(), "Slide Layout");
-    step.done = takeLayoutFor(object) == S_OK;
+    selection::change("Slide Layout", [object] { return takeLayoutFor(object); });
 }
 
 bool takesNewObjects()
 {
     IKVynView *view = selection::view();
-    return view && view->GetKind() != SorterView && view->GetKind() != PrintPreviewView && selection::slide() && !isActiveDocumentReadOnly();
+    return view && view->GetKind() != SorterView && view->GetKind() != PrintPreviewView && selection::slide() && selection::mayChange();
 }
 
 drawing::ShapeTreeControl *drawingForNewObjects()

@@ -4,19 +4,14 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_base.h"
 
-static bool mayChange()
-{
-    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    return presentation && presentation->coreDocument() && presentation->coreDocument()->canEdit()
-        && !isActiveDocumentReadOnly();
-}
+static bool mayRun(uint32_t rules) { return !(rules & NeedsChange) || selection::mayChange(); }
 
-static bool areMet(uint32_t rules)
+/// All but the right to change.
+static bool hasNeeded(uint32_t rules)
 {
-    return (!(rules & NeedsChange) || mayChange()) && (!(rules & NeedsPage) || selection::slide())
+    return (!(rules & NeedsChange) || KVApplication::getInstance()->activePresentation()) && (!(rules & NeedsPage) || selection::slide())
         && (!(rules & NeedsSlides) || !selection::slides().empty())
         && (!(rules & NeedsText) || selection::editedText() || !selection::shapes().isEmpty())
         && (!(rules & NeedsShapes) || !selection::shapes().isEmpty());
@@ -43,7 +38,7 @@ CommandHandler::CommandHandler(const NamedCommands &commands, uint32_t rules)
 
 HRESULT CommandHandler::Exec(const GUID *, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *)
 {
-    if (!areMet(m_rules))
+    if (!hasNeeded(m_rules) || !mayRun(m_rules))
         return E_ACCESSDENIED;
     const CommandCall call = callFor(id, option, arguments);
     const bool isOneStep = (m_rules & Changes) == Changes;
@@ -52,10 +47,13 @@ HRESULT CommandHandler::Exec(const GUID *, ULONG id, OLECMDEXECOPT option, IData
 
 HRESULT CommandHandler::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
 {
-    const bool works = areMet(m_rules);
+    const bool tells = hasNeeded(m_rules);
     item->setVisible(isOffered(id));
-    item->setEnabled(works);
-    if (works)
+    item->setEnabled(tells);
+    if (tells)
         tell(callFor(id, OLECMDEXECOPT_DODEFAULT, nullptr), *item);
+    // What nobody may change is still shown.
+    if (!mayRun(m_rules))
+        item->setEnabled(false);
     return S_OK;
 }

@@ -8,13 +8,14 @@
 /// What must be there for a command to work, tested from cheap to dear. Goes together with CommandRule.
 enum CommandNeed : uint32_t {
     NeedsNothing = 0,
-    NeedsChange = 0x10000, ///< a presentation that may be changed
+    NeedsChange = 0x10000, ///< a presentation that may be changed; in others the button only tells
     NeedsPage = 0x20000, ///< a slide, layout, master or notes page is shown
     NeedsSlides = 0x40000, ///< selected ones
     NeedsShapes = 0x80000,
     NeedsText = 0x100000, ///< a text with a caret, or shapes to format the texts of
     /// All that `run` does is one undo step, called like the command. A failure or S_FALSE leaves neither.
-    /// Who asks people first writes call.change([&] { ... }) behind the question instead.
+    /// Who asks people first, or selects what came, writes call.change([&] { ... }) around the change alone; what panes and
+    /// dialogs do, too, goes through selection::change. Nothing else opens steps here.
     Changes = 0x200000 | NeedsChange,
 };
 

@@ -9,12 +9,17 @@
 #include "core/layer/application.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/root_model.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 
@@ -158,7 +163,19 @@ IKTextTransactionTool *selection::transactionTool()
     return application ? GetTransactionTool(application) : nullptr;
 }
 
-bool isActiveDocumentReadOnly()
+bool selection::mayChange()
 {
-    return fmt_helper::isActiveDocumentReadOnly(KxApplication::coreApplication());
+    KVApplication *application = KVApplication::getInstance();
+    const KVPresentation *active = application ? application->activePresentation() : nullptr;
+    return active && active->coreDocument() && active->coreDocument()->canEdit() && !fmt_helper::isActiveDocumentReadOnly(application);
+}
+
+HRESULT selection::change(const NamedText &name, const std::function<HRESULT()> &edit)
+{
+    if (!mayChange())
+        return E_ACCESSDENIED;
+    KTransToolGuard step(&KVApplication::getInstance()->activePresentation()->undo(), name);
+    const HRESULT result = edit();
+    step.done = result == S_OK;
+    return result;
 }

@@ -4,6 +4,7 @@
 
 #include <QList>
 
+#include <functional>
 #include <vector>
 
 class VynDocumentLayer;
@@ -13,6 +14,7 @@ struct IKVynView;
 struct IPresentation;
 struct ISlide;
 struct ISlideBase;
+struct NamedText;
 namespace drawing {
 class AbstractShape;
 class TextFrameControl;
@@ -53,7 +55,9 @@ zbase::tv_stdptr<IKSelectionInfo> info();
 IPresentation *presentation();
 VynDocumentLayer *document();
 IKTextTransactionTool *transactionTool();
+/// People may change the active presentation; false without one.
+bool mayChange();
+/// One undo step of the active presentation, or part of the open one. A failure or S_FALSE leaves neither a change nor a
+/// step, and nothing is tried where people may change nothing. For what commands, panes and dialogs share.
+HRESULT change(const NamedText &name, const std::function<HRESULT()> &edit);
 }
-
-/// Changes of the active document are refused.
-bool isActiveDocumentReadOnly();

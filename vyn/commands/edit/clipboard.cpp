@@ -16,7 +16,6 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
@@ -78,8 +77,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText cutStep { "Cut" };
-const NamedText clearStep { "Clear" };
 const NamedText pasteStep { "Paste" };
 const NamedText duplicateStep { "Duplicate" };
 
@@ -254,21 +251,22 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
     ShapeList added;
     if (!page)
         return E_FAIL;
-    {
-        KTransToolGuard step(selection::transactionTool(), name);
-        const HRESULT hr = add(page, &added);
-        if (hr == PictureUnreadable)
-            KVApplication::getInstance()->showMessageBox((needsMuchMemory() ? mayLackMemory : isUnreadable).text(), BoxWarning);
-        if (FAILED(hr))
-            return hr;
+    const HRESULT hr = selection::change(name, [&] {
+        const HRESULT result = add(page, &added);
+        if (FAILED(result))
+            return result;
         // Copies of empty placeholders take their place.
         const bool isBeside = !beside.isEmpty() && std::all_of(beside.begin(), beside.end(), getSlideBase);
         if (isBeside && !added.isEmpty())
             placeEvenly(beside, added);
         else if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
             offsetInsertedShapes(page, added);
-        step.done = 1;
-    }
+        return S_OK;
+    });
+    if (hr == PictureUnreadable)
+        KVApplication::getInstance()->showMessageBox((needsMuchMemory() ? mayLackMemory : isUnreadable).text(), BoxWarning);
+    if (FAILED(hr))
+        return hr;
     if (!evenly && added.size() == 1)
         makeRoomFor(added.first());
     select(added);
@@ -285,14 +283,14 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     document->FireCoreNotify(&begins);
     const int position = getNewSlideInsertPos();
     int added = 0;
-    {
-        KTransToolGuard step(selection::transactionTool(), name);
-        const HRESULT hr = pasteSlidesFromPackage(data, presentation, position, design, &added);
-        if (FAILED(hr))
-            return hr;
-        joinActiveSection(presentation, position, added);
-        step.done = 1;
-    }
+    const HRESULT hr = selection::change(name, [&] {
+        const HRESULT result = pasteSlidesFromPackage(data, presentation, position, design, &added);
+        if (SUCCEEDED(result))
+            joinActiveSection(presentation, position, added);
+        return FAILED(result) ? result : S_OK;
+    });
+    if (FAILED(hr))
+        return hr;
     std::vector<ISlideBase *> slides;
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
@@ -310,12 +308,12 @@ HRESULT pasteMastersOntoSlides(const QMimeData *data, const NamedText &name)
     int position = 0, added = 0;
     while (presentation && presentation->designs()->masterItem(position))
         ++position;
-    KTransToolGuard step(selection::transactionTool(), name);
-    HRESULT hr = pasteMastersFromPackage(data, presentation, position, &added);
-    for (ISlide *slide : selection::slides())
-        hr = SUCCEEDED(hr) && added ? changeSlideDesign(slide, presentation->designs()->masterItem(position)) : hr;
-    step.done = SUCCEEDED(hr);
-    return hr;
+    return selection::change(name, [&] {
+        HRESULT hr = pasteMastersFromPackage(data, presentation, position, &added);
+        for (ISlide *slide : selection::slides())
+            hr = SUCCEEDED(hr) && added ? changeSlideDesign(slide, presentation->designs()->masterItem(position)) : hr;
+        return FAILED(hr) ? hr : S_OK;
+    });
 }
 
 /// Behind the master or layout that is selected; what came is selected then.
@@ -329,40 +327,36 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
     auto *layout = dynamic_cast<ISlideLayout *>(last);
     if (layout)
         master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
-    HRESULT hr = E_FAIL;
     std::vector<ISlideBase *> pasted;
-    {
-        KTransToolGuard step(selection::transactionTool(), name);
+    const HRESULT hr = selection::change(name, [&] {
+        HRESULT result = E_FAIL;
         int position = 0, count = 0;
         if (readDataDescriptorFromMime(data) == LayoutsCopied && master && design != PastedDesign::Own) {
             while (layout && position < master->followLayoutCount() && master->followLayout(position++) != layout) { }
-            hr = pasteLayoutsFromPackage(data, master, position, &count);
-            for (int i = 0; SUCCEEDED(hr) && i < count; ++i)
+            result = pasteLayoutsFromPackage(data, master, position, &count);
+            for (int i = 0; SUCCEEDED(result) && i < count; ++i)
                 pasted.push_back(master->followLayout(position + i));
         } else {
             while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position++) != master) { }
-            hr = pasteMastersFromPackage(data, presentation, position, &count);
-            for (int i = 0; SUCCEEDED(hr) && i < count; ++i) {
+            result = pasteMastersFromPackage(data, presentation, position, &count);
+            for (int i = 0; SUCCEEDED(result) && i < count; ++i) {
                 pasted.push_back(presentation->designs()->masterItem(position + i));
                 presentation->designs()->masterItem(position + i)->design()->setPreserved(1); // nobody uses it yet, but somebody wanted it
             }
         }
-        step.done = SUCCEEDED(hr);
-    }
+        return FAILED(result) ? result : S_OK;
+    });
     selectPages(pasted);
     return hr;
 }
 
 HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data, PasteMode mode)
 {
-    KTransToolGuard step(selection::transactionTool(), pasteStep);
     if (KOutlineTxFilterHelper *outline = outlineEditor(edited)) {
-        const HRESULT hr = outline->replaceSelection([&](AbstractTextStream *text, int position) {
+        return outline->replaceSelection([&](AbstractTextStream *text, int position) {
             int added = 0;
             return SUCCEEDED(pasteText(data, dynamic_cast<KTextStreamBase *>(text), { position, 0 }, mode, &added)) ? added : -1;
         });
-        step.done = SUCCEEDED(hr);
-        return hr;
     }
     const TxBeanGCPRange old = selection::rangeIn(edited);
     int added = 0;
@@ -372,21 +366,18 @@ HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data
     edited->getTextRange()->SetPos(old.start + added, 0);
     if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
         visual->autoFit(0);
-    step.done = 1;
     return S_OK;
 }
 
 /// At the end of what the shape says already.
 HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mode)
 {
-    KTransToolGuard step(selection::transactionTool(), pasteStep);
     auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
     const HRESULT hr = text ? pasteText(data, text, { text->GetLength() - 1, 0 }, mode) : E_FAIL;
     if (FAILED(hr))
         return hr;
     if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
         visual->autoFit(0);
-    step.done = 1;
     return S_OK;
 }
 
@@ -394,15 +385,10 @@ HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMim
 {
     KObjTableCellRange cells = control->selectedCells();
     control->endCellTextEditing();
-    {
-        KTransToolGuard step(selection::transactionTool(), pasteStep);
-        const HRESULT hr = pasteIntoCellRange(data, control->table(), &cells, mode);
-        if (FAILED(hr))
-            return hr;
-        step.done = 1;
-    }
-    control->selectCells(cells);
-    return S_OK;
+    const HRESULT hr = selection::change(pasteStep, [&] { return pasteIntoCellRange(data, control->table(), &cells, mode); });
+    if (hr == S_OK)
+        control->selectCells(cells);
+    return hr;
 }
 
 struct Wish {
@@ -444,10 +430,10 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         return pasteIntoSelectedCells(table, data, wish.mode);
     if (isText(format)) {
         if (drawing::TextFrameControl *edited = selection::editedText())
-            return pasteIntoEdited(edited, data, wish.mode);
+            return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
         AbstractShape *shape = worksOnPages() ? nullptr : selection::singleShape();
         if (shape && takesText(shape) && shape->textFrame())
-            return pasteIntoShape(shape, data, wish.mode);
+            return selection::change(pasteStep, [&] { return pasteIntoShape(shape, data, wish.mode); });
     }
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;
@@ -482,7 +468,7 @@ class KCommand_Clear final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         if (hasSelection())
-            return call.change(clearStep, removeSelected);
+            return call.change(removeSelected);
         return animations::areChosenAlone() ? animations::remove() : S_FALSE;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection() || animations::areChosenAlone()); }
@@ -498,15 +484,9 @@ class KCommand_Copy final : public CommandHandler {
         const HRESULT copying = handOverClipboardData(copied());
         if (FAILED(copying) || call.id != CmdCut)
             return copying;
-        KTransToolGuard step(selection::transactionTool(), cutStep);
-        const HRESULT hr = removeSelected();
-        step.done = SUCCEEDED(hr);
-        return FAILED(hr) ? hr : S_OK;
+        return call.change(removeSelected);
     }
-    void tell(const CommandCall &call, ICommandItem &item) override
-    {
-        item.setEnabled(hasSelection() && (call.id == CmdCopy || !isActiveDocumentReadOnly()));
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection()); }
 };
 
 constexpr int PlainPaste = 7, FormattedPaste = 8;
@@ -555,11 +535,10 @@ class KCommand_Paste final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const bool can = selection::presentation() && !isActiveDocumentReadOnly();
-        item.setVisible(can ? suits(call.id) : true);
+        item.setVisible(suits(call.id));
         // Among slides there is no text to join, and a diagram takes no other looks.
         const bool isText = call.id == CmdExpandPasteText || call.id == CmdExpandPasteFormatText;
-        item.setEnabled(can && suits(call.id) && !(isText && selection::activePaneKind() == SorterView) && !(call.id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
+        item.setEnabled(suits(call.id) && !(isText && selection::activePaneKind() == SorterView) && !(call.id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
         if (call.id == CmdPaste) {
             static const NamedText plain { "Unformatted Text" },
                 formatted { "Formatted Text" };
@@ -618,10 +597,6 @@ class KCommand_PasteSpecial final : public CommandHandler {
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
         return paste(getClipboardMimeData(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
-    }
 };
 
 class KCommand_Duplicate final : public CommandHandler {
@@ -635,15 +610,14 @@ class KCommand_Duplicate final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setEnabled(!selection::editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty())
-            && !isActiveDocumentReadOnly());
+        item.setEnabled(!selection::editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty()));
     }
 };
 
 }
 
-static KCommand_Clear clear({ "ClearContents" }, NeedsChange);
-static KCommand_Copy copy({ "Cut", "Copy" });
-static KCommand_Paste paste({ "Paste", "PasteEquidistance", "ExpandPasteText", "ExpandPasteFormatText", "RbPasteSourceFormat", "RbPastePicture", "UseDestThemePaste" });
-static KCommand_PasteSpecial special({ "PasteSpecial" });
-static KCommand_Duplicate duplicate({ "Duplicate" });
+static KCommand_Clear clear({ { "ClearContents", "Clear" } }, NeedsChange);
+static KCommand_Copy cut({ { "Cut", "Cut" } }, NeedsChange), copy({ "Copy" });
+static KCommand_Paste paste({ "Paste", "PasteEquidistance", "ExpandPasteText", "ExpandPasteFormatText", "RbPasteSourceFormat", "RbPastePicture", "UseDestThemePaste" }, NeedsChange);
+static KCommand_PasteSpecial special({ "PasteSpecial" }, NeedsChange);
+static KCommand_Duplicate duplicate({ "Duplicate" }, NeedsChange);

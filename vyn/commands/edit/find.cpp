@@ -3,7 +3,6 @@
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
@@ -128,9 +127,7 @@ HRESULT KVFindReplaceIterator::replace(const QString &text)
 {
     if (!hasFound())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), kReplace);
-    const HRESULT hr = replaceText({ m_found.frame, { m_found.start, m_found.length } }, text);
-    step.done = SUCCEEDED(hr);
+    const HRESULT hr = selection::change(kReplace, [&] { return replaceText({ m_found.frame, { m_found.start, m_found.length } }, text); });
     if (FAILED(hr))
         return hr;
     if (m_first.frame == m_found.frame && m_found.start < m_first.start)
@@ -149,12 +146,8 @@ void KVFindReplaceIterator::SelectEnd()
 
 int KVFindReplaceIterator::replaceAll(const KFindTextMatcher &what, const QString &text)
 {
-    IPresentation *presentation = selection::presentation();
-    if (!presentation || isActiveDocumentReadOnly())
-        return 0;
-    KTransToolGuard step(selection::transactionTool(), kReplace);
-    const int count = replaceAllTexts(presentation, what, text);
-    step.done = count > 0;
+    int count = 0;
+    selection::change(kReplace, [&] { return (count = replaceAllTexts(selection::presentation(), what, text)) ? S_OK : S_FALSE; });
     return count;
 }
 
@@ -202,14 +195,14 @@ class KCommand_FindDlg final : public CommandHandler {
     {
         return KVApplication::getInstance()->modelessDialogs().showFindReplaceDialog(call.id == CmdReplace);
     }
-    void tell(const CommandCall &call, ICommandItem &item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         IKVynView *view = selection::view();
         const bool isPaper = view && view->GetKind() == PrintPreviewView;
-        item.setEnabled(selection::presentation() && !isPaper && (call.id == CmdFind || !isActiveDocumentReadOnly()));
+        item.setEnabled(selection::presentation() && !isPaper);
     }
 };
 
 }
 
-static KCommand_FindDlg dialog({ "Find", "Replace" });
+static KCommand_FindDlg searching({ "Find" }), replacing({ "Replace" }, NeedsChange);

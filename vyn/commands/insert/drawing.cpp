@@ -36,7 +36,7 @@ class KCommand_OnSlide final : public CommandHandler {
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         // Between two slides none is active, but one is shown.
-        ZVALUE enabled = slidePane() && selection::slides().empty() && !isActiveDocumentReadOnly();
+        ZVALUE enabled = slidePane() && selection::slides().empty() && selection::mayChange();
         if (KVPane *pane = enabled ? nullptr : slidePane()) {
             for (const uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
                 pane->Get(nullptr, stateCode(kind, call.id), nullptr, kind == StateEnabled ? &enabled : nullptr);

@@ -3,7 +3,6 @@
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
@@ -75,11 +74,11 @@ HRESULT openHeaderFooterDialog()
     tv_stdptr<IShellDialog> dialog;
     if (shown.pages.empty() && !shown.notes)
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), headerStep);
-    if (!shell || FAILED(shell->NewDialog(HeaderFooterDialog, nullptr, nullptr, nullptr, &shown, dialog.put())))
-        return E_FAIL;
-    step.done = dialog->ShowModal() == DialogConfirmed;
-    return step.done ? S_OK : S_FALSE;
+    return selection::change(headerStep, [&] {
+        if (!shell || FAILED(shell->NewDialog(HeaderFooterDialog, nullptr, nullptr, nullptr, &shown, dialog.put())))
+            return E_FAIL;
+        return dialog->ShowModal() == DialogConfirmed ? S_OK : S_FALSE;
+    });
 }
 
 void fitText(IKTextRange *range)
@@ -104,10 +103,7 @@ HRESULT insertSlideNumber(drawing::TextFrameControl *edited)
     if (!presentation || FAILED(presentation->getTextFilter(filter.put())) || FAILED(_TxCreateSlideNum(0, filter.get(), &field)))
         return E_FAIL;
     const auto holder = zbase::adoptPtr(field);
-    KTransToolGuard step(selection::transactionTool(), numberStep);
-    const HRESULT hr = insertField(edited->getTextRange(), field);
-    step.done = SUCCEEDED(hr);
-    return hr;
+    return selection::change(numberStep, [&] { return insertField(edited->getTextRange(), field); });
 }
 
 HRESULT askForDate(drawing::TextFrameControl *edited)
@@ -123,10 +119,7 @@ HRESULT askForDate(drawing::TextFrameControl *edited)
         return E_FAIL;
     if (dialog->ShowModal() != DialogConfirmed || choice.format < 0)
         return S_FALSE;
-    KTransToolGuard step(selection::transactionTool(), dateStep);
-    const HRESULT hr = insertDateTime(range, choice);
-    step.done = SUCCEEDED(hr);
-    return hr;
+    return selection::change(dateStep, [&] { return insertDateTime(range, choice); });
 }
 
 /// Numbers and dates for selected cells go into the last one.
@@ -149,7 +142,7 @@ class KCommand_HeaderFooterNormal final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (call.id == CmdHeaderFooter || selection::activePaneKind() != SorterView)
+        item.setEnabled((call.id == CmdHeaderFooter || selection::activePaneKind() != SorterView)
             && (!selection::slides().empty() || selection::slide()));
         if (call.id == CmdSlideNumber)
             item.setCaption(numberCaption.characters());
@@ -185,4 +178,4 @@ HRESULT insertDateTime(IKTextRange *range, const DateTimeChoice &choice)
     return hr;
 }
 
-static KCommand_HeaderFooterNormal command({ "HeaderFooter", "SlideNumber", "DateTime" });
+static KCommand_HeaderFooterNormal command({ "HeaderFooter", "SlideNumber", "DateTime" }, NeedsChange);

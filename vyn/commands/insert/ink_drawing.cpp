@@ -265,7 +265,7 @@ class InkCommand final : public CommandHandler {
         const DrawInkShareInfo *ink = tool();
         const bool isPen = call.id == CmdInkDrawEnter || call.id == CmdInkDrawRibbonEnter;
         const bool leaves = call.id == CmdInkDrawSelectMode || call.id == CmdInkDrawExit || call.id == CmdInkDrawRibbonLeave;
-        item.setEnabled(page && page->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly()
+        item.setEnabled(page && page->GetKind() == SlideView && selection::slide()
             && (!leaves || ink->isActive()));
         item.setChecked(ink->isActive() && (call.id == CmdInkDrawEraser ? ink->erases : isPen && !ink->erases));
         if (call.id == CmdInkDrawColorItem)
@@ -284,4 +284,4 @@ IKMsgHandler *createInkDrawing(AbstractLayerControl *shapes)
     return zbase::KComObject<InkDrawing>::create(shapes);
 }
 
-static InkCommand command({ "InkDrawEnter", "InkDrawSelectMode", "InkDrawPenTool", "InkDrawEraser", "InkDrawPenWidthItem", "InkDrawColorItem", "InkDrawExit", "InkDrawRibbonEnter", "InkDrawRibbonLeave" });
+static InkCommand command({ "InkDrawEnter", "InkDrawSelectMode", "InkDrawPenTool", "InkDrawEraser", "InkDrawPenWidthItem", "InkDrawColorItem", "InkDrawExit", "InkDrawRibbonEnter", "InkDrawRibbonLeave" }, NeedsChange);

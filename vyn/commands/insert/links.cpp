@@ -6,7 +6,6 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
@@ -421,7 +420,7 @@ bool canLink(bool isAction = false)
     const int kind = view ? view->GetKind() : SlideView;
     // No show has notes or handouts to click on.
     const bool isShown = kind != NotesView && kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
-    if (!isShown || isActiveDocumentReadOnly())
+    if (!isShown)
         return false;
     if (selection::editedText())
         return !isAction || kind != OutlineView;
@@ -435,11 +434,11 @@ HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)
 {
     const auto shell = KVApplication::getInstance()->shellService();
     tv_stdptr<IShellDialog> dialog;
-    KTransToolGuard step(selection::transactionTool(), name);
-    if (!shell || FAILED(shell->NewDialog(id, object, nullptr, nullptr, nullptr, dialog.put())))
-        return E_FAIL;
-    step.done = dialog->ShowModal() == DialogConfirmed;
-    return step.done ? S_OK : S_FALSE;
+    return selection::change(name, [&] {
+        if (!shell || FAILED(shell->NewDialog(id, object, nullptr, nullptr, nullptr, dialog.put())))
+            return E_FAIL;
+        return dialog->ShowModal() == DialogConfirmed ? S_OK : S_FALSE;
+    });
 }
 
 class KCommand_Hyperlink final : public CommandHandler {
@@ -486,10 +485,7 @@ class KCommand_EditHyperlink final : public CommandHandler {
         }
         if (call.id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);
-        KTransToolGuard step(selection::transactionTool(), removeStep);
-        const HRESULT hr = target->removeLink();
-        step.done = SUCCEEDED(hr);
-        return hr;
+        return selection::change(removeStep, [&] { return target->removeLink(); });
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
@@ -499,7 +495,7 @@ class KCommand_EditHyperlink final : public CommandHandler {
         const bool hasOther = target && !reads && target->leadsAway(LinkTarget::UnderPointer);
         item.setVisible(has || hasOther);
         item.setEnabled(reads ? has && !target->link().address.isEmpty()
-                               : (has || (hasOther && call.id == CmdEditHyperlink)) && !isActiveDocumentReadOnly());
+                               : has || (hasOther && call.id == CmdEditHyperlink));
     }
 };
 
@@ -538,7 +534,7 @@ class KCommand_ActionSetting final : public CommandHandler {
 
 }
 
-static KCommand_Hyperlink insert({ "InsertHyperlink", "InsertHyperlinkAlwaysVisible", "InsertWebFileHyperlink", "InsertLocalSlideHyperlink" });
-static KCommand_EditHyperlink existing({ "EditHyperlink", "OpenHyperlink", "CopyHyperlink", "RemoveHyperlink" });
-static KCommand_ActionSetting action({ "ActionSetting" });
+static KCommand_Hyperlink insert({ "InsertHyperlink", "InsertHyperlinkAlwaysVisible", "InsertWebFileHyperlink", "InsertLocalSlideHyperlink" }, NeedsChange);
+static KCommand_EditHyperlink changing({ "EditHyperlink", "RemoveHyperlink" }, NeedsChange), reading({ "OpenHyperlink", "CopyHyperlink" });
+static KCommand_ActionSetting action({ "ActionSetting" }, NeedsChange);
 static KCommand_HyperlinkColor color({ "HyperlinkColor" }, NeedsChange | NeedsPage);

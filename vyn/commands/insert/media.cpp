@@ -8,7 +8,6 @@
 #include "core/layer/input.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/application/application.h"
@@ -153,26 +152,25 @@ class KCommand_MovieFile final : public CommandHandler {
         tv_stdptr<vynoldapi::Shape> added;
         tv_stdptr<oldapi::ZavShape> music;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
-        {
+        static const NamedText fromSign { "Insert Media" };
+        const bool isForPlaceholder = selection::singleShape() && selection::singleShape()->isPlaceholder();
+        const auto add = [&] {
             using namespace oldapi;
-            static const NamedText fromSign { "Insert Media" };
-            const bool isForPlaceholder = selection::singleShape() && selection::singleShape()->isPlaceholder();
-            KTransToolGuard step(selection::transactionTool(), isForPlaceholder ? fromSign : kind.step);
-            if (SUCCEEDED(hr) && call.id == CmdInsertBackgroundMusic)
-                hr = zbase::queryInterface<IVynShapesEx>(shapes.get())->AddBackgroundSound(wstr(path), music.put());
-            else if (SUCCEEDED(hr))
-                hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
-                    kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
+            if (call.id == CmdInsertBackgroundMusic)
+                return zbase::queryInterface<IVynShapesEx>(shapes.get())->AddBackgroundSound(wstr(path), music.put());
+            const HRESULT result = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
+                kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
+            if (FAILED(result))
+                return result;
+            drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
             tv_stdptr<IKTags> tags;
-            if (SUCCEEDED(hr) && kind.isVideo && SUCCEEDED(getCoreShapeOfApiShape(added.get())->GetTags(tags.put(), 1)))
+            if (kind.isVideo && SUCCEEDED(shape->GetTags(tags.put(), 1)))
                 for (const char *tag : { FilmSignTag, "ZAV_WM_UNIT_MEDIACOVER_BTN_STATE" })
                     tags->setValue(QString::fromLatin1(tag), QStringLiteral("1"));
-            if (SUCCEEDED(hr) && call.id == CmdLinkBackgroundMusic)
-                hr = makeBackgroundMusic(getCoreShapeOfApiShape(added.get()));
-            else if (SUCCEEDED(hr) && startsByItself)
-                hr = startByItself(getCoreShapeOfApiShape(added.get()));
-            step.done = SUCCEEDED(hr);
-        }
+            return call.id == CmdLinkBackgroundMusic ? makeBackgroundMusic(shape) : startsByItself ? startByItself(shape) : S_OK;
+        };
+        if (SUCCEEDED(hr))
+            hr = call.change(isForPlaceholder ? fromSign : kind.step, add);
         if (FAILED(hr))
             KVApplication::getInstance()->showMessageBox(kind.failure.text(), BoxInformation);
         if (SUCCEEDED(hr) && !isMusicCommand(call.id))
@@ -193,4 +191,4 @@ class KCommand_MovieFile final : public CommandHandler {
 
 }
 
-static KCommand_MovieFile command({ "InsertBackgroundMusic", "MovieFile", "SoundFile", "RecordSound", "InsertLocalVideo", "InsertVideo", "LinkToLocalVideo", "LinkToSound", "LinkBackgroundMusic", "InsertOnlineSoundFile" });
+static KCommand_MovieFile command({ "InsertBackgroundMusic", "MovieFile", "SoundFile", "RecordSound", "InsertLocalVideo", "InsertVideo", "LinkToLocalVideo", "LinkToSound", "LinkBackgroundMusic", "InsertOnlineSoundFile" }, NeedsChange | NeedsPage);

@@ -13,7 +13,6 @@
 #include "core/layer/msg_handler.h"
 #include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
@@ -51,7 +50,7 @@ void inform(const QString &message) { KVApplication::getInstance()->showMessageB
 
 class KCommand_InsertObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &) override
+    HRESULT run(const CommandCall &call) override
     {
         const auto page = selection::page();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
@@ -62,17 +61,17 @@ class KCommand_InsertObject final : public CommandHandler {
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
-        {
+        const auto add = [&] {
             using namespace oldapi;
-            KTransToolGuard step(selection::transactionTool(), "Insert OLE Object");
-            if (SUCCEEDED(hr))
-                hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
-                    nullptr, 0, nullptr, zavFalse, added.put());
-            AbstractShape *object = SUCCEEDED(hr) ? getCoreShapeOfApiShape(added.get()) : nullptr;
+            const HRESULT result = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
+                nullptr, 0, nullptr, zavFalse, added.put());
+            AbstractShape *object = SUCCEEDED(result) ? getCoreShapeOfApiShape(added.get()) : nullptr;
             if (object && !fillEmptyPlaceholder(static_cast<VynIndividualShape *>(object), PlaceholderPicture))
                 offsetInsertedShapes(page->getShapeTree(), { object });
-            step.done = SUCCEEDED(hr);
-        }
+            return result;
+        };
+        if (SUCCEEDED(hr))
+            hr = call.change("Insert OLE Object", add);
         if (FAILED(hr)) {
             inform(text("“%1” can't be read.").arg(path));
         } else {
@@ -165,7 +164,7 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
 /// Its content, an icon, or nothing but a picture.
 class KCommand_ConvertObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &) override
+    HRESULT run(const CommandCall &call) override
     {
         AbstractShape *shape = selection::singleShape();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
@@ -183,20 +182,15 @@ class KCommand_ConvertObject final : public CommandHandler {
                 inform(text("No program here can show what “%1” holds.").arg(name));
             return hr;
         }
-        KTransToolGuard guard(selection::transactionTool(), "Convert Object");
-        HRESULT hr = S_OK;
-        if (wanted.form == ObjectDisplay::Icon)
-            hr = object.SetIconDisplay({}, 0, wanted.label);
-        else
-            object.becomePicture();
-        guard.done = SUCCEEDED(hr);
-        return hr;
+        return call.change("Convert Object", [&] {
+            return wanted.form == ObjectDisplay::Icon ? object.SetIconDisplay({}, 0, wanted.label) : (object.becomePicture(), S_OK);
+        });
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
         const bool can = KVynOleCoreObject::isObject(selection::singleShape());
         item.setVisible(can);
-        item.setEnabled(can && !isActiveDocumentReadOnly());
+        item.setEnabled(can);
     }
 };
 
@@ -297,9 +291,9 @@ IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes)
     return opener;
 }
 
-static KCommand_InsertObject insert({ "InsertObject" });
+static KCommand_InsertObject insert({ "InsertObject" }, NeedsChange | NeedsPage);
 static KCommand_EditObject edit({ "EditObject" });
 static KCommand_OleObjectSaveToFile save({ "OleObjectSaveToFile" });
-static KCommand_ConvertObject convert({ "ConvertObject" });
+static KCommand_ConvertObject convert({ "ConvertObject" }, NeedsChange);
 static KCommand_ObjectVerbs verbs({ "EditObjectVerbList" });
 static KCommand_ObjectLinks objectLinks({ "ObjectLinks" });

@@ -7,7 +7,6 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
@@ -59,15 +58,13 @@ HRESULT insert(const QString &path, const QPointF *centre)
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> added;
     HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
-    {
-        KTransToolGuard guard(selection::transactionTool(), "Insert Picture");
-        if (SUCCEEDED(hr))
-            hr = shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, float(corner.x()), float(corner.y()), float(size.width()), float(size.height()), added.put());
+    if (FAILED(hr))
+        return hr;
+    hr = selection::change("Insert Picture", [&] {
+        const HRESULT result = shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, float(corner.x()), float(corner.y()), float(size.width()), float(size.height()), added.put());
         // Its file is named by the time.
-        if (SUCCEEDED(hr))
-            hr = added->put_AlternativeText(zbase::tv_bstr(QCoreApplication::translate("vyn_vynuil", "Signature")).get());
-        guard.done = SUCCEEDED(hr);
-    }
+        return SUCCEEDED(result) ? added->put_AlternativeText(zbase::tv_bstr(QCoreApplication::translate("vyn_vynuil", "Signature")).get()) : result;
+    });
     return SUCCEEDED(hr) ? added->Select(KVariant(true)) : hr;
 }
 

@@ -3,7 +3,6 @@
 #include "core/drawing/shape.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
@@ -105,16 +104,16 @@ class KCommand_InsertSymbol final : public CommandHandler {
 
 HRESULT insertSymbol(const QString &font, uint32_t character)
 {
-    if (isActiveDocumentReadOnly())
-        return E_FAIL;
+    if (!selection::mayChange())
+        return E_ACCESSDENIED;
     editSelectedShape();
     drawing::TextFrameControl *edited = selection::editedText();
-    KTransToolGuard step(selection::transactionTool(), symbolStep);
-    const HRESULT hr = edited ? insertSymbolChar(edited->getTextRange(), font, character) : insertInNewTextBox(font, QString::fromUcs4(&character, 1));
-    if (drawing::AbstractTextframeVisual *visual = edited ? edited->textFrame()->textVisual() : nullptr)
-        visual->autoFit(0);
-    step.done = SUCCEEDED(hr);
-    return hr;
+    return selection::change(symbolStep, [&] {
+        const HRESULT hr = edited ? insertSymbolChar(edited->getTextRange(), font, character) : insertInNewTextBox(font, QString::fromUcs4(&character, 1));
+        if (drawing::AbstractTextframeVisual *visual = edited ? edited->textFrame()->textVisual() : nullptr)
+            visual->autoFit(0);
+        return hr;
+    });
 }
 
 static KCommand_InsertSymbol command({ "Symbol" });

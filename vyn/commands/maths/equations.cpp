@@ -7,7 +7,6 @@
 #include "core/layer/command_ids.h"
 #include "core/maths/function_edit.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_control.h"
@@ -263,7 +262,7 @@ class KVynOMathCmdHandle final : public CommandHandler {
     {
         Edited edited;
         const StructureCommand *command = find(call.id);
-        if (!edited.isMath || !command || isActiveDocumentReadOnly())
+        if (!edited.isMath || !command)
             return E_FAIL;
         MathEditor editor(edited.frame);
         const List tree = edited.manager->tree(edited.equation);
@@ -272,11 +271,9 @@ class KVynOMathCmdHandle final : public CommandHandler {
         if (!node)
             return S_FALSE;
         const int start = node->start, length = edited.frame->textstream()->GetLength();
-        KTransToolGuard step(selection::transactionTool(), changeStep);
         const int type = node->type;
         const Change change { editor, *node, argument };
-        const HRESULT hr = command->run(change);
-        step.done = SUCCEEDED(hr);
+        const HRESULT hr = call.change(changeStep, [&] { return command->run(change); });
         const bool isSameText = edited.frame->textstream()->GetLength() == length;
         const int caret = isSameText ? editor.visiblePlace(edited.range.start) : placeIn(edited, start, type, change.argument);
         edited.manager->EnterEdit(caret);
@@ -301,8 +298,7 @@ class KVynOMathCmdHandle final : public CommandHandler {
         const Edited edited;
         const StructureCommand *command = find(call.id);
         int argument = 0;
-        const bool can = edited.isMath && command && !isActiveDocumentReadOnly()
-            && target(edited, edited.manager->tree(edited.equation), *command, argument);
+        const bool can = edited.isMath && command && target(edited, edited.manager->tree(edited.equation), *command, argument);
         item.setEnabled(can);
         item.setVisible(can);
     }
@@ -331,50 +327,49 @@ class KCommand_InsertEquation final : public CommandHandler {
         case CmdEquationMathOptionsPopup: return runDialog(equations::OptionsDialog, nullptr) ? S_OK : E_FAIL;
         }
         Edited edited;
-        if (!edited.isMath || isActiveDocumentReadOnly())
+        if (!edited.isMath)
             return E_FAIL;
-        MathEditor editor(edited.frame);
         AbstractTextStream *text = edited.frame->textstream();
-        KTransToolGuard step(selection::transactionTool(), changeStep);
-        HRESULT hr = S_OK;
-        int caret = edited.range.end();
         const int length = text->GetLength();
-        switch (call.id) {
-        case CmdEquationProfessional:
-        case CmdEquationProfessionalPopup: hr = editor.BuildUp(edited.equation); break;
-        case CmdEquationLinearFormat:
-        case CmdEquationLinearPopup: hr = editor.Linearize(edited.equation); break;
-        case CmdEquationNormalText:
-        case CmdEquationInsertManualBreakPopup:
-        case CmdEquationAlignAtThisCharPopup: {
-            TxBeanGCPRange range = edited.range.length ? edited.range : call.id == CmdEquationNormalText ? edited.equation
-                                                                                         : TxBeanGCPRange { caret, 1 };
-            const uint32_t property = call.id == CmdEquationNormalText ? Chp::MathNormal : Chp::MathBreak;
-            const Fragment now = editor.read(range);
-            const ZVALUE old = now.isEmpty() || !now.first().format.has(property) ? 0 : now.first().format.value(property);
-            zav::KPropertyBagRef bag(getDefaultTextPropTable());
-            bag.set(property, old ^ (call.id == CmdEquationInsertManualBreakPopup ? 2 : 1));
-            hr = text->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr);
-            break;
-        }
-        case CmdEquationLeftAlignPopup: hr = editor.setPlace(edited.equation, DisplayLeft); break;
-        case CmdEquationRightAlignPopup: hr = editor.setPlace(edited.equation, DisplayRight); break;
-        case CmdEquationHCenterAlignPopup: hr = editor.setPlace(edited.equation, DisplayCenter); break;
-        case CmdEquationCenteredAsGroupAlignPopup: hr = editor.setPlace(edited.equation, DisplayCenterGroup); break;
-        }
-        step.done = SUCCEEDED(hr);
-        if (text->GetLength() != length)
-            caret = edited.equation.end() + text->GetLength() - length;
+        const HRESULT hr = call.change(changeStep, [&] { return change(call.id, edited); });
+        const int caret = text->GetLength() == length ? edited.range.end() : edited.equation.end() + text->GetLength() - length;
         edited.manager->EnterEdit(caret);
         edited.select(caret, caret);
         return hr;
+    }
+    static HRESULT change(ULONG id, Edited &edited)
+    {
+        MathEditor editor(edited.frame);
+        switch (id) {
+        case CmdEquationProfessional:
+        case CmdEquationProfessionalPopup: return editor.BuildUp(edited.equation);
+        case CmdEquationLinearFormat:
+        case CmdEquationLinearPopup: return editor.Linearize(edited.equation);
+        case CmdEquationNormalText:
+        case CmdEquationInsertManualBreakPopup:
+        case CmdEquationAlignAtThisCharPopup: {
+            TxBeanGCPRange range = edited.range.length ? edited.range : id == CmdEquationNormalText ? edited.equation
+                                                                                    : TxBeanGCPRange { edited.range.end(), 1 };
+            const uint32_t property = id == CmdEquationNormalText ? Chp::MathNormal : Chp::MathBreak;
+            const Fragment now = editor.read(range);
+            const ZVALUE old = now.isEmpty() || !now.first().format.has(property) ? 0 : now.first().format.value(property);
+            zav::KPropertyBagRef bag(getDefaultTextPropTable());
+            bag.set(property, old ^ (id == CmdEquationInsertManualBreakPopup ? 2 : 1));
+            return edited.frame->textstream()->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr);
+        }
+        case CmdEquationLeftAlignPopup: return editor.setPlace(edited.equation, DisplayLeft);
+        case CmdEquationRightAlignPopup: return editor.setPlace(edited.equation, DisplayRight);
+        case CmdEquationHCenterAlignPopup: return editor.setPlace(edited.equation, DisplayCenter);
+        case CmdEquationCenteredAsGroupAlignPopup: return editor.setPlace(edited.equation, DisplayCenterGroup);
+        default: return E_INVALIDARG;
+        }
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         const bool isInsertion = call.id == CmdEquationInsertSymbol || call.id == CmdEquationInsertEquation || call.id == CmdEquationInsertGallery;
         const bool can = isInsertion || call.id == CmdEquationOptions ? equations::canInsert()
             : call.id == CmdEquationInsertNew                         ? equations::canInsert() && !equations::isEditing()
-                                                                 : equations::isEditing() && !isActiveDocumentReadOnly();
+                                                                 : equations::isEditing();
         item.setEnabled(can);
         // Menus list what can be done, the ribbon all there is.
         item.setVisible(can || call.id < CmdEquationProfessionalPopup || isInsertion || call.id == CmdEquationInsertNew);
@@ -385,7 +380,7 @@ class KCommand_InsertEquation final : public CommandHandler {
 
 bool equations::canInsert()
 {
-    if (!selection::view() || isActiveDocumentReadOnly())
+    if (!selection::view() || !selection::mayChange())
         return false;
     // Of a table it is open which cell is meant.
     return selection::editedText() || (selection::slide() && selection::activePaneKind() != SorterView && tables::selected().empty());
@@ -397,23 +392,23 @@ HRESULT equations::insert(const QString &line)
 {
     if (!canInsert())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), insertStep);
-    const bool isNewBox = !selection::editedText() && !enterSelectedShape();
-    if (isNewBox && !makeTextBox())
-        return E_FAIL;
-    Edited edited;
-    if (!edited.frame || !edited.frame->ensureTextStream())
-        return E_FAIL;
-    TxBeanGCPRange range = edited.range;
-    const HRESULT hr = MathEditor(edited.frame).insert(range, line);
-    step.done = hr == S_OK;
-    edited.select(range.start, range.end());
-    if (isNewBox) {
-        moveToMiddle(edited.frame->hostShape());
-        edited.select(range.start, range.end()); // the caret goes along
-    }
-    return hr;
+    return selection::change(insertStep, [&] {
+        const bool isNewBox = !selection::editedText() && !enterSelectedShape();
+        if (isNewBox && !makeTextBox())
+            return E_FAIL;
+        Edited edited;
+        if (!edited.frame || !edited.frame->ensureTextStream())
+            return E_FAIL;
+        TxBeanGCPRange range = edited.range;
+        const HRESULT hr = MathEditor(edited.frame).insert(range, line);
+        edited.select(range.start, range.end());
+        if (isNewBox) {
+            moveToMiddle(edited.frame->hostShape());
+            edited.select(range.start, range.end()); // the caret goes along
+        }
+        return hr;
+    });
 }
 
-static KVynOMathCmdHandle structure(structureCommands());
-static KCommand_InsertEquation equation({ "EquationOptions", "EquationProfessional", "EquationLinearFormat", "EquationNormalText", "EquationProfessionalPopup", "EquationLinearPopup", "EquationInsertManualBreakPopup", "EquationAlignAtThisCharPopup", "EquationLeftAlignPopup", "EquationRightAlignPopup", "EquationHCenterAlignPopup", "EquationCenteredAsGroupAlignPopup", "EquationInsertNew", "EquationInsertSymbol", "EquationInsertEquation", "EquationInsertGallery", "EquationMathOptionsPopup" });
+static KVynOMathCmdHandle structure(structureCommands(), NeedsChange);
+static KCommand_InsertEquation equation({ "EquationOptions", "EquationProfessional", "EquationLinearFormat", "EquationNormalText", "EquationProfessionalPopup", "EquationLinearPopup", "EquationInsertManualBreakPopup", "EquationAlignAtThisCharPopup", "EquationLeftAlignPopup", "EquationRightAlignPopup", "EquationHCenterAlignPopup", "EquationCenteredAsGroupAlignPopup", "EquationInsertNew", "EquationInsertSymbol", "EquationInsertEquation", "EquationInsertGallery", "EquationMathOptionsPopup" }, NeedsChange);

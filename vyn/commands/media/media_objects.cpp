@@ -3,7 +3,6 @@
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -52,15 +51,13 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
         if (FAILED(read) || medium.isVideo != media::isVideo(shape))
             return FAILED(read) ? read : E_INVALIDARG;
         const double length = double(lengthOfMedium(medium.atom.get(), {})); // events run while it is asked
-        KTransToolGuard step(selection::transactionTool(), name);
-        shape->setMedia(medium.atom.get());
-        KEzuOperation timing(getSlideBase(shape));
-        setMediaLength(timing, shape->id(), length);
-        HRESULT result = timing.store();
-        if (SUCCEEDED(result) && medium.isVideo)
-            result = changePicture(shape, medium.face);
-        step.done = SUCCEEDED(result);
-        return result;
+        return selection::change(name, [&] {
+            shape->setMedia(medium.atom.get());
+            KEzuOperation timing(getSlideBase(shape));
+            setMediaLength(timing, shape->id(), length);
+            const HRESULT result = timing.store();
+            return SUCCEEDED(result) && medium.isVideo ? changePicture(shape, medium.face) : result;
+        });
     }
 };
 

@@ -7,7 +7,6 @@
 #include "core/drawing/web_page_medium.h"
 #include "core/edit/shape_commands.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
@@ -48,7 +47,7 @@ AbstractShape *media::single()
     return shapes.size() == 1 && shapes.first()->hasMedia() ? shapes.first() : nullptr;
 }
 
-bool media::canChange() { return !selected().isEmpty() && !isActiveDocumentReadOnly(); }
+bool media::canChange() { return !selected().isEmpty() && selection::mayChange(); }
 
 bool media::isVideo(const AbstractShape *shape) { return shape->media()->mediaKind() == MediaVideo; }
 
@@ -88,14 +87,15 @@ void media::change(const NamedText &name, const std::function<void(KMovieInforma
     std::vector<double> lengths;
     for (const AbstractShape *shape : shapes)
         lengths.push_back(playedLengthOf(shape));
-    KTransToolGuard step(selection::transactionTool(), name);
-    KEzuOperation timing(getSlideBase(shapes.first()));
-    for (int i = 0; i < shapes.size(); ++i) {
-        KMovieInformation playback = mediaPlayback(timing, shapes[i]->id());
-        change(playback);
-        setMediaPlayback(timing, shapes[i]->id(), isVideo(shapes[i]), playback, lengths[size_t(i)]);
-    }
-    step.done = SUCCEEDED(timing.store());
+    selection::change(name, [&] {
+        KEzuOperation timing(getSlideBase(shapes.first()));
+        for (int i = 0; i < shapes.size(); ++i) {
+            KMovieInformation playback = mediaPlayback(timing, shapes[i]->id());
+            change(playback);
+            setMediaPlayback(timing, shapes[i]->id(), isVideo(shapes[i]), playback, lengths[size_t(i)]);
+        }
+        return timing.store();
+    });
 }
 
 void media::togglePlay()
@@ -160,13 +160,13 @@ qint64 media::length()
     return shapes.size() == 1 ? lengthOf(shapes.first()) : 0;
 }
 
-static bool showPoster(AbstractShape *shape, const QImage &poster)
+static HRESULT showPoster(AbstractShape *shape, const QImage &poster)
 {
     drawing::Fill face;
-    if (FAILED(makePoster(getSlideBase(shape)->getShapeTree()->drawingDataMgr(), poster, &face)))
-        return false;
-    shape->setPicture(face);
-    return true;
+    const HRESULT hr = makePoster(getSlideBase(shape)->getShapeTree()->drawingDataMgr(), poster, &face);
+    if (SUCCEEDED(hr))
+        shape->setPicture(face);
+    return hr;
 }
 
 void media::setCut(const MediaCut &cut, const QImage &poster)
@@ -176,15 +176,16 @@ void media::setCut(const MediaCut &cut, const QImage &poster)
         return;
     AbstractShape *shape = shapes.first();
     lengthOf(shape); // known from now on: events run while it is asked
-    KTransToolGuard step(selection::transactionTool(), isVideo(shape) ? OptionsStep : trimStep);
-    HRESULT hr = setMediaCut(shape->media(), cut);
-    KEzuOperation timing(getSlideBase(shape));
-    setMediaLength(timing, shape->id(), playedLengthOf(shape));
-    if (SUCCEEDED(hr))
-        hr = timing.store();
-    if (SUCCEEDED(hr) && !poster.isNull())
-        showPoster(shape, poster);
-    step.done = SUCCEEDED(hr);
+    selection::change(isVideo(shape) ? OptionsStep : trimStep, [&] {
+        HRESULT hr = setMediaCut(shape->media(), cut);
+        KEzuOperation timing(getSlideBase(shape));
+        setMediaLength(timing, shape->id(), playedLengthOf(shape));
+        if (SUCCEEDED(hr))
+            hr = timing.store();
+        if (SUCCEEDED(hr) && !poster.isNull())
+            showPoster(shape, poster);
+        return hr;
+    });
 }
 
 std::optional<float> media::fade(float MediaCut::*which)
@@ -224,21 +225,20 @@ void media::setMediaPropFadeValue(float MediaCut::*which, float milliseconds)
     std::vector<float> rooms;
     for (const AbstractShape *shape : shapes) // before the step: events run while lengths are asked
         rooms.push_back(fadeRoom(shape, float(lengthOf(shape)), which));
-    KTransToolGuard step(selection::transactionTool(), which == &MediaCut::fadeIn ? fadeInStep : fadeOutStep);
-    HRESULT hr = S_OK;
-    for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i) {
-        MediaCut cut = mediaCutOf(shapes[i]->media());
-        cut.*which = qBound(0.f, milliseconds, rooms[size_t(i)]);
-        hr = setMediaCut(shapes[i]->media(), cut);
-    }
-    step.done = SUCCEEDED(hr);
+    selection::change(which == &MediaCut::fadeIn ? fadeInStep : fadeOutStep, [&] {
+        HRESULT hr = S_OK;
+        for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i) {
+            MediaCut cut = mediaCutOf(shapes[i]->media());
+            cut.*which = qBound(0.f, milliseconds, rooms[size_t(i)]);
+            hr = setMediaCut(shapes[i]->media(), cut);
+        }
+        return hr;
+    });
 }
 
 void media::setPoster(const QImage &poster)
 {
     const QList<AbstractShape *> shapes = selected();
-    if (!canChange() || shapes.size() != 1 || poster.isNull())
-        return;
-    KTransToolGuard step(selection::transactionTool(), coverStep);
-    step.done = showPoster(shapes.first(), poster);
+    if (shapes.size() == 1 && !poster.isNull())
+        selection::change(coverStep, [&] { return showPoster(shapes.first(), poster); });
 }

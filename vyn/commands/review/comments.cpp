@@ -11,7 +11,6 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
@@ -122,15 +121,13 @@ HRESULT insertComment(KCommentHandler *shown)
     if (shown->popup())
         shown->popup()->hide();
     shown->dropEmpty();
-    {
-        // One undo takes the comment away and hides the others again.
-        KTransToolGuard step(selection::transactionTool(), "Insert Comment");
+    // One undo takes the comment away and hides the others again.
+    const HRESULT hr = selection::change("Insert Comment", [&] {
         showComments();
-        const HRESULT hr = shown->add(placeOfNew(), comment.put());
-        if (FAILED(hr))
-            return hr;
-        step.done = 1;
-    }
+        return shown->add(placeOfNew(), comment.put());
+    });
+    if (FAILED(hr))
+        return hr;
     shown->goTo(comment.get());
     shown->edit(comment.get());
     return S_OK;
@@ -152,10 +149,9 @@ HRESULT copy(KCommentHandler *shown)
     return shown->copy(shown->selected());
 }
 
-HRESULT deleteSlideCommentsAndMarkup(const std::vector<ISlide *> &slides, const NamedText &name)
+HRESULT deleteSlideCommentsAndMarkup(const std::vector<ISlide *> &slides)
 {
     const auto ink = inkOfPresentation();
-    KTransToolGuard step(selection::transactionTool(), name);
     for (ISlide *slide : slides) {
         const auto comments = commentsOf(slide);
         if (ink)
@@ -168,7 +164,6 @@ HRESULT deleteSlideCommentsAndMarkup(const std::vector<ISlide *> &slides, const 
                 return hr;
         }
     }
-    step.done = 1;
     return S_OK;
 }
 
@@ -239,14 +234,13 @@ class KCommand_DelPresentationMark final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText ofSlide { "Delete All Markup On The Current Slide" },
-            ofAll { "Delete All Markup In This Presentation" };
         if (!has(call))
             return E_FAIL;
-        if (call.id == CmdDelSlideMark)
-            return deleteSlideCommentsAndMarkup({ shownSlide().get() }, ofSlide);
+        const bool isOfAll = call.id == CmdDelPresentationMark;
         const QString question = QCoreApplication::translate("KxCommentWidget", "Delete all comments and ink annotations in this presentation?");
-        return KVApplication::getInstance()->showMessageBox(question, BoxYesNo | BoxQuestion) == AnswerNo ? S_FALSE : deleteSlideCommentsAndMarkup(allSlides(), ofAll);
+        if (isOfAll && KVApplication::getInstance()->showMessageBox(question, BoxYesNo | BoxQuestion) == AnswerNo)
+            return S_FALSE;
+        return call.change([&] { return deleteSlideCommentsAndMarkup(isOfAll ? allSlides() : std::vector<ISlide *> { shownSlide().get() }); });
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(has(call)); }
     static bool has(const CommandCall &call)
@@ -297,11 +291,8 @@ class CommentCommand final : public CommandHandler {
 public:
     using Act = HRESULT (*)(KCommentHandler *);
     using Can = bool (*)(KCommentHandler *);
-    enum Access { Reads, Changes };
-
-    CommentCommand(const NamedCommands &commands, Access access, Can can, Act act)
-        : CommandHandler(commands)
-        , m_access(access)
+    CommentCommand(const NamedCommands &commands, CommandNeed need, Can can, Act act)
+        : CommandHandler(commands, need)
         , m_can(can)
         , m_act(act)
     {
@@ -314,22 +305,19 @@ public:
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(isPossible(getCommentHandler())); }
 
 private:
-    bool isPossible(KCommentHandler *shown) const
-    {
-        return shown && m_can(shown) && (m_access == Reads || !isActiveDocumentReadOnly());
-    }
+    bool isPossible(KCommentHandler *shown) const { return shown && m_can(shown); }
 
-    const Access m_access;
     const Can m_can;
     const Act m_act;
 };
 
 }
 
-static CommentCommand writing({ "NewComment", "StatusBarNewComment" }, CommentCommand::Changes, always, insertComment);
-static CommentCommand editing({ "EditComment" }, CommentCommand::Changes, showsSelected, edit);
-static CommentCommand removing({ "DelSlideComment", "DelCurrentComment" }, CommentCommand::Changes, showsSelected, remove);
-static CommentCommand copying({ "CopyComment" }, CommentCommand::Reads, hasSelected, copy);
+static CommentCommand writing({ "NewComment", "StatusBarNewComment" }, NeedsChange, always, insertComment);
+static CommentCommand editing({ "EditComment" }, NeedsChange, showsSelected, edit);
+static CommentCommand removing({ "DelSlideComment", "DelCurrentComment" }, NeedsChange, showsSelected, remove);
+static CommentCommand copying({ "CopyComment" }, NeedsNothing, hasSelected, copy);
 static KCommand_NextComment walking({ "PreComment", "NextComment" });
 static KCommand_InsertComment inserting({ "Comment" }, NeedsPage | NeedsChange);
-static KCommand_DelPresentationMark removingAll({ "DelSlideMark", "DelPresentationMark" }, NeedsChange);
+static KCommand_DelPresentationMark removingAll({ { "DelSlideMark", "Delete All Markup On The Current Slide" },
+    { "DelPresentationMark", "Delete All Markup In This Presentation" } }, NeedsChange);

@@ -4,7 +4,6 @@
 #include "core/markup/languages.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
@@ -105,9 +104,7 @@ HRESULT KSpellingCheckingIterator::change(const QString &text)
     if (!isCurrent())
         return E_FAIL;
     const int start = m_here->start();
-    KTransToolGuard step(selection::transactionTool(), (text.isEmpty() ? kClear : kReplace));
-    const HRESULT hr = replaceText({ m_here->frame(), m_here->where() }, text);
-    step.done = SUCCEEDED(hr);
+    const HRESULT hr = selection::change(text.isEmpty() ? kClear : kReplace, [&] { return replaceText({ m_here->frame(), m_here->where() }, text); });
     if (SUCCEEDED(hr))
         m_here = wholeText(m_here->frame()).part({ start, text.size() });
     return hr;
@@ -117,14 +114,15 @@ int KSpellingCheckingIterator::changeAll(const QString &text)
 {
     const QString word = m_mistake.word;
     int count = 0;
-    KTransToolGuard step(selection::transactionTool(), kReplace);
-    for (drawing::AbstractTextFrame *frame : allTexts()) {
-        const auto mistakes = SpellChecker::instance()->mistakesIn(frame->textstream(), SpellChecker::Wait);
-        // The last one first, so that the others stay where they are.
-        for (auto mistake = mistakes.rbegin(); mistake != mistakes.rend(); ++mistake)
-            count += mistake->word == word && SUCCEEDED(replaceText({ frame, mistake->range }, text));
-    }
-    step.done = count > 0;
+    selection::change(kReplace, [&] {
+        for (drawing::AbstractTextFrame *frame : allTexts()) {
+            const auto mistakes = SpellChecker::instance()->mistakesIn(frame->textstream(), SpellChecker::Wait);
+            // The last one first, so that the others stay where they are.
+            for (auto mistake = mistakes.rbegin(); mistake != mistakes.rend(); ++mistake)
+                count += mistake->word == word && SUCCEEDED(replaceText({ frame, mistake->range }, text));
+        }
+        return count ? S_OK : S_FALSE;
+    });
     return count;
 }
 
@@ -206,12 +204,10 @@ SpellChecker::Mistake wordAtCaret()
 
 static HRESULT replaceAtCaret(const SpellChecker::Mistake &mistake, const QString &text)
 {
-    if (mistake.word.isEmpty() || isActiveDocumentReadOnly())
+    if (mistake.word.isEmpty())
         return E_FAIL;
     drawing::AbstractTextFrame *frame = selection::editedPart().text->GetTextFrame();
-    KTransToolGuard step(selection::transactionTool(), kReplace);
-    const HRESULT hr = replaceText({ frame, mistake.range }, text);
-    step.done = SUCCEEDED(hr);
+    const HRESULT hr = selection::change(kReplace, [&] { return replaceText({ frame, mistake.range }, text); });
     if (SUCCEEDED(hr))
         showFoundText({ frame, { mistake.range.start + text.size(), 0 } });
     return hr;
@@ -232,12 +228,8 @@ class KCommand_CheckSpelling final : public CommandHandler {
             return KVApplication::getInstance()->modelessDialogs().showSpellingDialog();
         return runDialog(ThesaurusDialog, nullptr) ? S_OK : E_FAIL;
     }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
-    }
 };
 
 }
 
-static KCommand_CheckSpelling check({ "CheckSpelling", "OpenThesaurus" });
+static KCommand_CheckSpelling check({ "CheckSpelling", "OpenThesaurus" }, NeedsChange);

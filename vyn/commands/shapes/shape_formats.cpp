@@ -5,7 +5,6 @@
 #include "core/edit/selected_formats.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -175,7 +174,7 @@ template <size_t N> const Row *rowIn(const Row (&rows)[N], ULONG id)
 /// Null where the command can't work.
 const Row *usableRow(ULONG id, const Formats &formats)
 {
-    if (!formats.target || selection::shapes().isEmpty() || isActiveDocumentReadOnly())
+    if (!formats.target)
         return nullptr;
     const Row *ofText = rowIn(kTextRows, id);
     return !ofText ? rowIn(kRows, id) : formats.text() && formats.font() ? ofText : nullptr;
@@ -190,10 +189,7 @@ class FormatCommand final : public CommandHandler {
         if (!row)
             return E_FAIL;
         const int value = call.number(StateValue, call.text().toInt());
-        KTransToolGuard step(selection::transactionTool(), "Format Object");
-        const HRESULT hr = row->run(formats, value);
-        step.done = SUCCEEDED(hr);
-        return hr;
+        return call.change("Format Object", [&] { return row->run(formats, value); });
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
@@ -211,4 +207,4 @@ class FormatCommand final : public CommandHandler {
 
 }
 
-static FormatCommand ofShapes(kRows), ofTexts(kTextRows);
+static FormatCommand ofShapes(kRows, NeedsChange | NeedsShapes), ofTexts(kTextRows, NeedsChange | NeedsShapes);

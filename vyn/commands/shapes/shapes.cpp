@@ -8,7 +8,6 @@
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -33,7 +32,7 @@ class KCommand_AutoShapeDefaults final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override
     {
         const drawing::AbstractShape *shape = selection::singleShape();
-        item.setEnabled(shape && shape->canSetDefaultProp() && !isActiveDocumentReadOnly());
+        item.setEnabled(shape && shape->canSetDefaultProp());
     }
 };
 

@@ -2,7 +2,6 @@
 
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -30,10 +29,7 @@ class KCommand_EraseAllMarkups final : public CommandHandler {
         const auto info = inkOfPresentation();
         return info ? info->removeAllInk() : S_FALSE;
     }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setEnabled(hasAny() && !isActiveDocumentReadOnly());
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasAny()); }
 };
 
 class KCommand_EraseMarkupsOnSlide final : public CommandHandler {
@@ -53,7 +49,7 @@ class KCommand_EraseMarkupsOnSlide final : public CommandHandler {
         const auto info = inkOfPresentation();
         const std::vector<ISlide *> slides = selection::slides();
         const bool has = info && std::any_of(slides.begin(), slides.end(), [&](ISlide *slide) { return info->hasInk(slide); });
-        item.setEnabled(has && !isActiveDocumentReadOnly());
+        item.setEnabled(has);
     }
 };
 

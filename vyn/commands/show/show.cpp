@@ -9,7 +9,6 @@
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
@@ -210,8 +209,6 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
     HRESULT run(const CommandCall &call) override
     {
         IPresentation *presentation = selection::presentation();
-        if (!presentation || isActiveDocumentReadOnly())
-            return E_FAIL;
         for (int i = 0; i < slideCount(); ++i) {
             ISlide *slide = presentation->slides()->item(i);
             KEzuSlideTransition transition = slideTransition(slide);
@@ -234,7 +231,7 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item.setEnabled(slideCount() > 0 && !isActiveDocumentReadOnly());
+        item.setEnabled(slideCount() > 0);
         item.setChecked(wayOn() == call.id);
     }
     /// The command that describes how the show goes on; 0 when each slide does as it likes.

@@ -5,7 +5,6 @@
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -195,10 +194,8 @@ class KCommand_Section final : public CommandHandler {
         }
         if (call.id == CmdRemoveSectionAndSlides && !mayRemoveSlides(target))
             return S_FALSE;
-        KTransToolGuard step(&target.presentation->undo(), stepOf(call.id));
         int32_t focus = 0;
-        const HRESULT result = change(target, call.id, &focus);
-        step.done = result == S_OK;
+        const HRESULT result = call.change(stepOf(call.id), [&] { return change(target, call.id, &focus); });
         if (result == S_OK && call.id != CmdRenameSection)
             target.window->focusSection(focus);
         return result;
@@ -208,7 +205,7 @@ class KCommand_Section final : public CommandHandler {
     {
         const Target target;
         item.setVisible(target.isInList() || (call.id != CmdSection && call.id != CmdAddSection));
-        item.setEnabled(target.sections && target.isInList() && !isActiveDocumentReadOnly() && isEnabled(target, call.id));
+        item.setEnabled(target.sections && target.isInList() && isEnabled(target, call.id));
     }
 };
 
@@ -223,10 +220,8 @@ void registerSectionMoves()
         tv_stdptr<vynoldapi::SectionProperties> sections;
         if (!shown || !presentation || FAILED(presentation->get_SectionProperties(sections.put())))
             return E_FAIL;
-        KTransToolGuard step(&static_cast<KVPresentation *>(presentation.get())->undo(), stepOf(CmdMoveSectionUp));
-        const HRESULT result = sections->Move(from, to);
-        step.done = result == S_OK;
-        if (step.done)
+        const HRESULT result = selection::change(stepOf(CmdMoveSectionUp), [&] { return sections->Move(from, to); });
+        if (result == S_OK)
             shown->SetCurrentSectionIndex(to);
         return result;
     };

@@ -5,7 +5,6 @@
 #include "core/layer/input.h"
 #include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -43,7 +42,7 @@ namespace {
 const NamedText newSlideStep { "New Slide" };
 
 void showSectionOf(ISlide *slide);
-HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);
+HRESULT insertSlides(const NamedText &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);
 
 /// What works on the selected slides.
 class SlidesCommand : public CommandHandler {
@@ -53,7 +52,7 @@ public:
     void tell(const CommandCall &, ICommandItem &item) override
     {
         item.setVisible(showsSlides());
-        item.setEnabled(showsSlides() && !selection::slides().empty() && !isActiveDocumentReadOnly());
+        item.setEnabled(showsSlides() && !selection::slides().empty());
     }
 };
 
@@ -64,7 +63,7 @@ void allowOnNotesPage(ICommandItem &item)
     if (!view || view->GetKind() != NotesPageView)
         return;
     item.setVisible(true);
-    item.setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly());
+    item.setEnabled(!selection::slides().empty());
 }
 
 void offerLayouts()
@@ -83,7 +82,7 @@ HRESULT newSlideOfType(IPresentation *presentation, int position, int type)
 
 HRESULT insertSlideOfLayout(int type)
 {
-    return insertBehindSelection(newSlideStep.text(),
+    return insertBehindSelection(newSlideStep,
         [type](IPresentation *presentation, int position) { return newSlideOfType(presentation, position, type); });
 }
 
@@ -108,7 +107,7 @@ class KCommand_NewSlideSpecial final : public SlideMakingCommand {
         if (!(wanted >> 16))
             return S_FALSE; // nothing was given
         const int position = call.number(StateIndex, 0);
-        return insertSlides(newSlideStep.text(), position < 0 ? getNewSlideInsertPos() : position, [=](IPresentation *presentation, int at) {
+        return insertSlides(newSlideStep, position < 0 ? getNewSlideInsertPos() : position, [=](IPresentation *presentation, int at) {
             tv_stdptr<ISlide> added;
             return type ? newSlideOfType(presentation, at, type) : insertSlide(presentation, at, added.put());
         });
@@ -224,7 +223,7 @@ class KCommand_FormatPainter final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setEnabled(isInList() && source() && !isActiveDocumentReadOnly());
+        item.setEnabled(isInList() && source());
         item.setChecked(painter()->isActive());
     }
 };
@@ -264,7 +263,7 @@ void registerNewSlides()
 
 void SlideMakingCommand::tell(const CommandCall &, ICommandItem &item)
 {
-    item.setEnabled(showsSlides() && !isActiveDocumentReadOnly());
+    item.setEnabled(showsSlides());
 }
 
 bool showsSlides()
@@ -319,7 +318,7 @@ void showSectionOf(ISlide *slide)
         window->SetCurrentSectionIndex(0);
 }
 
-HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert)
+HRESULT insertSlides(const NamedText &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert)
 {
     IPresentation *presentation = selection::presentation();
     if (!presentation)
@@ -327,18 +326,19 @@ HRESULT insertSlides(const QString &name, int position, const std::function<HRES
     int count = 0;
     presentation->slides()->getCount(&count);
     position = qBound(0, position, count);
-    {
-        KTransToolGuard step(selection::transactionTool(), name);
-        const HRESULT hr = insert(presentation, position);
-        if (FAILED(hr))
-            return hr;
+    const HRESULT hr = selection::change(name, [&] {
+        const HRESULT result = insert(presentation, position);
+        if (FAILED(result))
+            return result;
         int after = 0;
         presentation->slides()->getCount(&after);
         if (after <= count)
             return S_FALSE;
         joinActiveSection(presentation, position, after - count);
-        step.done = 1;
-    }
+        return S_OK;
+    });
+    if (hr != S_OK)
+        return hr;
     showSectionOf(presentation->slides()->item(position));
     const auto info = selection::info();
     return info ? info->SelectSlide(presentation->slides()->item(position), 0) : S_OK;
@@ -346,14 +346,14 @@ HRESULT insertSlides(const QString &name, int position, const std::function<HRES
 
 }
 
-HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int)> &insert)
+HRESULT insertBehindSelection(const NamedText &name, const std::function<HRESULT(IPresentation *, int)> &insert)
 {
     return insertSlides(name, getNewSlideInsertPos(), insert);
 }
 
 HRESULT insertNewSlide(ISlideBase *layout)
 {
-    return insertBehindSelection(newSlideStep.text(), [layout](IPresentation *presentation, int position) {
+    return insertBehindSelection(newSlideStep, [layout](IPresentation *presentation, int position) {
         tv_stdptr<ISlide> added;
         return insertSlide(presentation, position, added.put(), layout);
     });
@@ -361,15 +361,15 @@ HRESULT insertNewSlide(ISlideBase *layout)
 
 HRESULT insertPresetSlide(const QString &name)
 {
-    return insertBehindSelection(newSlideStep.text(), [&name](IPresentation *presentation, int position) {
+    return insertBehindSelection(newSlideStep, [&name](IPresentation *presentation, int position) {
         return KPresetCustomLayoutHelper::newPresetSlide(presentation, name, position);
     });
 }
 
 static KCommand_NewSlide addSlide({ "NewSlide" });
 static KCommand_NewSlideSpecial special({ "NewSlideSpecial" });
-static KCommand_DuplicateSlide duplicate({ { "DuplicateSlide", "Insert Duplicate Slide" } });
+static KCommand_DuplicateSlide duplicate({ { "DuplicateSlide", "Insert Duplicate Slide" } }, NeedsChange);
 static KCommand_DeleteSlide removal({ { "DeleteSlide", "Delete Slide" } }, Changes);
 static KCommand_HideSlide hide({ { "HideSlide", "Hide Slide" } }, Changes);
 static KCommand_ResetSlide reset({ { "ResetSlide", "Reset Slide" } }, Changes);
-static KCommand_FormatPainter painter({ "FormatPainter" });
+static KCommand_FormatPainter painter({ "FormatPainter" }, NeedsChange);

@@ -7,10 +7,15 @@
 class QString;
 struct IPresentation;
 struct ISlideBase;
+struct NamedText;
 
 /// Brings new slides: on wherever slides are shown and may be changed.
 class SlideMakingCommand : public CommandHandler {
-    using CommandHandler::CommandHandler;
+public:
+    explicit SlideMakingCommand(std::initializer_list<NamedCommand> commands)
+        : CommandHandler(commands, NeedsChange)
+    {
+    }
     void tell(const CommandCall &call, ICommandItem &item) override;
 };
 
@@ -22,7 +27,7 @@ int getNewSlideInsertPos();
 /// and before they are selected.
 void joinActiveSection(IPresentation *presentation, int position, int count);
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
-HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
+HRESULT insertBehindSelection(const NamedText &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
 
 /// Argument of the command for new slides, together with a VySlideLayout: the slide gets this layout.
 constexpr int NewSlideOfLayout = 0x10000;

@@ -39,7 +39,7 @@ class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
         if (path.isEmpty())
             return E_FAIL;
         const HRESULT hr = insertBehindSelection(
-            outlineStep.text(), [&](IPresentation *presentation, int position) { return insertOutline(path, presentation, position); });
+            outlineStep, [&](IPresentation *presentation, int position) { return insertOutline(path, presentation, position); });
         if (FAILED(hr))
             KVApplication::getInstance()->showMessageBox(outlineFailure.text(), BoxWarning);
         return hr;

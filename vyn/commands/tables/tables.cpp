@@ -9,7 +9,6 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/active_window.h"
@@ -204,10 +203,9 @@ class SplitCommand final : public CommandHandler {
             { most(table->getColCount(), cells.colCount()), most(table->getRowCount(), cells.rowCount()) });
         if (parts.isEmpty() || parts == QSize(1, 1))
             return S_FALSE;
-        tables::change("Split Cell", [parts](TableGraphic *table, const Range &cells) {
+        return tables::change("Split Cell", [parts](TableGraphic *table, const Range &cells) {
             return splitCellsUxV(table, cells, parts.height(), parts.width());
         });
-        return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(tables::canChange()); }
 };
@@ -253,14 +251,13 @@ class CellSizeCommand final : public CommandHandler {
         if (!tables::canChange() || size <= 0)
             return E_FAIL;
         const int emu = size * EmuPerTwip;
-        tables::change("Resize Object", [&](TableGraphic *table, const Range &cells) {
+        return tables::change("Resize Object", [&](TableGraphic *table, const Range &cells) {
             if (call.id == CmdCellHeight)
                 setRowsHeight(table, cells.firstRow, cells.endRow, emu);
             else
                 setColsWidth(table, cells.firstCol, cells.endCol, emu);
             return Range();
         });
-        return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
@@ -322,7 +319,7 @@ VynObjTableControl *tables::active()
 
 bool tables::canChange()
 {
-    return active() && !isActiveDocumentReadOnly();
+    return active() && selection::mayChange();
 }
 
 Range tables::cells(VynObjTableControl *control)
@@ -331,25 +328,22 @@ Range tables::cells(VynObjTableControl *control)
     return selected.isEmpty() ? control->table()->wholeRange() : selected;
 }
 
-void tables::change(const NamedText &name, const Edit &edit)
+HRESULT tables::change(const NamedText &name, const Edit &edit)
 {
-    if (!canChange())
-        return;
     VynObjTableControl *control = active();
+    if (!control)
+        return E_FAIL;
     const Range cells = tables::cells(control);
     Range after;
-    {
-        KTransToolGuard step(selection::transactionTool(), name);
-        after = edit(control->table(), cells);
-        step.done = 1;
-    }
+    const HRESULT hr = selection::change(name, [&] { return after = edit(control->table(), cells), S_OK; });
     if (!after.isEmpty())
         control->selectCells(after);
+    return hr;
 }
 
 std::vector<TableGraphic *> tables::selected()
 {
-    if (isActiveDocumentReadOnly())
+    if (!selection::mayChange())
         return {};
     if (VynObjTableControl *control = active())
         return { control->table() };
@@ -361,17 +355,18 @@ std::vector<TableGraphic *> tables::selected()
     return found;
 }
 
-void tables::changeLook(const NamedText &name, const std::function<void(TableGraphic *)> &edit)
+HRESULT tables::changeLook(const NamedText &name, const std::function<void(TableGraphic *)> &edit)
 {
     const std::vector<TableGraphic *> all = selected();
     if (all.empty())
-        return;
-    KTransToolGuard step(selection::transactionTool(), name);
-    for (TableGraphic *table : all) {
-        const TableChange change(table);
-        edit(table);
-    }
-    step.done = 1;
+        return E_FAIL;
+    return selection::change(name, [&] {
+        for (TableGraphic *table : all) {
+            const TableChange change(table);
+            edit(table);
+        }
+        return S_OK;
+    });
 }
 
 HRESULT tables::insert(int rows, int columns)
@@ -380,20 +375,20 @@ HRESULT tables::insert(int rows, int columns)
     if (!isTableSize(rows, columns) || !slide)
         return E_FAIL;
     drawing::AbstractShape *frame = nullptr;
-    {
-        KTransToolGuard step(selection::transactionTool(), "Insert Table");
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
-            slide->getShapeTree()->createDynamicShapeFactory());
+    const HRESULT hr = selection::change("Insert Table", [&] {
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
         frame = CreateObjTable(*factory, rows, columns);
-        step.done = frame != nullptr;
-    }
+        return frame ? S_OK : E_FAIL;
+    });
+    if (FAILED(hr))
+        return hr;
     makeRoomFor(frame);
-    drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
+    drawing::ShapeTreeControl *shapes = drawingForNewObjects();
     if (shapes)
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
     if (VynObjTableControl *table = shapes ? activeTable(shapes) : nullptr)
         table->startWriting();
-    return frame ? S_OK : E_FAIL;
+    return S_OK;
 }
 
 static GridCommand grid(kEdits);

@@ -20,11 +20,11 @@ bool canChange();
 KObjTableCellRange cells(objtable::VynObjTableControl *control);
 /// One undo step; nothing without a table that may be changed. The edit answers what is selected afterwards; an empty range leaves the selection.
 using Edit = std::function<KObjTableCellRange(objtable::TableGraphic *table, const KObjTableCellRange &cells)>;
-void change(const NamedText &name, const Edit &edit);
+HRESULT change(const NamedText &name, const Edit &edit);
 /// Those whose look commands change: the active one, or all selected ones. Empty where nothing may be changed.
 std::vector<objtable::TableGraphic *> selected();
 /// One undo step for all of them.
-void changeLook(const NamedText &name, const std::function<void(objtable::TableGraphic *)> &edit);
+HRESULT changeLook(const NamedText &name, const std::function<void(objtable::TableGraphic *)> &edit);
 
 /// On the slide in front, selected. S_FALSE for an empty size.
 HRESULT insert(int rows, int columns);

@@ -32,10 +32,10 @@ class KCommand_TextDlg final : public CommandHandler {
         const bool isOfList = call.id == CmdBulletsNumber || call.id == CmdMoreBullets || call.id == CmdMoreNumber;
         const bool suits = !isOfList || !selection::selectionHasSmartArt();
         item.setVisible(suits);
-        item.setEnabled(suits && !isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty());
+        item.setEnabled(suits && !textsToFormat(nullptr).isEmpty());
     }
 };
 
 }
 
-static KCommand_TextDlg command(kDialogs);
+static KCommand_TextDlg command(kDialogs, NeedsChange);

@@ -5,7 +5,6 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -118,39 +117,39 @@ static bool showsSlides()
 
 bool transitions::isTransitionEditable()
 {
-    return selection::presentation() && !isActiveDocumentReadOnly() && showsSlides() && !targets().empty();
+    return selection::mayChange() && showsSlides() && !targets().empty();
 }
 
 HRESULT transitions::change(const std::function<void(KEzuSlideTransition &)> &change)
 {
-    KTransToolGuard step(selection::transactionTool(), changeStep);
-    for (ISlideBase *page : targets()) {
-        HRESULT hr = changeTransition(page, change);
-        if (SUCCEEDED(hr))
-            hr = handOn(page);
-        if (FAILED(hr))
-            return hr;
-    }
-    step.done = 1;
-    return S_OK;
+    return selection::change(changeStep, [&] {
+        for (ISlideBase *page : targets()) {
+            HRESULT hr = changeTransition(page, change);
+            if (SUCCEEDED(hr))
+                hr = handOn(page);
+            if (FAILED(hr))
+                return hr;
+        }
+        return S_OK;
+    });
 }
 
 HRESULT transitions::applyToMaster()
 {
-    KTransToolGuard step(selection::transactionTool(), changeStep);
-    std::set<IMaster *> done;
-    for (ISlideBase *slide : targets()) {
-        IMaster *master = masterOf(slide);
-        if (!master || !done.insert(master).second)
-            continue;
-        HRESULT hr = setSlideTransition(master, slideTransition(slide));
-        if (SUCCEEDED(hr))
-            hr = handOn(master);
-        if (FAILED(hr))
-            return hr;
-    }
-    step.done = 1;
-    return S_OK;
+    return selection::change(changeStep, [] {
+        std::set<IMaster *> done;
+        for (ISlideBase *slide : targets()) {
+            IMaster *master = masterOf(slide);
+            if (!master || !done.insert(master).second)
+                continue;
+            HRESULT hr = setSlideTransition(master, slideTransition(slide));
+            if (SUCCEEDED(hr))
+                hr = handOn(master);
+            if (FAILED(hr))
+                return hr;
+        }
+        return S_OK;
+    });
 }
 
 bool transitions::isPreviewed()

@@ -13,6 +13,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
@@ -26,6 +27,8 @@
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QMdiSubWindow>
+#include <QThread>
+#include <QTimer>
 #include <QWindow>
 
 #include <map>
@@ -64,8 +67,17 @@ struct FrontTest : WindowTest {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCoreApplication::processEvents();
     }
+    /// As desktops do before they hand on a press.
+    void activate(QWidget *widget)
+    {
+        if (!QApplication::activePopupWidget() && !QApplication::activeModalWidget() && !widget->isActiveWindow()) {
+            widget->activateWindow();
+            settle();
+        }
+    }
     void press(QWidget *widget, const QPoint &at)
     {
+        activate(widget);
         constexpr int Apart = 1000; // no double clicks
         time += Apart;
         const QPointer<QWidget> alive(widget);
@@ -106,17 +118,18 @@ struct FrontTest : WindowTest {
         program->application->get_ActiveWindow(active.put());
         return static_cast<KVDocumentWindow *>(active.get());
     }
-    std::vector<KxVynView *> panes() const
+    std::vector<KxVynView *> panes() const { return panes(window->currentDocumentWindow()); }
+    static std::vector<KxVynView *> panes(const QWidget *area)
     {
         std::vector<KxVynView *> found;
-        const QWidget *document = window->currentDocumentWindow();
-        for (KxVynView *view : document ? document->findChildren<KxVynView *>() : QList<KxVynView *>()) {
+        for (KxVynView *view : area ? area->findChildren<KxVynView *>() : QList<KxVynView *>()) {
             if (view->isVisible() && !view->visibleRegion().isEmpty() && view->focusPolicy() != Qt::NoFocus)
                 found.push_back(view);
         }
         return found;
     }
-    void pressTab(int index) { press(window->getMdiArea()->tabBarEx(), window->getMdiArea()->tabBarEx()->tabRect(index).center() - QPoint(20, 0)); }
+    QPoint placeOfTab(int index) const { return window->getMdiArea()->tabBarEx()->tabRect(index).center() - QPoint(20, 0); }
+    void pressTab(int index) { press(window->getMdiArea()->tabBarEx(), placeOfTab(index)); }
     void pressFileMenu(const QString &entry)
     {
         press(window->headerBar()->fileButton());
@@ -128,6 +141,12 @@ struct FrontTest : WindowTest {
         type(Qt::Key_Escape);
     }
 
+    static bool isCaretSeen(IKView *pane)
+    {
+        BOOL seen = 0;
+        pane->GetCoreCaret()->get_Visible(&seen);
+        return seen != 0;
+    }
     /// Empty as long as all mean the same.
     std::string faults()
     {
@@ -153,7 +172,9 @@ struct FrontTest : WindowTest {
         std::map<KVPresentation *, int> before;
         for (KVPresentation *presentation : open())
             before[presentation] = presentation->changeCount();
+        const bool writes = view && view->window() == window && isCaretSeen(view->coreView());
         letter();
+        check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())
             check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
         return all;
@@ -224,6 +245,71 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     EXPECT_EQ(QApplication::focusWidget(), window->currentView()) << "letters go to the slide again";
 }
 
+// Delete took a slide of the deck that was clicked before.
+TEST_F(FrontTest, eachPressIntoAWindowBesideBringsIt)
+{
+    window->getMdiArea()->vertTileSubWindows(true);
+    settle();
+    const QList<QMdiSubWindow *> frames = window->getMdiArea()->subWindowList();
+    ASSERT_EQ(2, frames.size());
+    for (int i = 0; i < 12; ++i) {
+        const QMdiSubWindow *frame = frames[i % 2];
+        const std::vector<KxVynView *> all = panes(frame);
+        press(all[size_t(i / 2) % all.size()]);
+        EXPECT_EQ(qobject_cast<KxSubWindow *>(frame->widget())->coreWindow(), static_cast<IKVynWindow *>(front())) << i;
+        EXPECT_EQ(frame, window->getMdiArea()->currentSubWindow()) << i;
+    }
+}
+
+// They were lost after a look at another document.
+TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
+{
+    const std::function<void()> ways[] = {
+        [this] { pressTab(0), pressTab(1); },
+        [this] { type(Qt::Key_Tab, Qt::ControlModifier), type(Qt::Key_Tab, Qt::ControlModifier); },
+        [this] { type(Qt::Key_N, Qt::ControlModifier), type(Qt::Key_W, Qt::ControlModifier); },
+        [this] { press(window->headerBar()->fileButton()), type(Qt::Key_Escape); },
+        [this] { zMessageBox(nullptr, QStringLiteral("?"), {}, BoxOk); },
+    };
+    const auto title = [this] {
+        drawing::AbstractShape *shape = second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+        return shape->textFrame()->ensureTextStream()->text();
+    };
+    QString typed = QStringLiteral("x");
+    letter();
+    ASSERT_EQ(typed + '\r', title());
+    for (const auto &leaveAndReturn : ways) {
+        leaveAndReturn();
+        settle();
+        letter();
+        EXPECT_EQ(typed += 'x', title().chopped(1)) << &leaveAndReturn - ways;
+    }
+}
+
+// Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.
+TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
+{
+    type(Qt::Key_X, {}, QStringLiteral("x"));
+    IKView *slide = front()->GetPaneByKind(SlideView);
+    const auto isSeen = [slide] { return isCaretSeen(slide); };
+    ASSERT_TRUE(isSeen());
+    KxApplication::ForceIdle();
+    settle();
+    QComboBox *font = nullptr;
+    for (QComboBox *box : window->headerBar()->findChildren<QComboBox *>())
+        font = font || !box->isVisible() || !box->isEnabled() ? font : box;
+    ASSERT_TRUE(font);
+    press(font, { 8, font->height() / 2 });
+    type(Qt::Key_Escape);
+    EXPECT_TRUE(isSeen());
+    pressTab(0);
+    EXPECT_FALSE(isSeen());
+    pressTab(1);
+    EXPECT_TRUE(isSeen());
+    front()->GetPaneByKind(NotesView)->ActivatePane();
+    EXPECT_FALSE(isSeen());
+}
+
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.
 TEST_F(FrontTest, randomUseKeepsAllInAgreement)
 {
@@ -232,13 +318,20 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     settle();
     std::mt19937 random;
     const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
-    const auto pressAnyPane = [&] {
-        const auto all = panes();
+    const QMdiSubWindow *chosen = nullptr; // comes to the front
+    const auto pressAnyOf = [&](const QWidget *area) {
+        const auto all = panes(area);
         if (all.empty())
             return;
         KxVynView *view = all[size_t(pick(int(all.size())))];
-        press(view, { 1 + pick(view->width() - 2), 1 + pick(view->height() - 2) });
+        const QPoint at(1 + pick(view->width() - 2), 1 + pick(view->height() - 2));
+        activate(view);
+        const QWidget *top = window->childAt(view->mapTo(window, at)); // other windows may lie over it
+        for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList())
+            chosen = frame->isAncestorOf(top) ? frame : chosen;
+        press(view, at);
     };
+    const auto pressAnyPane = [&] { pressAnyOf(window->currentDocumentWindow()); };
     const KDialogScript useDialog = [&](QDialog *dialog) {
         type(Qt::Key_Tab);
         letter();
@@ -249,7 +342,14 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         bool brings; ///< another window may come to the front
         std::function<void()> act;
     } actions[] = {
-        { "press a tab", true, [&] { pressTab(pick(window->getMdiArea()->tabBarEx()->count())); } },
+        { "press a tab", true,
+            [&] {
+                activate(window);
+                const int tab = pick(window->getMdiArea()->tabBarEx()->count());
+                if (window->childAt(window->getMdiArea()->tabBarEx()->mapTo(window, placeOfTab(tab))) == window->getMdiArea()->tabBarEx())
+                    chosen = window->getMdiArea()->tabBarEx()->subWindowAt(tab);
+                pressTab(tab);
+            } },
         { "press a pane", false, pressAnyPane },
         { "press a pane again", false, pressAnyPane },
         { "File, Escape", false, [&] { press(window->headerBar()->fileButton()), type(Qt::Key_Escape); } },
@@ -258,6 +358,9 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         { "Ctrl+N", true, [&] { type(Qt::Key_N, Qt::ControlModifier); } },
         { "Ctrl+W", true, [&] { type(Qt::Key_W, Qt::ControlModifier); } },
         { "a message", false, [&] { zMessageBox(nullptr, QStringLiteral("?"), {}, BoxOk); } },
+        { "side by side", false, [&] { window->getMdiArea()->vertTileSubWindows(true); } },
+        { "cascade", false, [&] { window->getMdiArea()->cascadeSubWindows(true); } },
+        { "press a pane of any window", true, [&] { pressAnyOf(window->getMdiArea()); } },
         { "Tab", false, [&] { type(Qt::Key_Tab); } },
         { "F6", false, [&] { type(Qt::Key_F6); } },
         { "Shift+F6", false, [&] { type(Qt::Key_F6, Qt::ShiftModifier); } },
@@ -306,6 +409,13 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 }
             } },
     };
+    // Some menus wait for an answer in a loop of their own.
+    QTimer menus;
+    QObject::connect(&menus, &QTimer::timeout, [] {
+        if (QThread::currentThread()->loopLevel() && QApplication::activePopupWidget())
+            QApplication::activePopupWidget()->close();
+    });
+    menus.start(50);
     const int seconds = qEnvironmentVariable("VYN_RANDOM_SECONDS", "4").toInt();
     unsigned seed = qEnvironmentVariable("VYN_RANDOM_SEED", "1").toUInt();
     constexpr int InARow = 60;
@@ -313,6 +423,8 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     clock.start();
     for (; clock.elapsed() < 1000 * seconds; ++seed) {
         random.seed(seed);
+        if (seconds > 60)
+            qInfo("seed %u", seed); // a crash tells nothing else
         QStringList done;
         for (int i = 0; i < InARow; ++i) {
             const auto &action = actions[pick(int(std::size(actions)))];
@@ -324,10 +436,13 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             done.append(QLatin1String(action.name));
             const QVariant answer = QVariant::fromValue(useDialog);
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
+            const bool isOverlaid = QApplication::activePopupWidget(); // the press only closes it
+            chosen = nullptr;
             action.act();
             settle();
             prepareTestAnswers({});
-            std::string wrong = brings || front() == before ? "" : "another came forward; ";
+            std::string wrong = brings || chosen || front() == before ? "" : "another came forward; ";
+            wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
             wrong += faults();
             ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString();
         }

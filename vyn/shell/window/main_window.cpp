@@ -111,12 +111,6 @@ void KxVynMainWindow::updateTitle()
         document && !document->windowTitle().isEmpty() ? tr("%1 - %2").arg(document->windowTitle(), name) : name);
 }
 
-QWidget *KxVynMainWindow::currentView()
-{
-    const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
-    return document ? document->currentPageView() : nullptr;
-}
-
 int KxVynMainWindow::currentViewType() const
 {
     const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
@@ -144,6 +138,13 @@ void KxVynMainWindow::chooseShownDocument()
     IKWindow *shown = document ? document->coreWindow() : nullptr;
     if (const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(shown); window && coreMainWindow()->activeWindow() != shown)
         window->Activate();
+}
+
+/// Whoever comes here from a show or another main window works in this one's document.
+void KxVynMainWindow::bringDocument()
+{
+    if (const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(coreMainWindow()->activeWindow()))
+        document->Activate();
 }
 
 void KxVynMainWindow::onDocumentsChanged()
@@ -229,10 +230,8 @@ bool KxVynMainWindow::event(QEvent *event)
             QCoreApplication::sendEvent(this, event); // which it hears now
             return true;
         }
-        // Whoever comes here from a show or another main window works in this one's document.
-        const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(type == QEvent::WindowActivate ? core->activeWindow() : nullptr);
-        if (document)
-            document->Activate();
+        if (type == QEvent::WindowActivate)
+            bringDocument();
         // A new window moves before it has a frame, and not again when it gets one.
         if (type == QEvent::ActivationChange)
             tellPlace();

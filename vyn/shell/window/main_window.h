@@ -22,8 +22,6 @@ public:
     QWidget *createSubWindow(IKWindow *window) override;
     void updateTitle() override;
     void _CreateQuickHelpBar(KCommand *bar) override;
-    /// The widget of the pane that people see; null without a document.
-    QWidget *currentView() override;
     void refreshToolBarGroup(bool) override;
     /// A number from 1: 3 and 6 fill the window, 5 is the print preview.
     void setDisplayMode(int number) override;
@@ -73,6 +71,7 @@ private:
     void tellPlace();
     void onDocumentsChanged();
     void chooseShownDocument();
+    void bringDocument();
     bool isMiniToolBarWanted(bool selected) const override;
     int currentViewType() const;
     /// As the core counts: 0 normal, 1 minimised, 2 maximised.

@@ -195,7 +195,11 @@ bool KxVynMainWindow::removeWindowNotify(IKWindow *window, zavNotify *notify)
     const KxVynSubWindow *frame = frameOf(window);
     if (frame && frame->window() == this)
         setBrowseCommands(window, nullptr);
-    return KxMainWindow::removeWindowNotify(window, notify);
+    const bool answer = KxMainWindow::removeWindowNotify(window, notify);
+    // A show may lie behind this window, and have been used last but for the document that goes.
+    if (isActiveWindow())
+        bringDocument();
+    return answer;
 }
 
 bool KxVynMainWindow::windowsActiveNotify(IKWindow *window, zavNotify *notify)

@@ -5,10 +5,11 @@
 #include "core/app/ribbon/recent_files_pane.h"
 #include "core/base/file_lock.h"
 #include "core/base/server_files.h"
-#include "core/runtime/file_dialog_parameters.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -187,12 +188,9 @@ TEST_F(SilentFolder, isNotAskedWhenPeopleSaveElsewhere)
 // A deck lies there, and its server falls silent. People still want to save it elsewhere, close it, and go on with the others.
 TEST_F(SilentFolder, stopsNoCommand)
 {
-    KVPresentation *deck = program->addPresentation();
-    KSaveRequest request;
-    request.saveAs = true;
-    request.path = path;
-    request.format = FormatPptx;
-    ASSERT_EQ(S_OK, deck->save(request));
+    ASSERT_EQ(S_OK, first->writeCopy(path, FormatPptx));
+    zbase::tv_stdptr<KVPresentation> deck;
+    ASSERT_EQ(S_OK, program->application->presentations()->openFile(path, VynOpenArgs(), deck.put()));
     program->application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
     QTimer giveUp; // whoever reads "Waiting for" presses Cancel
     QObject::connect(&giveUp, &QTimer::timeout, [] {
@@ -226,6 +224,6 @@ TEST_F(SilentFolder, stopsNoCommand)
         ASSERT_TRUE(stateOf(CommandCall::here(command)).enabled);
         tryIt([=] { runCommand(CommandCall::here(command)); });
     }
-    tryIt([=] { runDialog(KxExportPicturesDlg::Id, static_cast<IKPresentationInfo *>(deck)); });
-    tryIt([=] { deck->Close(VARIANT_FALSE); });
+    tryIt([&] { runDialog(KxExportPicturesDlg::Id, static_cast<IKPresentationInfo *>(deck.get())); });
+    tryIt([&] { deck->Close(VARIANT_FALSE); });
 }

@@ -203,7 +203,6 @@ void KxVynSubWindow::refreshCurrentPage()
 /// The page's slide takes the keys whenever this window gets them.
 void KxVynSubWindow::followPage()
 {
-    views()->setActiveView(currentPageView());
     setFocusProxy(currentPageView());
 }
 

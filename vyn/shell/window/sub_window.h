@@ -22,7 +22,7 @@ public:
     KxVynViewPages *viewPages() const { return m_pages; }
     /// Null only while the window is made.
     KxVynViewPage *currentPage() const;
-    KxView *currentPageView() const;
+    KxView *currentPageView() const override;
     bool showsPage(int viewType) const;
 
     QSize sizeHint() const override { return { 600, 300 }; }

@@ -55,7 +55,7 @@ KxVynTpFormatting::KxVynTpFormatting(KxTpFormatCommand *command, QWidget *parent
 
 bool KxVynTpFormatting::taskpaneUpdate(IUnknown *environment, IUnknown *object)
 {
-    if (!selection::slide() || isActiveDocumentReadOnly()) {
+    if (!selection::slide() || !selection::mayChange()) {
         disable();
         return false;
     }

@@ -27,7 +27,7 @@ drawing::ShapeTreeControl *shownDrawing()
 
 bool canUse()
 {
-    return shownDrawing() && !isActiveDocumentReadOnly();
+    return shownDrawing() && selection::mayChange();
 }
 
 /// Groups are followed by their members. Only the kinds that people want to see.

@@ -169,7 +169,7 @@ void KxVynMediaBarWidget::follow()
         setGraph(now);
     tellAbout(shape);
     // Where nothing can be changed, people choose a volume for themselves.
-    if (isOther || !isActiveDocumentReadOnly()) {
+    if (isOther || selection::mayChange()) {
         constexpr double Percent = 100;
         KEzuOperation timing(getSlideBase(shape));
         const KMovieInformation playback = mediaPlayback(timing, shape->id());
@@ -182,7 +182,7 @@ void KxVynMediaBarWidget::follow()
 
 void KxVynMediaBarWidget::tellAbout(const AbstractShape *shape)
 {
-    const bool isVideo = media::isVideo(shape), canChange = !isActiveDocumentReadOnly();
+    const bool isVideo = media::isVideo(shape), canChange = selection::mayChange();
     m_cover->setVisible(isVideo);
     m_cover->setEnabled(canChange && graph() && !graph()->GetPicture().isNull());
     m_trim->setEnabled(canChange);

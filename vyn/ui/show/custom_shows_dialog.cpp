@@ -5,7 +5,7 @@
 #include "core/base/variant.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/ui/show/define_custom_show_dialog.h"
 
 #include <QGridLayout>
@@ -76,7 +76,7 @@ void KxCustomShowsDlg::fill(int row)
         m_list->item(i - 1)->setToolTip(name.toQString());
     }
     m_list->setCurrentRow(qMin(row, m_list->count() - 1));
-    const bool mayChange = !isActiveDocumentReadOnly();
+    const bool mayChange = m_presentation->coreDocument()->canEdit();
     m_new->setEnabled(mayChange);
     for (QPushButton *button : { m_edit, m_remove, m_copy })
         button->setEnabled(mayChange && count > 0);

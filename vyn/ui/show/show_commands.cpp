@@ -35,7 +35,7 @@ public:
     void update() override
     {
         IPresentation *presentation = selection::presentation();
-        setEnabled(presentation && presentation->slides()->item(0) && !isActiveDocumentReadOnly());
+        setEnabled(presentation && presentation->slides()->item(0) && selection::mayChange());
     }
     void onTriggered() override
     {

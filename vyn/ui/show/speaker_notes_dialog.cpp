@@ -3,7 +3,6 @@
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_stream_face.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/show/show.h"
@@ -56,7 +55,7 @@ public:
         if (AbstractTextStream *notes = notesText(m_slide.get()))
             m_text->setPlainText(notes->text(0, notes->GetLength() - 1).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
         m_text->document()->setModified(false);
-        m_text->setReadOnly(isActiveDocumentReadOnly());
+        m_text->setReadOnly(!selection::mayChange());
         return S_OK;
     }
 
@@ -65,10 +64,11 @@ public:
     void accept() override
     {
         if (m_text->document()->isModified()) {
-            KTransToolGuard step(selection::transactionTool(), kStep);
             const QString text = m_text->toPlainText().replace(QLatin1Char('\n'), QChar(TxParagraphMark));
-            AbstractTextStream *notes = notesText(m_slide.get(), true);
-            step.done = notes && SUCCEEDED(replaceText({ notes->GetTextFrame(), { 0, notes->GetLength() - 1 } }, text));
+            selection::change(kStep, [&] {
+                AbstractTextStream *notes = notesText(m_slide.get(), true);
+                return notes ? replaceText({ notes->GetTextFrame(), { 0, notes->GetLength() - 1 } }, text) : E_FAIL;
+            });
         }
         KxShellDialog::accept();
     }

@@ -12,6 +12,7 @@
 #include "core/text/text_range.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/ui/comments/comment_card.h"
@@ -350,8 +351,10 @@ void KxVynView::dropEvent(QDropEvent *event)
 
 // ---- Focus ----
 
-bool KxVynView::viewActiveNotify()
+void KxVynView::viewActivated()
 {
-    viewActivated();
-    return KxView::viewActiveNotify();
+    KxView::viewActivated();
+    // It may lie beside the one where people worked before.
+    if (IKWindow *window = coreView() ? coreView()->GetWindow() : nullptr)
+        Front::get().bring(static_cast<IKVynWindow *>(window));
 }

@@ -21,7 +21,7 @@ public:
     /// A ViewKind; 0 for views that are no panes.
     int paneKind() const;
 
-    bool viewActiveNotify() override;
+    void viewActivated() override;
     bool onViewTouchGesture(KxGesture *gesture) override;
     bool supportGesture() const override { return true; }
     bool canHandleGesture() const override;

@@ -19,7 +19,7 @@ KxVynQuickHelpBarContainer::KxVynQuickHelpBarContainer(KCommand *bar, QWidget *w
 
 bool KxVynQuickHelpBarContainer::needHidding(IKShapeRange *range)
 {
-    if (KxQuickHelpBarContainer::needHidding(range) || isActiveDocumentReadOnly())
+    if (KxQuickHelpBarContainer::needHidding(range) || !selection::mayChange())
         return true;
     const KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     const drawing::AbstractShape *shape = selection::singleShape();

@@ -109,7 +109,8 @@ const QList<CopyJob *> &CopyJob::all()
 
 CopyJob::CopyJob(const OutputRequest &request)
     : m_request(request)
-    , m_work(std::make_unique<KRunningWork>(tr("Making “%1”").arg(QFileInfo(request.path).fileName()), [this] { cancel(); }))
+    , m_work(std::make_unique<KRunningWork>(
+          request.title.isEmpty() ? tr("Making “%1”").arg(QFileInfo(request.path).fileName()) : request.title, [this] { cancel(); }))
 {
     jobs().append(this);
 }
@@ -129,21 +130,22 @@ CopyJob::~CopyJob()
 
 CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &request, QString *problem)
 {
-    const QString name = QFileInfo(request.path).fileName();
+    const QString name = QFileInfo(request.path.isEmpty() ? presentation->fullPath() : request.path).fileName();
     const QString noCopy = tr("“%1” can't be made: no copy of the presentation could be written to %2.").arg(name, QDir::tempPath());
     if (presentation->IsDestroyed()) { // closed during the show
         *problem = tr("“%1” could not be made.").arg(name);
         return nullptr;
     }
-    if (!mayDo(presentation, RightExport)) {
+    if (!request.path.isEmpty() && !mayDo(presentation, RightExport)) {
         *problem = tr("This presentation is protected. It can't be exported.");
         return nullptr;
     }
-    if (reach({ request.path }) != S_OK) {
+    const bool isPaper = request.path.isEmpty();
+    if (!isPaper && reach({ request.path }) != S_OK) {
         *problem = tr("“%1” can't be made: its folder doesn't answer.").arg(name);
         return nullptr;
     }
-    if (isDiskFull(request.path)) {
+    if (!isPaper && isDiskFull(request.path)) {
         *problem = exportFailureText(request.path, E_DISKFULL);
         return nullptr;
     }
@@ -160,7 +162,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
     const auto passwords = crypt.query<IKDocumentPasswords>();
     const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
     const auto prepare = [copy, made, request, folder, document = presentation->fullPath()](KPptBreakIO *work) -> HRESULT {
-        *made = folderBeside(request.path);
+        *made = request.path.isEmpty() ? std::make_shared<QTemporaryDir>() : folderBeside(request.path);
         if (!*made)
             return STG_E_ACCESSDENIED;
         const OutputRequest there { (*made)->filePath(QFileInfo(request.path).fileName()), request.maker, request.details };
@@ -257,7 +259,7 @@ void tellEnd(CopyJob *job, const std::function<QString()> &more)
     QObject::connect(job, &CopyJob::finished, qApp, [path = job->path(), more](const QString &problem, bool isCancelled) {
         if (!problem.isEmpty())
             return tellOutputFailure(more ? problem + more() : problem);
-        if (isCancelled)
+        if (isCancelled || path.isEmpty())
             return;
         auto *message = new KRunningWork(CopyJob::tr("“%1” is ready").arg(QFileInfo(path).fileName()), {}, qApp);
         message->setResult([path] {

@@ -54,7 +54,6 @@ private:
     qint64 m_duration = 0; ///< of the last backup, milliseconds
     QElapsedTimer m_sinceBackup;
     bool m_recovering = false;
-    bool m_usesOwnFolder = false; ///< the chosen one didn't take the last backup
     QString m_backupTime;
     zbase::tv_stdptr<IKStatusTexts> m_shownOn; ///< where people read that one is written
     std::shared_ptr<Backup> m_current; ///< the one that is being written

@@ -140,7 +140,6 @@ HRESULT KVDocumentWindow::init(IKPresentation *presentation)
     if (!page)
         return E_FAIL;
     static_cast<KVPane *>(page->GetMainView())->ActivatePane();
-    OnEvent(ViewActivated, 0, 0);
     return S_OK;
 }
 

@@ -85,8 +85,7 @@ public:
     void restoreUiState(const UiStateRecord *state) override;
 
     // ---- IKWindow, IKVynWindow ----
-    BOOL _Active() { return KObjectNode::_Active(); }
-    using KObjectNode::_Active;
+    bool _IsCanActive() const override { return false; } ///< Front knows which window is
     void SetSize(int width, int height) override;
     void GetSize(int *width, int *height) override;
     void SetPosition(int x, int y) override;

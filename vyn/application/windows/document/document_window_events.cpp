@@ -21,19 +21,7 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
     const zbase::tv_stdptr<KVDocumentWindow> alive(this);
     IKVynViewPage *page = GetActiveViewPage();
-    int32_t type = ViewType::None;
-    get_ViewType(&type);
-    const auto toPane = [&](int kind) {
-        KVPane *pane = findPaneByKind(kind);
-        return pane ? pane->OnEvent(code, a, b) : S_OK;
-    };
     switch (code) {
-    case ViewActivated:
-    case ViewDeactivated:
-        // Shows inside of the window follow it; other panes hear of their own widget.
-        return type == ViewType::Presenter ? toPane(PresenterShowView)
-            : type == ViewType::Reading    ? toPane(ReadingView)
-                                           : S_OK;
     case TellPage:
         for (uint32_t i = 0; page && i < page->GetViews()->GetCount(); ++i)
             static_cast<KVPane *>(static_cast<IKVynView *>(page->GetViews()->GetItem(i)))->OnEvent(code, a, b);

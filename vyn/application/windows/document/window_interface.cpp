@@ -149,10 +149,8 @@ void KVDocumentWindow::restoreUiState(const UiStateRecord *state)
         if (pane) {
             if (!isSeenOn(GetActiveViewPage(), pane))
                 showViewType(pane->GetViewPage()->GetViewType());
-            if (pane != activePane() && pane->GetViewPage() == GetActiveViewPage()) {
+            if (pane != activePane() && pane->GetViewPage() == GetActiveViewPage())
                 pane->ActivatePane();
-                pane->OnEvent(ViewActivated, 0, 0);
-            }
         }
         m_currentSection = state->currentSection;
         m_activeSection = state->activeSection;

@@ -8,6 +8,16 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 
+void KVViewsInWindow::onItemActivated(IKCoreObject *pane)
+{
+    static_cast<IKVynView *>(pane)->GetViewEvent()->OnEvent(ViewActivated, 0, 0);
+}
+
+void KVViewsInWindow::onItemDeactivated(IKCoreObject *pane)
+{
+    static_cast<IKVynView *>(pane)->GetViewEvent()->OnEvent(ViewDeactivated, 0, 0);
+}
+
 void KVPanes::init(KVDocumentWindow *window)
 {
     m_window = window;
@@ -57,7 +67,6 @@ HRESULT KVPanes::activatePage(int index)
     if (main->GetKind() == SlideView && selection && selection->GetSelectedSlides().empty()
         && selection->GetDisplayedSlide(shown.put()) == S_OK && shown)
         selection->SelectSlide(shown.get(), 0);
-    main->OnEvent(ViewActivated, 0, 0);
     // Each pane brings its layout in line with what the window shows now.
     for (uint32_t i = 0; index != ViewPage::Presenter && i < page->GetViews()->GetCount(); ++i) {
         auto *pane = static_cast<KVPane *>(static_cast<IKVynView *>(page->GetViews()->GetItem(i)));

@@ -18,8 +18,12 @@ class KVViews : public KCoreObjectVector<IKVynViews, IKVynView> {
 public:
     IKVynView *GetCurrentView() override { return activeItem() ? activeItemAs() : itemAt(0); }
 };
-class KVViewsInWindow : public KVViews { };
 class KVViewsInPage : public KVViews { };
+/// Also tells each pane when it comes to the front of its window, and when it leaves.
+class KVViewsInWindow : public KVViews {
+    void onItemActivated(IKCoreObject *pane) override;
+    void onItemDeactivated(IKCoreObject *pane) override;
+};
 
 /// What scripts see as the panes of a window. Also passes on to all panes what the window hears: changes of the
 /// document and of the selection.

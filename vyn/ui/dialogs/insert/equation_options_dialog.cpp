@@ -2,7 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
-#include "core/store/trans_guard.h"
+#include "core/runtime/texts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/model/design/page_theme.h"
@@ -69,7 +69,6 @@ void KxVynEquationOptionsDlg::accept()
     QDialog::accept();
     if (!m_settings || FAILED(m_settings->GetBreakBin(&before)) || before == rule)
         return;
-    KTransToolGuard step(selection::transactionTool(), tr("Equation Options"));
-    step.done = SUCCEEDED(m_settings->SetBreakBin(rule));
+    selection::change("Equation Options", [&] { return m_settings->SetBreakBin(rule); });
     announceThemeChange(selection::presentation());
 }

@@ -185,10 +185,10 @@ void KxFindReplaceDlg::clean(KComboBox *box)
 
 void KxFindReplaceDlg::updateButtons()
 {
-    const bool canFind = !m_find->currentText().isEmpty(), canChange = canFind && !isActiveDocumentReadOnly();
+    const bool canFind = !m_find->currentText().isEmpty(), canChange = canFind && selection::mayChange();
     m_findNext->setEnabled(canFind);
     m_replaceAll->setEnabled(canChange);
-    m_replace->setEnabled(m_replacing ? canChange : !isActiveDocumentReadOnly());
+    m_replace->setEnabled(m_replacing ? canChange : selection::mayChange());
 }
 
 KFindTextMatcher KxFindReplaceDlg::wanted() const

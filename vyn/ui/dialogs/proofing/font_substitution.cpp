@@ -7,7 +7,6 @@
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "vyn/application/application.h"
@@ -69,7 +68,7 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     row->addWidget(m_family, 1);
     auto *convert = new QPushButton(tr("Convert &Permanently..."), this);
     convert->setAutoDefault(false);
-    convert->setEnabled(!isActiveDocumentReadOnly());
+    convert->setEnabled(selection::mayChange());
     m_sentence->setWordWrap(true);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     buttons->addButton(convert, QDialogButtonBox::ResetRole);
@@ -198,7 +197,6 @@ void KxFontSubstitutionDlg::convert()
     FontReplaceRequest request;
     for (int row = 0; row < m_table->topLevelItemCount(); ++row)
         request.fonts.insert(m_table->topLevelItem(row)->text(0), m_table->topLevelItem(row)->text(1));
-    KTransToolGuard step(selection::transactionTool(), kReplaceFonts);
-    step.done = replaceFonts(selection::presentation(), request) == S_OK;
+    selection::change(kReplaceFonts, [&] { return replaceFonts(selection::presentation(), request); });
     KxShellDialog::accept();
 }

@@ -38,7 +38,7 @@ QString currentFont()
 class KxRepalceFontCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(selection::presentation() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::mayChange()); }
     void onTriggered() override { runDialog(KxReplaceFontDlg::Id, static_cast<IKPresentationInfo *>(KVApplication::getInstance()->activePresentation())); }
 };
 const KCommandRegistration<KxRepalceFontCommand, KxMainWindow> s_command(u"KxRepalceFontCommand");

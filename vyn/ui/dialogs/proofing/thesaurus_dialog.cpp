@@ -76,7 +76,7 @@ public:
     HRESULT dialogUpdate() override
     {
         const SpellChecker::Mistake word = wordAtCaret();
-        m_canReplace = !word.word.isEmpty() && !isActiveDocumentReadOnly();
+        m_canReplace = !word.word.isEmpty() && selection::mayChange();
         m_language = word.language;
         // The word stays to be seen where it stands.
         if (!word.word.isEmpty())

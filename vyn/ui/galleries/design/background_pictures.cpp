@@ -57,7 +57,7 @@ void usePicture(const NamedText &name, const Blip &picture)
 class BackgroundCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && selection::slide()); }
+    void update() override { setEnabled(selection::mayChange() && selection::slide()); }
 };
 
 /// Callers may hand a file in.
@@ -87,7 +87,7 @@ public:
 class KxDeleteBackgroundPictureCommand : public BackgroundCommand {
 public:
     using BackgroundCommand::BackgroundCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && shownPicture().blipAtom()); }
+    void update() override { setEnabled(selection::mayChange() && shownPicture().blipAtom()); }
     void onTriggered() override
     {
         const FormatTargetPtr pages = page_background::formats();
@@ -105,7 +105,7 @@ public:
 class KxImageSetBackgroundCommand : public BackgroundCommand {
 public:
     using BackgroundCommand::BackgroundCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && pictureOfShape().blipAtom()); }
+    void update() override { setEnabled(selection::mayChange() && pictureOfShape().blipAtom()); }
     void onTriggered() override { usePicture(kFromShape, pictureOfShape()); }
 
 private:

@@ -127,7 +127,7 @@ KxVynBackGroundStylesGalleryCommand::KxVynBackGroundStylesGalleryCommand(QObject
 
 void KxVynBackGroundStylesGalleryCommand::update()
 {
-    setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+    setEnabled(selection::mayChange());
 }
 
 QWidget *KxVynBackGroundStylesGalleryCommand::createExtendedWidget(QWidget *parent)

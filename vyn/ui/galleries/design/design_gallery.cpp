@@ -304,7 +304,7 @@ KxVynDesignCommand::KxVynDesignCommand(QObject *host, QObject *parent)
 void KxVynDesignCommand::update()
 {
     const QVector<IMaster *> masters = KxVynDesignModel::masters();
-    setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly() && takesDesigns());
+    setEnabled(!masters.isEmpty() && selection::mayChange() && takesDesigns());
     if (isInPreview())
         return;
     // Another presentation, masters that came and went, that have another theme, or that people were editing.

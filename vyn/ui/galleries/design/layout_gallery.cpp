@@ -283,7 +283,7 @@ void KxGallerySlideLayoutCommand::update()
 {
     IKVynView *view = selection::view();
     setVisible(!showsMasters());
-    setEnabled(!isDisableByIdMso() && !isActiveDocumentReadOnly() && view && view->GetKind() != NotesPageView && !selection::slides().empty());
+    setEnabled(!isDisableByIdMso() && selection::mayChange() && view && view->GetKind() != NotesPageView && !selection::slides().empty());
     static_cast<KLayoutThumbnailModel *>(dataSource())->follow();
 }
 

@@ -18,7 +18,7 @@ public:
         const KProxyCommand *gallery = addOn();
         IKVynView *view = selection::view();
         setVisible(gallery && gallery->isPluginConfiguredOrCanUse());
-        setEnabled(!isActiveDocumentReadOnly() && (!view || view->GetKind() == ThumbnailsView || view->GetKind() == SlideView)
+        setEnabled(selection::mayChange() && (!view || view->GetKind() == ThumbnailsView || view->GetKind() == SlideView)
             && !selection::slides().empty());
     }
     QWidget *createExtendedWidget(QWidget *parent) override

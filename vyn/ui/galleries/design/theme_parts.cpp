@@ -136,7 +136,7 @@ KxVynThemePartCommand::KxVynThemePartCommand(QObject *host, QObject *parent)
 
 void KxVynThemePartCommand::update()
 {
-    setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+    setEnabled(selection::mayChange());
     if (isInPreview())
         return;
     const std::vector<ISlideBase *> masters = selectedMasters();

@@ -40,7 +40,7 @@ public:
     void update() override
     {
         setVisible(isAssistantEntryVisible(m_entry));
-        setEnabled(showsSlides() && !selection::slides().empty() && !isActiveDocumentReadOnly());
+        setEnabled(showsSlides() && !selection::slides().empty() && selection::mayChange());
     }
     void onTriggered() override
     {

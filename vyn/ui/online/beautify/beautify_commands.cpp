@@ -39,7 +39,7 @@ public:
     void update() override
     {
         setVisible((service() || zpluginconfig::isPluginConfiged(kAddOn)) && viewType() == ViewType::Normal);
-        setEnabled(!isActiveDocumentReadOnly());
+        setEnabled(selection::mayChange());
     }
     void onTriggered() override
     {

@@ -5,7 +5,6 @@
 #include "core/base/notify_codes.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/text/text_editing.h"
@@ -104,8 +103,7 @@ void BeautifyToolImpl::applyPresetText(drawing::AbstractShape *shape, bool remov
     const QString text = remove ? QString() : design.presetText();
     if (!remove && (text.isEmpty() || isContentsTitle(text)))
         return;
-    KTransToolGuard step(selection::transactionTool(), "Change Text");
-    step.done = SUCCEEDED(setShapeText(shape, text));
+    selection::change("Change Text", [&] { return setShapeText(shape, text); });
 }
 
 }

@@ -5,6 +5,7 @@
 #include "core/app/window/main_window.h"
 #include "core/markup/package_encryption.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/texts.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
@@ -34,7 +35,7 @@ HRESULT applyDownloadedSlides(const QString &downloaded, const QString &password
 {
     QTemporaryFile copy(QDir::tempPath() + QLatin1String("/XXXXXX.pptx"));
     const QString file = unlocked(downloaded, password, copy);
-    return insertBehindSelection(QCoreApplication::translate("vyn_vynuil", "New Slide"), [&](IPresentation *document, int position) {
+    return insertBehindSelection("New Slide", [&](IPresentation *document, int position) {
         zbase::tv_stdptr<vynoldapi::Slides> slides;
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         int32_t count = 0;

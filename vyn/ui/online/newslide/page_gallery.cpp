@@ -235,7 +235,7 @@ public:
     void update() override
     {
         setVisible(KxNewSlideWebGalleryView::isAvailable());
-        setEnabled(showsSlides() && !isActiveDocumentReadOnly());
+        setEnabled(showsSlides() && selection::mayChange());
     }
 
 protected:

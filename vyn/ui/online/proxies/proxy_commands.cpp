@@ -13,7 +13,7 @@ namespace {
 /// Slides are shown and may change.
 bool isNewSlideGalleryUsable()
 {
-    return selection::presentation() && showsSlides() && !isActiveDocumentReadOnly();
+    return selection::presentation() && showsSlides() && selection::mayChange();
 }
 
 /// Its add-on wants to be there from the first presentation on.
@@ -41,7 +41,7 @@ public:
     {
         KProxyCommand::update();
         if (selection::presentation())
-            setEnabled((!targetCommand() || targetCommand()->isEnabled()) && !isActiveDocumentReadOnly());
+            setEnabled((!targetCommand() || targetCommand()->isEnabled()) && selection::mayChange());
     }
 };
 

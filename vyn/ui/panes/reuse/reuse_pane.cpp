@@ -12,6 +12,7 @@
 #include "core/layer/format_guard.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
@@ -309,7 +310,7 @@ void KxVynReuseSlidesPane::showSource()
         };
         ISlide *slide = slideAt(m_slides, i);
         const auto applyTheme = [slide](const DesignUse &use) {
-            if (isActiveDocumentReadOnly())
+            if (!selection::mayChange())
                 return;
             changeInStep(KxApplication::coreApplication(), tr("Modify Theme"), [&] {
                 const std::vector<ISlide *> selected = selection::slides();
@@ -334,9 +335,9 @@ std::vector<ISlide *> KxVynReuseSlidesPane::allSlides() const
 
 void KxVynReuseSlidesPane::insert(const std::vector<ISlide *> &slides)
 {
-    if (!showsSlides() || isActiveDocumentReadOnly())
+    if (!showsSlides() || !selection::mayChange())
         return;
-    insertBehindSelection(slides.size() > 1 ? tr("Insert All Slides") : tr("Insert Slide"), [&](IPresentation *presentation, int position) {
+    insertBehindSelection(slides.size() > 1 ? "Insert All Slides" : "Insert Slide", [&](IPresentation *presentation, int position) {
         return insertSlides(slides, dynamic_cast<KPresentation *>(presentation), position, m_withDesign->isChecked());
     });
 }

@@ -47,6 +47,6 @@ void KxSelectObjectModeCommand::onTriggered()
 
 void KxVynDeleteObjectCommand::zavUpdate(IActionTarget *)
 {
-    if (isEnabled() && isActiveDocumentReadOnly())
+    if (isEnabled() && !selection::mayChange())
         setEnabled(false);
 }

@@ -40,7 +40,7 @@ void KxVynFillEffectCommand::update()
 void KxArrangeCommand::update()
 {
     if (const KxMainWindow *window = KxApplication::currentMainWindow())
-        setEnabled(hasDocument(window) && !isActiveDocumentReadOnly() && !isDisableByIdMso());
+        setEnabled(hasDocument(window) && selection::mayChange() && !isDisableByIdMso());
 }
 
 void KxMediaCommand::update()

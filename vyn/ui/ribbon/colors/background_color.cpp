@@ -38,7 +38,7 @@ KxVynBackgroundColorCommand::KxVynBackgroundColorCommand(QObject *host, QObject 
 
 void KxVynBackgroundColorCommand::update()
 {
-    setEnabled(selection::slide() && !isActiveDocumentReadOnly());
+    setEnabled(selection::slide() && selection::mayChange());
 }
 
 void KxVynBackgroundColorCommand::putColor(KxColorModel *, const KThemeColorItem &color, bool noColor)

@@ -62,7 +62,7 @@ void KxVynColorCommand::update()
     if (text)
         KxColorCommand::update();
     else
-        setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly() && !isDisableByIdMso());
+        setEnabled(!selection::shapes().isEmpty() && selection::mayChange() && !isDisableByIdMso());
     if (isEnabled() && !fitsSelection())
         setEnabled(false);
     updateColorIcon(lastColor().toQColor());

@@ -163,7 +163,7 @@ public:
         model->setDirty(false);
         setDataSource(model);
     }
-    void update() override { setEnabled(selection::editedText() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::editedText() && selection::mayChange()); }
 };
 
 const KCommandRegistration<KxVynOMathEquationGalleryCommand, KxMainWindow> equation(u"KxVynOMathEquationGalleryCommand");

@@ -11,7 +11,7 @@ namespace {
 class KxVynActionButtonCommand : public KxGalleryShapesCommand {
 public:
     using KxGalleryShapesCommand::KxGalleryShapesCommand;
-    void update() override { setEnabled(selection::page() && selection::activePaneKind() != SorterView && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::page() && selection::activePaneKind() != SorterView && selection::mayChange()); }
 };
 
 const KCommandRegistration<KxVynActionButtonCommand, KxMainWindow> buttons(u"KxVynActionButtonCommand");

@@ -70,7 +70,7 @@ public:
     void update() override
     {
         IKVynView *view = selection::view();
-        setEnabled(selection::page() && !isActiveDocumentReadOnly() && view && view->GetKind() != SorterView);
+        setEnabled(selection::page() && selection::mayChange() && view && view->GetKind() != SorterView);
     }
 
 protected:

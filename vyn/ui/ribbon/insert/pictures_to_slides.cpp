@@ -4,7 +4,6 @@
 #include "core/app/window/main_window.h"
 #include "core/api/enums.h"
 #include "core/runtime/services.h"
-#include "core/store/trans_guard.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -23,7 +22,7 @@ namespace {
 class KxInsertPicturesToMultiSlide : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(!selection::slides().empty() && selection::mayChange()); }
     void onTriggered() override
     {
         const QStringList files = askForPictures(mainWindow(), QObject::tr("Insert Picture To Multiple Slides"));
@@ -35,19 +34,21 @@ public:
         if (files.isEmpty() || !current || !presentation || !info || FAILED(presentation->slides()->indexOf(current, &index)))
             return;
         // Either all of them, or everything stays as it was.
-        KTransToolGuard step(selection::transactionTool(), QObject::tr("Insert Picture"));
-        for (const QString &file : files) {
-            tv_stdptr<ISlide> slide;
-            if ((FAILED(presentation->slides()->getItem(index, slide.put())) || !slide)
-                && (FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())) || FAILED(inheritTransition(slide.get()))))
-                return;
-            ++index;
-            info->SelectSlide(slide.get(), 0);
-            if (FAILED(insertPictureFile(file)))
-                return;
-        }
-        step.done = true;
-        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
+        const HRESULT hr = selection::change("Insert Picture", [&] {
+            for (const QString &file : files) {
+                tv_stdptr<ISlide> slide;
+                if ((FAILED(presentation->slides()->getItem(index, slide.put())) || !slide)
+                    && (FAILED(newSlide(presentation, index, oldapi::vyLayoutText, slide.put())) || FAILED(inheritTransition(slide.get()))))
+                    return E_FAIL;
+                ++index;
+                info->SelectSlide(slide.get(), 0);
+                if (FAILED(insertPictureFile(file)))
+                    return E_FAIL;
+            }
+            return S_OK;
+        });
+        if (hr == S_OK)
+            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
     }
 };
 

@@ -18,7 +18,7 @@ public:
     void update() override
     {
         Base::update();
-        if (Base::isEnabled() && isActiveDocumentReadOnly())
+        if (Base::isEnabled() && !selection::mayChange())
             Base::setEnabled(false);
     }
 };

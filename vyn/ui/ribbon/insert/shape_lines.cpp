@@ -29,7 +29,7 @@ public:
         model->setDirty(false);
         setPreviewedSource(model);
     }
-    void update() override { setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(!selection::shapes().isEmpty() && selection::mayChange()); }
     void beforePopup() override
     {
         int current = -1;
@@ -176,7 +176,7 @@ public:
     void update() override
     {
         const auto shapes = selection::shapes();
-        setEnabled(std::any_of(shapes.begin(), shapes.end(), canHaveEnds) && !isActiveDocumentReadOnly());
+        setEnabled(std::any_of(shapes.begin(), shapes.end(), canHaveEnds) && selection::mayChange());
     }
 
 private:

@@ -65,7 +65,7 @@ public:
         model->setColumns(8);
         setDataSource(model);
     }
-    void update() override { setEnabled(selection::view() && selection::activePaneKind() != SorterView && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::view() && selection::activePaneKind() != SorterView && selection::mayChange()); }
 
 protected:
     void onIndexClicked(int index) override

@@ -100,7 +100,7 @@ class KxCompressPicturesCommand final : public PictureCommand {
 class KxVynPictureFillCommand final : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(!filled().isEmpty() && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(!filled().isEmpty() && selection::mayChange()); }
     void onTriggered() override
     {
         const auto page = selection::slide();

@@ -3,7 +3,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_stream_face.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -39,7 +38,7 @@ public:
     void update() override
     {
         const std::vector<ISlide *> all = slides();
-        setEnabled(!isActiveDocumentReadOnly() && std::any_of(all.begin(), all.end(), hasNotes));
+        setEnabled(selection::mayChange() && std::any_of(all.begin(), all.end(), hasNotes));
     }
     void onTriggered() override
     {
@@ -56,13 +55,13 @@ public:
 private:
     void remove() const
     {
-        KTransToolGuard step(selection::transactionTool(), (m_mode == 1 ? kAll : kOne));
-        for (ISlide *slide : slides()) {
-            if (!hasNotes(slide))
-                continue;
-            AbstractTextStream *notes = notesText(slide);
-            step.done |= SUCCEEDED(replaceText({ notes->GetTextFrame(), { 0, notes->GetLength() - 1 } }, {}));
-        }
+        selection::change(m_mode == 1 ? kAll : kOne, [this] {
+            for (ISlide *slide : slides()) {
+                if (AbstractTextStream *notes = hasNotes(slide) ? notesText(slide) : nullptr)
+                    replaceText({ notes->GetTextFrame(), { 0, notes->GetLength() - 1 } }, {});
+            }
+            return S_OK;
+        });
     }
     std::vector<ISlide *> slides() const
     {

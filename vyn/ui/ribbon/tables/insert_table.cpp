@@ -79,7 +79,7 @@ private:
 class KxVynInsertTableCommand : public KListCommand {
 public:
     using KListCommand::KListCommand;
-    void update() override { setEnabled(selection::slide() && selection::activePaneKind() != SorterView && !isActiveDocumentReadOnly()); }
+    void update() override { setEnabled(selection::slide() && selection::activePaneKind() != SorterView && selection::mayChange()); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
         auto *menu = new KMenuWidget(this, parent);

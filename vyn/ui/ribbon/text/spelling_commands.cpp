@@ -41,7 +41,7 @@ public:
         const QStringList &words = suggestionsAtCaret();
         const bool saysNone = !m_index && words.isEmpty() && !mistakeAtCaret().word.isEmpty();
         setVisible(m_index < words.size() || saysNone);
-        setEnabled(!saysNone && !isActiveDocumentReadOnly());
+        setEnabled(!saysNone && selection::mayChange());
         setText(saysNone ? tr("(No Suggestions)") : words.value(m_index));
     }
     void onTriggered() override { replaceMistakeAtCaret(suggestionsAtCaret().value(m_index)); }
@@ -82,7 +82,7 @@ const KCommandRegistration<KxVynSpellingWhileTypingCommand, KxMainWindow> s_whil
 class KxVynSetSpellcheckLanguageCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && !textsToFormat(nullptr).isEmpty()); }
+    void update() override { setEnabled(selection::mayChange() && !textsToFormat(nullptr).isEmpty()); }
     void onTriggered() override { runDialog(TextLanguageDialog, nullptr); }
 };
 const KCommandRegistration<KxVynSetSpellcheckLanguageCommand, KxMainWindow> s_language(u"KxVynSetSpellcheckLanguageCommand");

@@ -43,7 +43,7 @@ bool canPlay(const KxMainWindow *window)
 class KxVynSlidePreviewListCommand : public KListCommand {
 public:
     using KListCommand::KListCommand;
-    void update() override { setEnabled(!isActiveDocumentReadOnly() && canPlay(mainWindow()) && hasTransition()); }
+    void update() override { setEnabled(selection::mayChange() && canPlay(mainWindow()) && hasTransition()); }
     void onTriggered() override { playTransition(); }
 
 private:

@@ -118,7 +118,6 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     initColumn(splitter, m_tabs, m_thumbnailsPane);
     connect(static_cast<KxRnVynTabBar *>(m_tabs->bar()), &KxRnVynTabBar::refreshIconMode, close, &KCloseThumbnailCommand::update);
 
-    views->setActiveView(m_slidePane->view());
     addSlidePane(m_slidePane);
     for (KxVynPane *pane : { m_thumbnailsPane, m_outlinePane, m_notesPane }) {
         if (pane)

@@ -1,0 +1,87 @@
+#include "core/smartart/grown_drawing.h"
+
+#include "core/base/units.h"
+#include "core/smartart/catalogue.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing::smartart;
+
+namespace {
+
+const QSizeF kFrame(7200000, 3600000);
+
+Looks looks()
+{
+    return { colorSets().front().definition, quickStyles().front().definition, {} };
+}
+
+/// As the layout itself puts the shapes, which the model remembers.
+Element drawn(DataModel &model, const Element &definition)
+{
+    const Layout layout = arrange(model, definition, kFrame / EmuPerMillimetre, "Arial");
+    model.shapes.clear();
+    for (const LaidShape &shape : layout.shapes)
+        model.shapes.push_back(shape.point);
+    model.shapeConnections = layout.connections;
+    return drawingOf(layout, looks());
+}
+
+struct Seen {
+    QPointF middle;
+    QString words;
+};
+
+std::vector<Seen> shapesOf(const Element &drawing)
+{
+    std::vector<Seen> shapes;
+    for (const Element &shape : drawing.child("dsp:spTree")->children) {
+        const Element *look = shape.child("dsp:spPr"), *place = look ? look->child("a:xfrm") : nullptr, *text = shape.child("dsp:txBody");
+        if (!place)
+            continue;
+        const Element &offset = *place->child("a:off"), &size = *place->child("a:ext");
+        shapes.push_back({ { offset.number("x") + size.number("cx") / 2, offset.number("y") + size.number("cy") / 2 }, text ? text->wholeText() : QString() });
+    }
+    return shapes;
+}
+
+}
+
+/// Whoever goes by the shapes alone finds what the layout would have found.
+TEST(GrownDrawing, goesOnAsItsLayoutWould)
+{
+    const std::vector<OutlineLine> three { { 0, "a", {} }, { 0, "b", {} }, { 0, "c", {} } }, four { { 0, "a", {} }, { 0, "b", {} }, { 0, "c", {} }, { 0, "d", {} } },
+        tree { { 0, "a", {} }, { 1, "e", {} }, { 1, "f", {} }, { 2, "g", {} }, { 1, "h", {} } };
+    const auto add = [](DataModel &model, const Item &item) { model.find(model.addAfter(item.id()))->setText("new"); };
+    const struct {
+        const char *name;
+        const std::vector<OutlineLine> &points;
+        std::function<void(DataModel &)> change;
+        QStringList layouts;
+    } cases[] = {
+        { "one more", three, [&](DataModel &m) { add(m, m.root.children[0]); },
+            { "tiles", "bars", "columns", "labels", "steps", "chevrons", "downwards", "winding", "journey", "cycle", "discs", "organisation", "tree", "overlap", "pyramid", "funnel", "matrix" } },
+        { "one less", four, [](DataModel &m) { m.remove(m.root.children[0].id()); },
+            { "tiles", "bars", "columns", "labels", "steps", "chevrons", "downwards", "winding", "journey", "organisation", "tree", "overlap", "opposites", "pyramid", "funnel", "matrix" } },
+        { "one more below", tree, [&](DataModel &m) { add(m, m.root.children[0].children[0]); }, { "bars", "columns", "steps", "hub", "organisation", "tree" } },
+        { "one less below", tree, [](DataModel &m) { m.remove(m.root.children[0].children[0].id()); }, { "bars", "columns", "steps", "hub", "organisation", "tree", "crossroads" } },
+    };
+    for (const auto &c : cases) {
+        for (const QString &name : c.layouts) {
+            SCOPED_TRACE(c.name + (" " + name.toStdString()));
+            const Element &definition = findEntry(layouts(), "urn:vyn:diagram:" + name)->definition;
+            DataModel before;
+            before.setOutline(c.points);
+            const Element drawing = drawn(before, definition);
+            DataModel now = before;
+            c.change(now);
+            const std::vector<Seen> found = shapesOf(grown(drawing, before, now, definition, looks(), kFrame, "Arial").drawing), wanted = shapesOf(drawn(now, definition));
+            EXPECT_EQ(wanted.size(), found.size());
+            for (const Seen &shape : wanted) {
+                const double near = kFrame.width() / 40;
+                EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](const Seen &own) { return own.words == shape.words && (own.middle - shape.middle).manhattanLength() < near; }))
+                    << shape.words.toStdString();
+            }
+        }
+    }
+}
