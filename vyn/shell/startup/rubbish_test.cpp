@@ -1,5 +1,6 @@
 // Whatever other programs send or write: the program neither ends nor gets deaf by it.
 #include <QCoreApplication>
+#include <QDataStream>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
@@ -11,6 +12,8 @@
 #include <gtest/gtest.h>
 
 #include <random>
+
+#include <signal.h>
 
 namespace {
 
@@ -29,6 +32,8 @@ struct Rubbish : testing::Test {
         program.start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), arguments);
         program.waitForStarted();
     }
+    /// Through which a second start hands over its files.
+    QStringList files() const { return sockets.entryList({ QStringLiteral("files-*") }, QDir::System); }
     int number(int below) { return int(random() % unsigned(below)); }
     /// Nonsense, lengths that promise a lot, or a sensible request with a few wrong bytes.
     QByteArray rubbish()
@@ -49,6 +54,7 @@ struct Rubbish : testing::Test {
     const unsigned seed = qEnvironmentVariableIsSet("VYN_RUBBISH_SEED") ? qEnvironmentVariable("VYN_RUBBISH_SEED").toUInt() : 1;
     std::mt19937 random { seed };
     QTemporaryDir folder;
+    const QDir sockets { folder.filePath(QStringLiteral("vyn")) };
     QProcessEnvironment environment;
     /// Hours find more.
     const int patience = qEnvironmentVariableIsSet("VYN_RUBBISH_SECONDS") ? qEnvironmentVariableIntValue("VYN_RUBBISH_SECONDS") : 2;
@@ -61,9 +67,7 @@ TEST_F(Rubbish, inSocketsHarmsNothing)
     SCOPED_TRACE(testing::Message() << "seed " << seed);
     QProcess program;
     start(program);
-    const QDir sockets(folder.filePath(QStringLiteral("vyn")));
     const QString api = sockets.filePath(QString::number(program.processId()));
-    const auto files = [&] { return sockets.entryList({ QStringLiteral("files-*") }, QDir::System); };
     QElapsedTimer time;
     for (time.start(); (!QFile::exists(api) || files().isEmpty()) && time.elapsed() < 60000;)
         QThread::msleep(50);
@@ -92,6 +96,33 @@ TEST_F(Rubbish, inSocketsHarmsNothing)
     EXPECT_TRUE(client.waitForReadyRead(20000));
     EXPECT_TRUE(client.readLine().contains("result"));
     EXPECT_FALSE(program.waitForFinished(100)) << program.readAll().right(5000).toStdString();
+    program.kill();
+    program.waitForFinished();
+}
+
+// On a slow machine whatever waits is due before the program is there, and people start it twice.
+TEST_F(Rubbish, onSlowMachinesHarmsNothing)
+{
+    QProcess program;
+    start(program);
+    const auto signal = [&program](int number) { ::kill(pid_t(program.processId()), number); };
+    QLocalSocket other;
+    for (int rests = 0; rests < 60 && program.state() == QProcess::Running; ++rests) {
+        QThread::msleep(5);
+        signal(SIGSTOP);
+        if (other.state() == QLocalSocket::UnconnectedState && !files().isEmpty()) {
+            other.connectToServer(sockets.filePath(files().value(0)));
+            QDataStream request(&other);
+            request << QStringList();
+            other.waitForBytesWritten(1000);
+        }
+        QThread::msleep(120);
+        signal(SIGCONT);
+        program.waitForReadyRead(0);
+    }
+    EXPECT_TRUE(other.bytesAvailable() || other.waitForReadyRead(20000)) << "nobody greets";
+    program.waitForFinished(500);
+    EXPECT_EQ(QProcess::Running, program.state()) << program.readAll().right(5000).toStdString();
     program.kill();
     program.waitForFinished();
 }

@@ -152,7 +152,6 @@ int run(KxVynApplication &application)
     const SecondStarts secondStarts(*application.startupInfo());
     if (secondStarts.areTaken())
         return 0;
-    startSplashScreen();
     registerParts();
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
@@ -170,6 +169,8 @@ int run(KxVynApplication &application)
         return 1;
     }
     application.setCoreApplication(KVApplication::getInstance());
+    // It lets events run, and whoever they reach needs the application.
+    startSplashScreen();
     KxVynPlayerCaptureCtrl::instance().init();
     if (!startPlayerMonByCommandLine(QCoreApplication::arguments()))
         startPlayerMonBySettings();
