@@ -96,22 +96,53 @@ QByteArray ownerRecord()
 
 // What stands under the name of an owner file may come from anybody: a link leads to strange files, a pipe waits for ever.
 
-/// Empty unless it has the form of an owner file, ours or another program's.
-QByteArray readOwnerFile(const QString &path)
+/// Empty unless that many bytes lie there.
+QByteArray readSmallFile(const QString &path, int least, int most)
 {
-    constexpr int LongestHost = 255;
     const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     struct stat facts {};
     QByteArray record;
     if (file >= 0 && ::fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_nlink == 1
-        && facts.st_size >= NameBytes && facts.st_size <= NameBytes + LongestHost) {
+        && facts.st_size >= least && facts.st_size <= most) {
         record.resize(int(facts.st_size));
-        if (::read(file, record.data(), size_t(record.size())) != record.size() || uchar(record[0]) > LongestName)
+        if (::read(file, record.data(), size_t(record.size())) != record.size())
             record.clear();
     }
     if (file >= 0)
         ::close(file);
     return record;
+}
+
+/// Empty unless it has the form of an owner file, ours or another program's.
+QByteArray readOwnerFile(const QString &path)
+{
+    constexpr int LongestHost = 255;
+    const QByteArray record = readSmallFile(path, NameBytes, NameBytes + LongestHost);
+    return record.isEmpty() || uchar(record[0]) > LongestName ? QByteArray() : record;
+}
+
+// ---- The lock file of other office programs: "Full Name,account,machine,when,profile;" beside the document ----
+
+struct OtherLock {
+    QString user, machine;
+    bool isThere() const { return !user.isEmpty() || !machine.isEmpty(); }
+};
+
+QString otherLockFileOf(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.path() + QLatin1String("/.~lock.") + file.fileName() + QLatin1Char('#');
+}
+
+/// Nobody renews it, and a crash leaves it behind: it counts for a day.
+OtherLock otherLockOf(const QString &path)
+{
+    constexpr int Least = 4, Most = 4096, Day = 24 * 60 * 60;
+    const QString name = otherLockFileOf(path);
+    const QStringList fields = QString::fromUtf8(readSmallFile(name, Least, Most)).split(QLatin1Char(','));
+    if (fields.size() < 4 || QFileInfo(name).lastModified().secsTo(QDateTime::currentDateTime()) > Day)
+        return {};
+    return { fields[0].isEmpty() ? fields[1] : fields[0], fields[2] };
 }
 
 /// Takes the place of one that a crash left, and of nothing else. 0 when the folder takes none, else the file's number.
@@ -152,10 +183,12 @@ QString userInside(const QString &path)
     return QString::fromLocal8Bit(record.mid(NameAt, length).constData());
 }
 
-/// Somebody on another machine has it. Owner files on our own disks are only left behind by a crash: there, the
-/// system's lock tells the truth.
+/// Somebody on another machine has it, or in a program that doesn't use the system's locks. Owner files on our own disks are
+/// only left behind by a crash: there, the system's lock tells the truth.
 bool isHeldElsewhere(const QString &path)
 {
+    if (otherLockOf(path).isThere())
+        return true;
     constexpr int MostSilence = 30 * 60; ///< seconds; owners renew theirs every few minutes
     const QString owner = ownerFileOf(path);
     const QByteArray record = readOwnerFile(owner), machine = record.mid(NameBytes);
@@ -175,6 +208,8 @@ void setLockUserName(const QString &name)
 
 QString fileLockOwner(const QString &path)
 {
+    if (const OtherLock other = otherLockOf(realPath(path)); other.isThere())
+        return other.user;
     const QByteArray record = readOwnerFile(ownerFileOf(realPath(path)));
     if (record.isEmpty())
         return userInside(realPath(path));
@@ -185,6 +220,8 @@ QString fileLockOwner(const QString &path)
 QString fileLockMachine(const QString &path)
 {
     const QString real = realPath(path);
+    if (const OtherLock other = otherLockOf(real); other.isThere())
+        return other.machine;
     return isHeldElsewhere(real) ? QString::fromUtf8(readOwnerFile(ownerFileOf(real)).mid(NameBytes)) : QString();
 }
 
@@ -193,6 +230,8 @@ void takeOverFileLock(const QString &path)
     const QString owner = ownerFileOf(realPath(path));
     if (!readOwnerFile(owner).isEmpty())
         ::unlink(QFile::encodeName(owner).constData());
+    if (otherLockOf(realPath(path)).isThere())
+        ::unlink(QFile::encodeName(otherLockFileOf(realPath(path))).constData());
 }
 
 void renewFileLocks()

@@ -197,6 +197,37 @@ TEST(FileLock, ofAMachineThatDiedEndsByItself)
     treatAsNetwork({});
 }
 
+TEST(FileLock, ofOtherOfficeProgramsCountsForADay)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("deck.pptx"), theirs = folder.filePath(".~lock.deck.pptx#");
+    fill(path, "deck");
+    const struct {
+        const char *record, *user;
+        int hours;
+        bool isHeld;
+    } cases[] = {
+        { "Ann Müller,ann,desk7,25.12.2026 10:00,file:///home/ann;", "Ann Müller", 1, true },
+        { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "ann", 20, true },
+        { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "", 30, false }, // left behind
+        { "something else", "", 0, false },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.record);
+        fill(theirs, c.record);
+        QFile file(theirs);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(QDateTime::currentDateTime().addSecs(-3600 * c.hours), QFileDevice::FileModificationTime));
+        file.close();
+        EXPECT_EQ(c.isHeld, !_XFileCanLockForRW(wstr(path)));
+        EXPECT_EQ(QString::fromUtf8(c.user), fileLockOwner(path));
+        EXPECT_EQ(c.isHeld ? "desk7" : "", fileLockMachine(path));
+    }
+    fill(theirs, cases[0].record);
+    takeOverFileLock(path);
+    EXPECT_FALSE(QFile::exists(theirs));
+    EXPECT_TRUE(_XFileCanLockForRW(wstr(path)));
+}
+
 TEST(FileLock, oldPresentationsTellTheirUserThemselves)
 {
     QTemporaryDir folder;

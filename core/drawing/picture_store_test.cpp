@@ -69,18 +69,28 @@ TEST(PictureStore, otherFormatsAreConverted)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
     const QTemporaryDir folder;
-    QImage image(4, 3, QImage::Format_RGB32);
+    QImage image(400, 300, QImage::Format_RGB32);
     image.fill(Qt::red);
-    const QString scan = folder.filePath("scan.ppm"), packed = folder.filePath("drawing.svgz");
+    const QString scan = folder.filePath("scan.ppm"), render = folder.filePath("render.tga"), packed = folder.filePath("drawing.svgz");
     ASSERT_TRUE(image.save(scan));
+    QFile plain(render); // nothing at its start says what it is
+    plain.open(QIODevice::WriteOnly);
+    plain.write(QByteArray::fromHex("000002000000000000000000" "9001" "2c01" "1820"));
+    for (int i = 0; i < image.width() * image.height(); ++i)
+        plain.write(QByteArray::fromHex("0000ff"));
+    plain.close();
     QFile other(packed);
     other.open(QIODevice::WriteOnly);
     other.write(QByteArray::fromHex("1f8b08")); // a drawing could lead to other files
     other.close();
     tv_stdptr<IKBlipAtom> picture;
-    ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, scan, picture.put(), 0));
-    EXPECT_EQ("png", picture->image().format());
-    EXPECT_EQ(image, picture->image().toImage().convertToFormat(QImage::Format_RGB32));
+    for (const QString &file : { scan, render }) {
+        ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, file, picture.put(), 0)) << file.toStdString();
+        EXPECT_EQ("png", picture->image().format());
+        EXPECT_EQ(image, picture->image().toImage().convertToFormat(QImage::Format_RGB32));
+        EXPECT_GT(10000, picture->source()->size());
+        picture.reset();
+    }
     EXPECT_EQ(E_FAIL, document->drawings->pictureStore()->createFromFile(1, packed, picture.put(), 0));
 }
 

@@ -34,7 +34,7 @@ const std::vector<PictureFormat> &pictureFormats()
         { 0, "pgm", "pgm", "image/x-portable-graymap", Converted },
         { 0, "pbm", "pbm", "image/x-portable-bitmap", Converted },
         { 0, "xpm", "xpm", "image/x-xpixmap", Converted },
-        { 0, "tga", "tga", "image/x-tga", Converted },
+        { 0, "tga", "tga", "image/x-tga", Converted | PictureFormat::Unmarked },
         { 0, "pcx", "pcx", "image/x-pcx", Converted },
     };
     return all;

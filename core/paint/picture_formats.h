@@ -19,6 +19,7 @@ struct PictureFormat {
         HasClearParts = 8,
         Converted = 16, ///< becomes a PNG when it comes in, where there is a plugin that reads it
         Photo = 32, ///< becomes a JPEG instead, unless parts of it are clear
+        Unmarked = 64, ///< only the file's name tells it from others
     };
     int blip; ///< BlipType of the picture store; 0 for those that have none
     const char *name; ///< as VariantImage::format tells it

@@ -39,6 +39,8 @@ void KDomainMgr::setDomainUrl(const QString &name, const QString &address)
     _zav_RegSetValue(RootVyn, u"Services", wstr(name), wstr(address.trimmed()));
 }
 
+bool KDomainMgr::isFixed(const QString &name) const { return _zav_RegIsFixed(RootVyn, u"Services", wstr(name)); }
+
 const std::vector<KDomainMgr::Service> &KDomainMgr::services()
 {
     static const std::vector<Service> all {

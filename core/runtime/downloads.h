@@ -22,6 +22,7 @@ public:
     /// The same as a folder: ends with a slash, if it is there.
     QString getDomainFolder(const QString &name) const;
     void setDomainUrl(const QString &name, const QString &address);
+    bool isFixed(const QString &name) const; ///< by administrators
 };
 
 /// Where a request may go: scheme, host and port must fit. Holds for redirects, too.

@@ -95,37 +95,9 @@ struct IKPermission : IUnknown {
 Z_IID(IKPermission, "54A655D5-0B2A-4DEA-8408-07CD5857059D")
 HRESULT zav_CreatePermission(IKPermission **out);
 
-/// Makers of services that don't exist here: null, E_NOTIMPL and a line in the log, so that a missing test for null
-/// at the caller is found fast.
-#define Z_ABSENT_SERVICE(name)                                                                                         \
-    template <class... Arguments>                                                                                      \
-    HRESULT name(Arguments... arguments)                                                                               \
-    {                                                                                                                  \
-        (clearIfOut(arguments), ...);                                                                                  \
-        return reportAbsentService(#name);                                                                             \
-    }
+/// For members that hand out what doesn't exist here: E_NOTIMPL, and a line in the log, so that a missing test for null at
+/// the caller is found fast.
 HRESULT reportAbsentService(const char *name);
-template <class T>
-void clearIfOut(T **out)
-{
-    if (out)
-        *out = nullptr;
-}
-template <class T>
-void clearIfOut(T) { }
-Z_ABSENT_SERVICE(_zav_CreateZAVInco)
-Z_ABSENT_SERVICE(_zav_CreateTokenEngine)
-Z_ABSENT_SERVICE(zav_CreateCredentialsMgr)
-Z_ABSENT_SERVICE(zav_CreateCryptDocument)
-Z_ABSENT_SERVICE(_zav_CreateVBE)
-Z_ABSENT_SERVICE(_zav_CreateVBProject)
-Z_ABSENT_SERVICE(_zav_CreateCOMAddIns)
-Z_ABSENT_SERVICE(_zav_CreateAdvCOMAddIns)
-Z_ABSENT_SERVICE(_zav_GetPluginPlatform)
-Z_ABSENT_SERVICE(_zav_CreateSpellChecker)
-Z_ABSENT_SERVICE(_zav_CreateThesaurus)
-Z_ABSENT_SERVICE(_zav_CreateGuessLanguage)
-#undef Z_ABSENT_SERVICE
 
 // ---- Help and mail ----
 

@@ -233,6 +233,12 @@ HRESULT _zav_RegSetValueI(int root, const WCHAR *subkey, const WCHAR *name, int 
     return write(placeOf(root, subkey), name, value);
 }
 
+bool _zav_RegIsFixed(int root, const WCHAR *subkey, const WCHAR *name)
+{
+    const Place place = placeOf(root, subkey);
+    return place.kind != Place::Nowhere && storeOf(place).isFixed(place.group, toQString(name));
+}
+
 HRESULT _zav_CreateRegistry(int root, IKRegistry **out)
 {
     if (!out)
@@ -317,7 +323,7 @@ void zrt::settings::flush()
     KSettingsStore::user().flush();
 }
 
-void zrt::settings::useFile(const QString &path)
+void zrt::settings::useFile(const QString &path, const QString &house)
 {
-    KSettingsStore::user().useFile(path);
+    KSettingsStore::user().useFile(path, house);
 }

@@ -27,6 +27,8 @@ HRESULT _zav_RegQueryValue(int root, const WCHAR *subkey, const WCHAR *name, BST
 int _zav_RegQueryValueI(int root, const WCHAR *subkey, const WCHAR *name, int missing, HRESULT *result = nullptr);
 HRESULT _zav_RegSetValue(int root, const WCHAR *subkey, const WCHAR *name, const WCHAR *text);
 HRESULT _zav_RegSetValueI(int root, const WCHAR *subkey, const WCHAR *name, int value);
+/// Administrators decided it: setting gives E_ACCESSDENIED.
+bool _zav_RegIsFixed(int root, const WCHAR *subkey, const WCHAR *name);
 
 using RegistryKey = ZVALUE; ///< 0: none
 
@@ -89,6 +91,6 @@ namespace settings {
     /// Writes what is still in memory. Happens by itself, at the latest when the program ends.
     void flush();
     /// For tests: another file, empty at first. An empty path leads back to the user's own.
-    void useFile(const QString &path);
+    void useFile(const QString &path, const QString &house = {}); ///< for tests, see KSettingsStore
 }
 }

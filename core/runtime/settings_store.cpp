@@ -3,6 +3,7 @@
 #include "core/runtime/log.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 namespace {
@@ -64,10 +65,22 @@ KSettingsStore &KSettingsStore::machine()
 KSettingsStore::KSettingsStore(const QString &file, bool readOnly)
     : m_readOnly(readOnly)
 {
-    open(file);
+    open(file, {});
 }
 
-void KSettingsStore::open(const QString &file)
+void KSettingsStore::readHouse(const QString &file, std::map<QString, QVariant> *values)
+{
+    values->clear();
+    if (!QFileInfo(file).isFile() || QFileInfo(file).dir().isRoot())
+        return;
+    const QSettings house(file, QSettings::IniFormat);
+    for (const QString &key : house.allKeys()) {
+        values->emplace(fold(key), house.value(key));
+        m_spelling.emplace(fold(key), key);
+    }
+}
+
+void KSettingsStore::open(const QString &file, const QString &house)
 {
     m_file = file.isEmpty()
         ? std::make_unique<QSettings>(QSettings::NativeFormat, QSettings::UserScope, QStringLiteral("Talvane"), QStringLiteral("Office"))
@@ -79,12 +92,15 @@ void KSettingsStore::open(const QString &file)
     const QStringList keys = m_file->allKeys();
     for (const QString &key : keys)
         m_spelling.emplace(fold(key), key);
+    const QString folder = file.isEmpty() ? QStringLiteral("/etc/xdg/Talvane") : house;
+    readHouse(folder + QLatin1String("/Office.conf"), &m_defaults);
+    readHouse(folder + QLatin1String("/Fixed.conf"), &m_fixed);
 }
 
-void KSettingsStore::useFile(const QString &path)
+void KSettingsStore::useFile(const QString &path, const QString &house)
 {
     QMutexLocker lock(&m_mutex);
-    open(path);
+    open(path, house);
 }
 
 QVariant KSettingsStore::value(const QString &group, const QString &name)
@@ -92,14 +108,24 @@ QVariant KSettingsStore::value(const QString &group, const QString &name)
     QMutexLocker lock(&m_mutex);
     const QString key = joined(cleanGroup(group), escaped(name));
     const auto known = m_spelling.find(fold(key));
+    if (const auto fixed = m_fixed.find(fold(key)); fixed != m_fixed.end())
+        return fixed->second;
     // Keys that others wrote since the start are found by their exact spelling.
-    return m_file->value(known == m_spelling.end() ? key : known->second);
+    const QVariant own = m_file->value(known == m_spelling.end() ? key : known->second);
+    const auto usual = m_defaults.find(fold(key));
+    return own.isValid() || usual == m_defaults.end() ? own : usual->second;
+}
+
+bool KSettingsStore::isFixed(const QString &group, const QString &name)
+{
+    QMutexLocker lock(&m_mutex);
+    return m_readOnly || m_fixed.count(fold(joined(cleanGroup(group), escaped(name))));
 }
 
 bool KSettingsStore::setValue(const QString &group, const QString &name, const QVariant &value)
 {
     QMutexLocker lock(&m_mutex);
-    if (m_readOnly)
+    if (isFixed(group, name))
         return false;
     const QString clean = cleanGroup(group);
     const QString key = joined(clean, escaped(name));
@@ -114,11 +140,12 @@ bool KSettingsStore::removeValue(const QString &group, const QString &name)
 {
     QMutexLocker lock(&m_mutex);
     const auto known = m_spelling.find(fold(joined(cleanGroup(group), escaped(name))));
-    if (m_readOnly || known == m_spelling.end())
+    if (known == m_spelling.end() || isFixed(group, name))
         return false;
     // A bare remove would take a group of the same name along.
     const QString key = known->second;
-    m_spelling.erase(known);
+    if (!m_defaults.count(known->first))
+        m_spelling.erase(known);
     std::vector<std::pair<QString, QVariant>> below;
     const QString prefix = fold(key) + QLatin1Char('/');
     for (auto at = m_spelling.lower_bound(prefix); at != m_spelling.end() && at->first.startsWith(prefix); ++at)
@@ -158,7 +185,7 @@ bool KSettingsStore::removeGroup(const QString &group)
     const QString prefix = fold(clean) + QLatin1Char('/');
     for (auto at = m_spelling.lower_bound(prefix); at != m_spelling.end() && at->first.startsWith(prefix);) {
         m_file->remove(at->second);
-        at = m_spelling.erase(at);
+        at = m_defaults.count(at->first) || m_fixed.count(at->first) ? std::next(at) : m_spelling.erase(at);
     }
     m_emptyGroups.erase(fold(clean));
     for (auto at = m_emptyGroups.lower_bound(prefix); at != m_emptyGroups.end() && at->first.startsWith(prefix);)

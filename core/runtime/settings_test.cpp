@@ -27,6 +27,27 @@ QString text(int root, const char16_t *key, const char16_t *name)
 
 }
 
+TEST_F(Settings, administratorsDecideForEverybody)
+{
+    const auto write = [this](const char *name, const char *text) {
+        QFile house(folder.filePath(name));
+        house.open(QFile::WriteOnly);
+        house.write(text);
+    };
+    write("Office.conf", "[6.0]\nvyn\\Services\\slides=https://slides.example\nvyn\\Services\\fonts=https://fonts.example\n");
+    write("Fixed.conf", "[6.0]\nvyn\\Application%20Settings\\VbaSecurityLevel=4\n");
+    zrt::settings::useFile(file(), folder.path());
+    EXPECT_EQ("https://slides.example", text(RootVyn, u"Services", u"slides"));
+    EXPECT_EQ(S_OK, _zav_RegSetValue(RootVyn, u"Services", u"slides", u""));
+    EXPECT_EQ("", text(RootVyn, u"Services", u"slides"));
+    EXPECT_EQ("https://fonts.example", text(RootVyn, u"services", u"FONTS"));
+    EXPECT_FALSE(_zav_RegIsFixed(RootVyn, u"Services", u"slides"));
+
+    EXPECT_TRUE(_zav_RegIsFixed(RootVyn, u"Application Settings", u"VbaSecurityLevel"));
+    EXPECT_EQ(E_ACCESSDENIED, _zav_RegSetValueI(RootVyn, u"Application Settings", u"VbaSecurityLevel", 1));
+    EXPECT_EQ(4, _zav_RegQueryValueI(RootVyn, u"Application Settings", u"VbaSecurityLevel", 2));
+}
+
 TEST_F(Settings, oneStoreBehindAllDoors)
 {
     _zav_RegSetValueI(RootVyn, u"Application Settings", u"Zoom", 75);

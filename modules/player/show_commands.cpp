@@ -7,6 +7,7 @@
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/model/document/presentation_collections.h"

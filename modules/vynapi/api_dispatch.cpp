@@ -32,7 +32,6 @@ static QString reason(HRESULT hr, Access how)
         { STG_E_MEDIUMFULL, "can't write: the disk is full" },
         { IoUnknownFormat, "doesn't know this kind of file" },
         { IoPasswordNeeded, "needs a password" },
-        { IoCipherModuleMissing, "can't write this kind of file with a password" },
         { IoStoppedByUser, "was stopped" },
         { E_ABORT, "was stopped" },
         { SaveCancelled, "was stopped" },

@@ -14,6 +14,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/thread_pool.h"
 #include "core/text/spelling/spell_checker.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/collections/recent_files.h"

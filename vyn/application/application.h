@@ -4,7 +4,7 @@
 #include "vyn/application/exit_monitor.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/application_info.h"
-#include "vyn/api/interfaces/settings.h"
+#include "vyn/api/interfaces/setting_receiver.h"
 
 #include <QHash>
 #include <QObject>
@@ -24,6 +24,7 @@ class KVOptions;
 class KVPresentation;
 class KVPresentations;
 class KVAppSlideShowWindows;
+struct IKSettings;
 struct IKShellService;
 struct VynOpenArgs;
 namespace drawing {

@@ -2,6 +2,7 @@
 #include "core/base/files.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/product.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentation.h"

@@ -4,6 +4,7 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/opening/open.h"

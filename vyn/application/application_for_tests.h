@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/settings.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/core_entry.h"
 #include "vyn/application/presentation/opening/open.h"

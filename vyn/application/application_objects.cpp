@@ -1,5 +1,6 @@
 // What the application owns, as others ask for it.
 #include "core/base/answer.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/application/collections/main_windows.h"

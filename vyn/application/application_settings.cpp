@@ -4,6 +4,7 @@
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "core/text/spelling/spell_checker.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/settings.h"
 #include "vyn/model/shapes/shape_creation.h"

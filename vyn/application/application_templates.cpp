@@ -2,6 +2,7 @@
 #include "core/base/parameters.h"
 #include "core/runtime/dirs.h"
 #include "core/store/transaction.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"

@@ -1,6 +1,7 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/runtime/product.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"

@@ -3,6 +3,7 @@
 #include "core/base/answer.h"
 #include "core/base/variant.h"
 #include "core/layer/command_bars.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/faces.h"

@@ -339,8 +339,8 @@ QString askForFile(QWidget *parent, const QString &title, const QStringList &kin
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind)
 {
     const QVariant prepared = takeTestAnswer(title);
-    if (prepared.isValid())
-        return prepared.toString();
+    if (prepared.isValid()) // a number answers some other question
+        return prepared.userType() == QMetaType::QString ? prepared.toString() : QString();
     const QFileInfo place(proposed);
     FileDialog dialog(parent, title, place.isDir() ? proposed : place.path(), kind);
     dialog.setAcceptMode(QFileDialog::AcceptSave);

@@ -1,5 +1,6 @@
 #include "vyn/application/backup/backup_schedule.h"
 
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 

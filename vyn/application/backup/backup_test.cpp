@@ -1,3 +1,4 @@
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/backup/backup_files.h"
 
 #include "core/markup/package_encryption.h"

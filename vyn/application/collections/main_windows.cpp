@@ -1,6 +1,7 @@
 #include "vyn/application/collections/main_windows.h"
 
 #include "core/runtime/log.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/window_makers.h"

@@ -13,6 +13,7 @@
 #include "core/text/embedded_fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"

@@ -8,6 +8,7 @@
 #include "core/runtime/freed_memory.h"
 #include "core/runtime/services.h"
 #include "core/store/data_layer.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/api/interfaces/document_faces.h"

@@ -9,6 +9,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/stranger_font_for_tests.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"

@@ -6,6 +6,7 @@
 #include "core/base/variant.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"

@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/runtime/locale.h"
 #include "core/runtime/services.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/windows/document_windows.h"

@@ -16,29 +16,35 @@ struct Entry {
     bool isText() const { return id >= Setting::FirstText; }
 };
 
-const Entry *appSettingsTable()
+const std::vector<Entry> &appSettingsTable()
 {
     using namespace Setting;
 #define NUMBER(place, name, flags, preset) { Setting::name, u"" #name, uint32_t(flags), preset },
 #define TEXT(place, name, flags) { Setting::name, u"" #name, uint32_t(flags), 0 },
-    static constexpr Entry table[] = { VYN_SETTINGS(NUMBER, TEXT) };
+    static constexpr Entry table[] = {
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/api/interfaces/settings.inc"
+    };
 #undef NUMBER
 #undef TEXT
     // Some places are free, so each entry stands at its own.
     static const std::vector<Entry> byPlace = [] {
-        std::vector<Entry> all(Setting::Count, Entry {});
-        for (const Entry &entry : table)
-            all[entry.id & 0xFFFF] = entry;
+        std::vector<Entry> all;
+        for (const Entry &entry : table) {
+            const size_t place = entry.id & 0xFFFF;
+            all.resize(std::max(all.size(), place + 1));
+            all[place] = entry;
+        }
         return all;
     }();
-    return byPlace.data();
+    return byPlace;
 }
 
 /// Null for ids of other programs.
 const Entry *entryOf(uint32_t id)
 {
     const uint32_t place = id & 0xFFFF;
-    const Entry *entry = place < Setting::Count ? appSettingsTable() + place : nullptr;
+    const Entry *entry = place < appSettingsTable().size() ? &appSettingsTable()[place] : nullptr;
     return entry && entry->id == id && id ? entry : nullptr;
 }
 
@@ -47,9 +53,11 @@ const Entry *entryOf(uint32_t id)
 const QVector<ZavSettings::Value> &ZavSettings::defaults()
 {
     static const QVector<Value> values = [] {
-        QVector<Value> all(Setting::Count);
-        for (uint32_t place = 0; place < Setting::Count; ++place)
-            all[int(place)].number = appSettingsTable()[place].preset;
+        QVector<Value> all;
+        for (const Entry &entry : appSettingsTable()) {
+            all.append(Value());
+            all.last().number = entry.preset;
+        }
         const auto set = [&all](Setting::Id id, int value) { all[int(id & 0xFFFF)].number = value; };
         // What the edition decides.
         const auto oem = [](const WCHAR *key, int missing) {
@@ -149,27 +157,35 @@ struct RegistryStore final : ISettingsStore {
     }
     HRESULT SetText(const WCHAR *subkey, const WCHAR *name, const QString &text) override
     {
+        if (_zav_RegIsFixed(root, subkey, name))
+            return S_FALSE;
         return _zav_RegSetValue(root, subkey, name, wstr(text));
     }
     const int root;
 };
 
+/// False when the store has none.
+bool take(ISettingsStore *store, const WCHAR *section, const Entry &entry, int *number, QString *text)
+{
+    QString found;
+    const bool isThere = store->GetText(section, entry.name, &found);
+    if (isThere && entry.isText())
+        *text = found;
+    else if (isThere)
+        *number = found.toInt();
+    return isThere;
+}
+
 }
 
 HRESULT ZavSettings::load(ISettingsStore *store, const WCHAR *section, bool marksMissing)
 {
-    for (uint32_t place = 0; place < Setting::Count; ++place) {
+    for (size_t place = 0; place < appSettingsTable().size(); ++place) {
         const Entry &entry = appSettingsTable()[place];
         if (!entry.name || !(entry.flags & Setting::Kept))
             continue;
         Value &value = m_values[int(place)];
-        QString text;
-        const bool isThere = store->GetText(section, entry.name, &text);
-        if (isThere && entry.isText())
-            value.text = text;
-        else if (isThere)
-            value.number = text.toInt();
-        value.modified = !isThere && marksMissing;
+        value.modified = !take(store, section, entry, &value.number, &value.text) && marksMissing;
     }
     return S_OK;
 }
@@ -177,12 +193,14 @@ HRESULT ZavSettings::load(ISettingsStore *store, const WCHAR *section, bool mark
 HRESULT ZavSettings::save(ISettingsStore *store, const WCHAR *section, bool all)
 {
     HRESULT result = S_OK;
-    for (uint32_t place = 0; place < Setting::Count && SUCCEEDED(result); ++place) {
+    for (size_t place = 0; place < appSettingsTable().size() && SUCCEEDED(result); ++place) {
         const Entry &entry = appSettingsTable()[place];
         Value &value = m_values[int(place)];
         if (!entry.name || !(entry.flags & Setting::Kept) || !(all || value.modified))
             continue;
         result = store->SetText(section, entry.name, entry.isText() ? value.text : QString::number(value.number));
+        if (result == S_FALSE) // fixed: it is what it was
+            take(store, section, entry, &value.number, &value.text);
         value.modified = FAILED(result);
     }
     return result;

@@ -12,10 +12,13 @@ int macroSecurityRegistryRoot()
 }
 constexpr const WCHAR *kCompatible = u"Security", *kOwn = u"Application Settings";
 
+/// What administrators decide stands under our own names.
+bool isFixed(const WCHAR *ownName) { return _zav_RegIsFixed(RootVyn, kOwn, ownName); }
+
 int read(const WCHAR *compatibleName, const WCHAR *ownName, int standard)
 {
-    HRESULT hr = S_OK;
-    const int value = _zav_RegQueryValueI(macroSecurityRegistryRoot(), kCompatible, compatibleName, standard, &hr);
+    HRESULT hr = isFixed(ownName) ? E_FAIL : S_OK;
+    const int value = SUCCEEDED(hr) ? _zav_RegQueryValueI(macroSecurityRegistryRoot(), kCompatible, compatibleName, standard, &hr) : 0;
     return SUCCEEDED(hr) ? value : _zav_RegQueryValueI(RootVyn, kOwn, ownName, standard, nullptr);
 }
 
@@ -26,6 +29,9 @@ void write(const WCHAR *compatibleName, const WCHAR *ownName, int value)
 }
 
 }
+
+bool isMacroSecurityFixed() { return isFixed(u"VbaSecurityLevel"); }
+bool isMacroProjectTrustFixed() { return isFixed(u"VbaVBProjectTrustCheck"); }
 
 int macroSecurityLevel()
 {
@@ -42,7 +48,7 @@ bool macroProjectTrust()
     constexpr int First = 4; // places higher: where others may have decided it
     HRESULT hr = S_OK;
     const int value = _zav_RegQueryValueI(macroSecurityRegistryRoot() + First, kCompatible, u"AccessVBOM", 0, &hr);
-    return (SUCCEEDED(hr) ? value : read(u"AccessVBOM", u"VbaVBProjectTrustCheck", 0)) != 0;
+    return (SUCCEEDED(hr) && !isMacroProjectTrustFixed() ? value : read(u"AccessVBOM", u"VbaVBProjectTrustCheck", 0)) != 0;
 }
 
 void setMacroProjectTrust(bool trusted)

@@ -6,6 +6,9 @@ enum MacroSecurityLevel { RunAllMacros = 1, AskAboutMacros = 2, RunSignedMacros 
 /// Nothing is signed here, so "signed" refuses, too.
 int macroSecurityLevel();
 void setMacroSecurityLevel(int level);
+/// By administrators, for everybody.
+bool isMacroSecurityFixed();
+bool isMacroProjectTrustFixed();
 /// Whether macros may change macros.
 bool macroProjectTrust();
 void setMacroProjectTrust(bool trusted);

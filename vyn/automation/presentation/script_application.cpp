@@ -12,6 +12,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/api/interfaces/services.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/services/export_options.h"
 #include "vyn/application/services/file_dialog.h"
 #include "vyn/automation/diagrams/smart_art.h"
@@ -259,13 +260,19 @@ HRESULT ScriptApplication::Run(BSTR macroName, const SAFEARRAY *arguments, VARIA
     const QString name = bstrToQString(macroName);
     return name.isEmpty() ? S_OK : m_macros.run(name, arguments, result);
 }
+static HRESULT answerAbsent(const char *name, IKCoreObject **result)
+{
+    if (result)
+        *result = nullptr;
+    return reportAbsentService(name);
+}
 HRESULT ScriptApplication::get_ComAddIns(IKCoreObject **result)
 {
-    return _zav_CreateCOMAddIns(result);
+    return answerAbsent("ComAddIns", result);
 }
 HRESULT ScriptApplication::get_PluginPlatform(IKCoreObject **result)
 {
-    return _zav_GetPluginPlatform(result);
+    return answerAbsent("PluginPlatform", result);
 }
 
 namespace {

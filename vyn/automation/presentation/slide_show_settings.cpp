@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/slide_show_settings.h"
 
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/presentation/named_slide_shows.h"

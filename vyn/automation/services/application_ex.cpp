@@ -7,6 +7,7 @@
 #include "core/paint/printer.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/services.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/view/printing/print_agent.h"
 

@@ -19,6 +19,7 @@
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"

@@ -6,6 +6,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/presentation.h"

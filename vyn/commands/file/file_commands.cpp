@@ -11,6 +11,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/file_dialogs.h"

@@ -256,6 +256,14 @@ const Node *target(const Edited &edited, const List &tree, const StructureComman
     return nullptr;
 }
 
+/// The box grows or shrinks within the same step, so that undoing brings back its size, too.
+HRESULT fitted(const Edited &edited, HRESULT result)
+{
+    if (drawing::AbstractTextframeVisual *visual = result == S_OK ? edited.frame->textVisual() : nullptr)
+        visual->autoFit(0);
+    return result;
+}
+
 class KVynOMathCmdHandle final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
@@ -273,7 +281,7 @@ class KVynOMathCmdHandle final : public CommandHandler {
         const int start = node->start, length = edited.frame->textstream()->GetLength();
         const int type = node->type;
         const Change change { editor, *node, argument };
-        const HRESULT hr = call.change(changeStep, [&] { return command->run(change); });
+        const HRESULT hr = call.change(changeStep, [&] { return fitted(edited, command->run(change)); });
         const bool isSameText = edited.frame->textstream()->GetLength() == length;
         const int caret = isSameText ? editor.visiblePlace(edited.range.start) : placeIn(edited, start, type, change.argument);
         edited.manager->EnterEdit(caret);
@@ -331,7 +339,7 @@ class KCommand_InsertEquation final : public CommandHandler {
             return E_FAIL;
         AbstractTextStream *text = edited.frame->textstream();
         const int length = text->GetLength();
-        const HRESULT hr = call.change(changeStep, [&] { return change(call.id, edited); });
+        const HRESULT hr = call.change(changeStep, [&] { return fitted(edited, change(call.id, edited)); });
         const int caret = text->GetLength() == length ? edited.range.end() : edited.equation.end() + text->GetLength() - length;
         edited.manager->EnterEdit(caret);
         edited.select(caret, caret);
@@ -400,7 +408,7 @@ HRESULT equations::insert(const QString &line)
         if (!edited.frame || !edited.frame->ensureTextStream())
             return E_FAIL;
         TxBeanGCPRange range = edited.range;
-        const HRESULT hr = MathEditor(edited.frame).insert(range, line);
+        const HRESULT hr = fitted(edited, MathEditor(edited.frame).insert(range, line));
         edited.select(range.start, range.end());
         if (isNewBox) {
             moveToMiddle(edited.frame->hostShape());

@@ -8,6 +8,7 @@
 #include "core/edit/shape_commands.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"

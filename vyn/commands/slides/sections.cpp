@@ -104,6 +104,13 @@ bool isEnabled(const Target &target, ULONG id)
         return current > 1 && current <= count;
     case CmdMoveSectionDown:
         return current >= 1 && current < count;
+    case CmdCollapseAllSections:
+    case CmdExpandAllSections:
+        for (int i = 1; i <= count; ++i) {
+            if (target.window->IsSectionExpanded(i) == (id == CmdCollapseAllSections))
+                return true;
+        }
+        return false;
     default:
         return count;
     }

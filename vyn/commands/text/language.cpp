@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/text/spelling/thesaurus.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/command_handler.h"

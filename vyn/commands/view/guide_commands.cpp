@@ -2,6 +2,7 @@
 #include "core/app/gallery/colors.h"
 #include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/command_handler.h"

@@ -10,6 +10,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"

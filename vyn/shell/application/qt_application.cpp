@@ -4,6 +4,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/gallery/preview.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/serving/preview_server.h"

@@ -2,6 +2,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/theme_agent.h"
 #include "core/runtime/thread_pool.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/services/options.h"

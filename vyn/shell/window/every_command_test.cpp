@@ -8,7 +8,9 @@
 #include "core/layer/uil_control.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/settings_store.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/macros.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
@@ -23,6 +25,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/tables/table_object.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/maths/equations.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -54,18 +57,21 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum class In { NoSelection, Text, Shape, Cells, Chart, Master, SeveralSlides, NothingOpen };
-constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells", "chart", "master", "several slides", "nothing open" };
+enum class In { NoSelection, Text, Shape, Cells, Chart, SeveralShapes, Diagram, Equation, Master, SeveralSlides, NothingOpen };
+constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells", "chart", "several shapes", "diagram", "equation", "master", "several slides", "nothing open" };
 
-/// They end the program, its windows or the presentation.
-const QSet<uint32_t> kLeft { CmdExit, CmdCloseFile, CmdCloseWindow, CmdMoveToNewWindow, CmdUndo, CmdRedo, CmdUndoList, CmdRedoList };
+/// They end the program, its windows or the presentation, or open another program.
+const QSet<uint32_t> kLeft { CmdOpenHyperlink, CmdExit, CmdCloseFile, CmdCloseWindow, CmdMoveToNewWindow, CmdUndo, CmdRedo, CmdUndoList, CmdRedoList };
 
 /// What they ask for may be so already, or shows nowhere but under the pointer.
 const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObjects, CmdSelectAll, CmdPaste, CmdEditText, CmdAddText,
     CmdClearFormats, CmdClearWordArt, CmdBringToFront, CmdBringForward, CmdNormalAlignControl, CmdSlideTransApplyToAll, CmdZoomCombo,
     CmdDrawCustomLine, CmdDrawCustomCurve, CmdDrawCustomFreeform, CmdDrawCustomScribble, CmdDrawCustomLineByRebuild,
     CmdDrawCustomCurveByRebuild, CmdDrawCustomFreeformByRebuild, CmdDrawCustomScribbleByRebuild, CmdConvertObjectToPath,
-    CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth }; // the pen of the next border
+    CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth, // the pen of the next border
+    CmdEquationProfessional, CmdEquationProfessionalPopup, CmdEquationCenteredAsGroupAlignPopup };
+/// What new diagrams look like anyway.
+const QSet<uint32_t> kSoInDiagrams { CmdFillColor, CmdRecentFillColor, CmdFormatAlignCenter };
 
 struct Commands {
     Commands() { KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false); }
@@ -89,15 +95,33 @@ struct EveryCommand : Commands, WindowTest {
         for (int i = 1; i < 4; ++i)
             insertSlide(model, i, tv_stdptr<ISlide>().put());
         tv_stdptr<vynoldapi::Shapes> shapes;
-        tv_stdptr<vynoldapi::Shape> made[3];
+        tv_stdptr<vynoldapi::Shape> made[Things];
         createShapes(static_cast<vynoldapi::_Presentation *>(deck), slide(1)->getShapeTree(), shapes.put());
         shapes->AddShape(oldapi::ZavAutoShapeType(1), 50, 50, 100, 60, made[0].put());
         auto *words = dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(made[0].get())->textFrame()->ensureTextStream());
         insertPlainText(words, 0, QStringLiteral("Some words"));
         shapes->AddTable(3, 3, 200, 50, 200, 100, made[1].put());
         shapes->AddChart2(-1, 51, 50, 200, 300, 200, true, made[2].put());
-        for (int i = 0; i < 3; ++i)
+        shapes->AddShape(oldapi::ZavAutoShapeType(9), 120, 70, 80, 80, made[3].put());
+        shapes->AddSmartArt(KVariant(), 400, 50, 200, 150, made[4].put());
+        shapes->AddTextbox(oldapi::ZavTextOrientation(1), 400, 300, 200, 50, made[5].put());
+        for (int i = 0; i < Things; ++i)
             things[i] = getCoreShapeOfApiShape(made[i].get())->id();
+        goTo(In::NoSelection);
+        selectShapes({ thing(5) }, true);
+        EXPECT_EQ(S_OK, equations::insert(QStringLiteral("(a+b)/2")));
+
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        made[0]->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        link->put_Address(zbase::tv_bstr(u"https://example.org").get());
+        tv_stdptr<vynoldapi::SectionProperties> sections;
+        int32_t number = 0;
+        deck->get_SectionProperties(sections.put());
+        EXPECT_EQ(S_OK, sections->AddBeforeSlide(2, zbase::tv_bstr(u"Second").get(), &number));
     }
     ISlide *slide(int index) const { return deck->coreDocument()->slides()->item(index); }
     drawing::AbstractShape *thing(int index) const { return shapeOfSlide(slide(1), things[index]); }
@@ -136,6 +160,15 @@ struct EveryCommand : Commands, WindowTest {
             window->selection()->SelectSlide(slide(2), 1);
         if (situation == In::Shape)
             selectShapes({ thing(0) }, true);
+        if (situation == In::SeveralShapes)
+            selectShapes({ thing(0), thing(3), thing(5) }, true);
+        if (situation == In::Diagram)
+            selectShapes({ thing(4) }, true);
+        if (situation == In::Equation) {
+            selectShapes({ thing(5) }, true);
+            runCommand(CommandCall::here(CmdEditText));
+            runCommand(CommandCall::here(CmdSelectAll));
+        }
         if (situation == In::Chart)
             selectShapes({ thing(2) }, true);
         if (situation == In::Cells)
@@ -213,6 +246,8 @@ struct EveryCommand : Commands, WindowTest {
             all << guide.position;
         for (const ISlide *slide : shown->selection()->GetSelectedSlides())
             all << quintptr(slide);
+        for (int section = 1; section <= 2; ++section)
+            all << bool(shown->IsSectionExpanded(section));
         for (const IMasterBase *master : shown->selection()->GetSelectedMasters())
             all << quintptr(master);
         for (const drawing::AbstractShape *shape : selection::shapes())
@@ -262,7 +297,8 @@ struct EveryCommand : Commands, WindowTest {
         dialog->reject();
     };
     KVPresentation *deck = nullptr;
-    unsigned things[3];
+    static constexpr int Things = 6;
+    unsigned things[Things];
 };
 
 }
@@ -273,7 +309,7 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
     makeDeck();
     trace(0); // guides are made when somebody asks for them
     const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
-    for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::Master, In::SeveralSlides, In::NothingOpen }) {
+    for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::SeveralShapes, In::Diagram, In::Equation, In::Master, In::SeveralSlides, In::NothingOpen }) {
         if (situation == In::NothingOpen)
             closeAll();
         goTo(situation);
@@ -291,7 +327,8 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             prepareTestAnswers({ answer, answer, answer });
             const HRESULT result = runCommand(CommandCall::here(info.id));
             prepareTestAnswers({});
-            const bool claimsWork = result == S_OK && !opened && !kMayChangeNothing.contains(info.id);
+            const bool claimsWork = result == S_OK && !opened && !kMayChangeNothing.contains(info.id)
+                && !(situation == In::Diagram && kSoInDiagrams.contains(info.id));
             EXPECT_FALSE(claimsWork && was == trace(info.id)) << "did nothing: " << where.constData();
             tidy();
             if (!deck)

@@ -1,3 +1,4 @@
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
 
 #include "core/app/view/view.h"

@@ -7,6 +7,7 @@
 #include "core/app/view/scroll_bar.h"
 #include "core/app/window/main_window.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"

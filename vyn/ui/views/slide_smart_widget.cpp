@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"

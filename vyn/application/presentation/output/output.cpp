@@ -6,6 +6,7 @@
 #include "core/runtime/document_properties.h"
 #include "core/runtime/product.h"
 #include "core/runtime/statistics.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/output/background_output.h"

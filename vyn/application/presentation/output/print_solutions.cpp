@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/runtime/dirs.h"
 #include "vyn/api/interfaces/print_options_info.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_content.h"
 #include "vyn/application/presentation/output/print_options.h"

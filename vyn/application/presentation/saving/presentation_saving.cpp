@@ -10,6 +10,7 @@
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/thread_pool.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/document_properties.h"
@@ -52,10 +53,6 @@ QString failureText(HRESULT why, const QString &path)
         break;
     case STG_E_INVALIDNAME:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: this disk allows no such name. Choose another one, shorter or without signs such as : and ?.");
-        break;
-    case IoCipherModuleMissing:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil",
-            "“%1” can't be saved: files of this kind can't have a password. Take the password away, or choose another kind.");
         break;
     case RenameInUse:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");

@@ -3,6 +3,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/api/enums.h"
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"

@@ -1,5 +1,6 @@
 // How a slide show of a presentation starts and ends.
 #include "core/app/dialog/message_box.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/media/media_graphs.h"

@@ -12,6 +12,7 @@
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/show/player_parameters.h"

@@ -184,3 +184,13 @@ HRESULT KVView::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t 
                0, nullptr)
                : E_FAIL;
 }
+
+HRESULT KVView::get_DisplaySlideMiniature(oldapi::ZavTriState *)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVView::put_DisplaySlideMiniature(oldapi::ZavTriState)
+{
+    return E_NOTIMPL;
+}

@@ -16,23 +16,7 @@ class KVView : public KCoreObject<vynoldapi::View> {
 public:
     void init(KVDocumentWindow *window);
     void _OnDestroy() override { m_window = nullptr; }
-
-    HRESULT get_Type(int32_t *result) override;
-    HRESULT get_Zoom(int32_t *result) override;
-    HRESULT put_Zoom(int32_t value) override;
-    HRESULT Paste() override;
-    HRESULT get_Slide(vynoldapi::_Slide **result) override;
-    HRESULT put_Slide(vynoldapi::_Slide *value) override;
-    HRESULT GotoSlide(int32_t index) override;
-    HRESULT get_DisplaySlideMiniature(oldapi::ZavTriState *) override { return E_NOTIMPL; }
-    HRESULT put_DisplaySlideMiniature(oldapi::ZavTriState) override { return E_NOTIMPL; }
-    HRESULT get_ZoomToFit(oldapi::ZavTriState *result) override;
-    HRESULT put_ZoomToFit(oldapi::ZavTriState value) override;
-    HRESULT PasteSpecial(int32_t dataType, oldapi::ZavTriState displayAsIcon, BSTR iconFileName, int32_t iconIndex,
-        BSTR iconLabel, oldapi::ZavTriState link) override;
-    HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
-    HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
-        oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource) override;
+    MEMBERS_OF_View
 
 protected:
     /// The pane that the view works on; null without one.

@@ -748,3 +748,13 @@ HRESULT KVynShapes::PasteSpecial(
     wish.object = { link != zavFalse, displayAsIcon != zavFalse, bstrToQString(iconFile), iconIndex, bstrToQString(iconLabel) };
     return paste("PasteSpecial", wish, result);
 }
+
+HRESULT KVynShapes::_AddCanvas(float, float, float, float, ZavShape **)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVynShapes::_AddWebExtension(float, float, float, float, ZavShape **)
+{
+    return E_NOTIMPL;
+}

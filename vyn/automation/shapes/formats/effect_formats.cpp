@@ -446,3 +446,8 @@ static int reflectionTypeOf(const EffectList &effects)
 
 EFFECT(KVynReflectionFormat, Type, ZavReflectionType, value >= 0 && value <= reflections().count(), reflectionTypeOf(e),
     value ? reflections().apply(value - 1, e) : e.removeReflection())
+
+HRESULT KVynShadowFormat::put_ForeColor(vynoldapi::ColorFormat *value)
+{
+    return put__ForeColor(value);
+}

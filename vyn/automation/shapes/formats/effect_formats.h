@@ -11,22 +11,8 @@ class KVynShadowFormat : public KFormatObject<vynoldapi::ShadowFormat>, public I
     Z_ITEM(IZavShadowFormatEx)
     Z_MAP_END
 public:
-    HRESULT IncrementOffsetX(float increment) override;
-    HRESULT IncrementOffsetY(float increment) override;
-    HRESULT get__ForeColor(oldapi::ZavColorFormat **result) override;
-    HRESULT put__ForeColor(oldapi::ZavColorFormat *value) override;
-    HRESULT get_ForeColor(vynoldapi::ColorFormat **result) override;
-    HRESULT put_ForeColor(vynoldapi::ColorFormat *value) override { return put__ForeColor(value); }
-    Z_PROPERTY(oldapi::ZavTriState, Obscured)
-    Z_PROPERTY(float, OffsetX)
-    Z_PROPERTY(float, OffsetY)
-    Z_PROPERTY(float, Transparency)
-    Z_PROPERTY(oldapi::ZavShadowType, Type)
-    Z_PROPERTY(oldapi::ZavTriState, Visible)
-    Z_PROPERTY(oldapi::ZavShadowStyle, Style)
-    Z_PROPERTY(float, Blur)
-    Z_PROPERTY(float, Size)
-    Z_PROPERTY(oldapi::ZavTriState, RotateWithShape)
+    MEMBERS_OF_ShadowFormat
+    MEMBERS_OF_ZavShadowFormat
 
     HRESULT GetAngle(float *angle) override;
     HRESULT SetAngle(float angle) override;

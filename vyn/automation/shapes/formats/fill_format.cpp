@@ -570,3 +570,23 @@ HRESULT KVynFillFormat::CopyFill(IZavFillFormatEx *source)
     const HRESULT hr = source ? source->GetFill(&fill) : E_INVALIDARG;
     return hr == S_OK ? SetFill(fill) : E_FAIL;
 }
+
+HRESULT KVynFillFormat::put_BackColor(vynoldapi::ColorFormat *value)
+{
+    return put__BackColor(value);
+}
+
+HRESULT KVynFillFormat::put_ForeColor(vynoldapi::ColorFormat *value)
+{
+    return put__ForeColor(value);
+}
+
+HRESULT KVynFillFormat::Background()
+{
+    return SetFillType(drawing::FillBackground);
+}
+
+HRESULT KVynFillFormat::Solid()
+{
+    return SetFillType(drawing::FillSolid);
+}

@@ -14,46 +14,8 @@ class KVynFillFormat : public KFormatObject<vynoldapi::FillFormat>, public IZavF
     Z_ITEM(IZavFillFormatEx)
     Z_MAP_END
 public:
-    HRESULT Background() override { return SetFillType(drawing::FillBackground); }
-    HRESULT OneColorGradient(oldapi::ZavGradientStyle style, int32_t variant, float degree) override;
-    HRESULT Patterned(oldapi::ZavPatternType pattern) override;
-    HRESULT PresetGradient(
-        oldapi::ZavGradientStyle style, int32_t variant, oldapi::ZavPresetGradientType type) override;
-    HRESULT PresetTextured(oldapi::ZavPresetTexture texture) override;
-    HRESULT Solid() override { return SetFillType(drawing::FillSolid); }
-    HRESULT TwoColorGradient(oldapi::ZavGradientStyle style, int32_t variant) override;
-    HRESULT UserPicture(BSTR fileName) override;
-    HRESULT UserTextured(BSTR fileName) override;
-    HRESULT get__BackColor(oldapi::ZavColorFormat **result) override;
-    HRESULT put__BackColor(oldapi::ZavColorFormat *value) override;
-    HRESULT get__ForeColor(oldapi::ZavColorFormat **result) override;
-    HRESULT put__ForeColor(oldapi::ZavColorFormat *value) override;
-    HRESULT get_BackColor(vynoldapi::ColorFormat **result) override;
-    HRESULT put_BackColor(vynoldapi::ColorFormat *value) override { return put__BackColor(value); }
-    HRESULT get_ForeColor(vynoldapi::ColorFormat **result) override;
-    HRESULT put_ForeColor(vynoldapi::ColorFormat *value) override { return put__ForeColor(value); }
-    HRESULT get_GradientColorType(int32_t *result) override;
-    HRESULT get_GradientDegree(float *result) override;
-    HRESULT get_GradientStyle(oldapi::ZavGradientStyle *result) override;
-    HRESULT get_GradientVariant(int32_t *result) override;
-    HRESULT get_Pattern(oldapi::ZavPatternType *result) override;
-    HRESULT get_PresetGradientType(oldapi::ZavPresetGradientType *result) override;
-    HRESULT get_PresetTexture(oldapi::ZavPresetTexture *result) override;
-    HRESULT get_TextureName(BSTR *result) override;
-    HRESULT get_TextureType(int32_t *result) override;
-    HRESULT get_Type(oldapi::ZavFillType *result) override;
-    HRESULT get_GradientStops(oldapi::ZavGradientStops **result) override;
-    HRESULT get_PictureEffects(oldapi::ZavPictureEffects **result) override;
-    Z_PROPERTY(float, Transparency)
-    Z_PROPERTY(oldapi::ZavTriState, Visible)
-    Z_PROPERTY(oldapi::ZavTriState, TextureTile)
-    Z_PROPERTY(double, TextureOffsetX)
-    Z_PROPERTY(double, TextureOffsetY)
-    Z_PROPERTY(double, TextureHorizontalScale)
-    Z_PROPERTY(double, TextureVerticalScale)
-    Z_PROPERTY(int32_t, TextureAlignment)
-    Z_PROPERTY(float, GradientAngle)
-    Z_PROPERTY(oldapi::ZavTriState, RotateWithObject)
+    MEMBERS_OF_FillFormat
+    MEMBERS_OF_ZavFillFormat
 
     HRESULT SetFill(const drawing::Fill &fill) override;
     HRESULT GetFill(drawing::Fill *fill) override { return readPart(fill); }

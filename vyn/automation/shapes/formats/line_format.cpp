@@ -335,3 +335,13 @@ HRESULT KVynLineFormat::SetAngleScaled(bool scaled)
         },
         scaled);
 }
+
+HRESULT KVynLineFormat::put_BackColor(vynoldapi::ColorFormat *value)
+{
+    return put__BackColor(value);
+}
+
+HRESULT KVynLineFormat::put_ForeColor(vynoldapi::ColorFormat *value)
+{
+    return put__ForeColor(value);
+}

@@ -12,27 +12,8 @@ class KVynLineFormat : public KFormatObject<vynoldapi::LineFormat>, public IZavL
     Z_ITEM(IZavLineFormatEx)
     Z_MAP_END
 public:
-    HRESULT get__BackColor(oldapi::ZavColorFormat **result) override;
-    HRESULT put__BackColor(oldapi::ZavColorFormat *value) override;
-    HRESULT get__ForeColor(oldapi::ZavColorFormat **result) override;
-    HRESULT put__ForeColor(oldapi::ZavColorFormat *value) override;
-    HRESULT get_BackColor(vynoldapi::ColorFormat **result) override;
-    HRESULT put_BackColor(vynoldapi::ColorFormat *value) override { return put__BackColor(value); }
-    HRESULT get_ForeColor(vynoldapi::ColorFormat **result) override;
-    HRESULT put_ForeColor(vynoldapi::ColorFormat *value) override { return put__ForeColor(value); }
-    Z_PROPERTY(oldapi::ZavArrowheadLength, BeginArrowheadLength)
-    Z_PROPERTY(oldapi::ZavArrowheadStyle, BeginArrowheadStyle)
-    Z_PROPERTY(oldapi::ZavArrowheadWidth, BeginArrowheadWidth)
-    Z_PROPERTY(oldapi::ZavLineDashStyle, DashStyle)
-    Z_PROPERTY(oldapi::ZavArrowheadLength, EndArrowheadLength)
-    Z_PROPERTY(oldapi::ZavArrowheadStyle, EndArrowheadStyle)
-    Z_PROPERTY(oldapi::ZavArrowheadWidth, EndArrowheadWidth)
-    Z_PROPERTY(oldapi::ZavPatternType, Pattern)
-    Z_PROPERTY(oldapi::ZavLineStyle, Style)
-    Z_PROPERTY(float, Transparency)
-    Z_PROPERTY(oldapi::ZavTriState, Visible)
-    Z_PROPERTY(float, Weight)
-    Z_PROPERTY(int32_t, InsetPen)
+    MEMBERS_OF_LineFormat
+    MEMBERS_OF_ZavLineFormat
 
     HRESULT SetOutline(const drawing::Outline &outline) override;
     HRESULT GetOutline(drawing::Outline *outline) override { return readPart(outline); }

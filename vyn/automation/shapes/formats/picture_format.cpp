@@ -11,6 +11,7 @@
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/io/filters/long_work.h"

@@ -463,3 +463,13 @@ HRESULT KVynThreeDFormat::put_ProjectText(ZavTriState value)
         },
         value);
 }
+
+HRESULT KVynThreeDFormat::IncrementRotationHorizontal(float increment)
+{
+    return IncrementRotationY(increment);
+}
+
+HRESULT KVynThreeDFormat::IncrementRotationVertical(float increment)
+{
+    return IncrementRotationX(increment);
+}

@@ -7,6 +7,7 @@
 #include "core/layer/selection.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/formats/format_object.h"

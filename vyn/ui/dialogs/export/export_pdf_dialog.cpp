@@ -5,6 +5,7 @@
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/settings.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"

@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"

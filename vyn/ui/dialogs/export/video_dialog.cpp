@@ -7,6 +7,7 @@
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/document_rights.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"

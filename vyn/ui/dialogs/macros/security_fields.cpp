@@ -28,6 +28,9 @@ KMacroSecurityFields::KMacroSecurityFields()
     const int level = macroSecurityLevel();
     m_levels->button(level == RunSignedMacros || !m_levels->button(level) ? int(RunNoMacros) : level)->setChecked(true);
     m_trust->setChecked(macroProjectTrust());
+    for (QAbstractButton *button : m_levels->buttons())
+        button->setEnabled(!isMacroSecurityFixed());
+    m_trust->setEnabled(!isMacroProjectTrustFixed());
     column->addWidget(m_trust);
 }
 

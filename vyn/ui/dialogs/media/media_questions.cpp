@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 
 #include "core/app/style/style.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/media/playback.h"
 

@@ -10,6 +10,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/print_options_info.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/backup/cloud_backup.h"

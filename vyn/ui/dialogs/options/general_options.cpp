@@ -14,6 +14,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"

@@ -6,6 +6,7 @@
 #include "core/runtime/locale.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"

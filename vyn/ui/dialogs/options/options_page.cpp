@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/options/options_page.h"
 
 #include "core/app/style/style.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 
 #include <QCheckBox>

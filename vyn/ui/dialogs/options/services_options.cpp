@@ -30,8 +30,10 @@ public:
     }
     void load() override
     {
-        for (int i = 0; i < m_addresses.size(); ++i)
+        for (int i = 0; i < m_addresses.size(); ++i) {
             m_addresses[i]->setText(KDomainMgr::getInstance()->getDomainUrl(nameOf(i)));
+            m_addresses[i]->setEnabled(!KDomainMgr::getInstance()->isFixed(nameOf(i)));
+        }
     }
     void apply() override
     {

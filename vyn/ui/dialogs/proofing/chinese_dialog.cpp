@@ -1,5 +1,6 @@
 // In which letters Chinese text is to be written.
 #include "core/app/dialog/shell_dialog.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/text/language.h"
 #include "vyn/ui/dialogs/dialogs.h"

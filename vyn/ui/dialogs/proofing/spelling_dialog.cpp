@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/text/text_ids.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 

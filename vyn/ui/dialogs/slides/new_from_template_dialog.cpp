@@ -3,6 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/style.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/commands/design/design_commands.h"

@@ -7,6 +7,7 @@
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/view/view_types.h"
 

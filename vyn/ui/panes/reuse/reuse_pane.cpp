@@ -13,6 +13,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"

@@ -5,6 +5,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"

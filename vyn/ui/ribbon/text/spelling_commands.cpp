@@ -3,6 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/text_dialogs.h"
 #include "core/app/window/main_window.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"

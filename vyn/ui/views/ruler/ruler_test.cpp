@@ -1,3 +1,4 @@
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/ui/views/ruler/ruler.h"
 
 #include "vyn/shell/window/window_for_tests.h"
