@@ -122,6 +122,8 @@ KIOScheduler::~KIOScheduler()
 
 void KIOScheduler::leave(const std::shared_ptr<KIOWorkThread> &run)
 {
+    run->timer.stop();
+    run->shown.reset();
     auto *held = new std::shared_ptr<KIOWorkThread>(run); // for ever, if the program ends before
     auto *timer = new QTimer(qApp);
     QObject::connect(timer, &QTimer::timeout, timer, [held, timer] {

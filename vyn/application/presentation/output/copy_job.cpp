@@ -243,6 +243,7 @@ void CopyJob::cancel()
 
 void CopyJob::end(const QString &problem)
 {
+    jobs().removeOne(this);
     if (!m_isCancelled)
         Q_EMIT finished(problem, false);
     deleteLater();
