@@ -74,7 +74,9 @@ HRESULT placeAll(const QString &from, const QString &to)
 {
     for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
         const QString made = each.next(), target = to + made.mid(from.size());
-        if (!QDir().mkpath(QFileInfo(target).path()))
+        const QString folder = QFileInfo(target).path();
+        // A new folder is made for many files, not for one whose place was mistyped.
+        if (folder == to ? !QFileInfo(to).isDir() : !QDir().mkpath(folder))
             return E_ACCESSDENIED;
         const HRESULT hr = zReplaceFile(target, made);
         if (FAILED(hr))

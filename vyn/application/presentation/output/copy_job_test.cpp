@@ -12,7 +12,6 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
-#include <QTimer>
 
 namespace {
 
@@ -88,7 +87,7 @@ TEST_F(CopyJobTest, takesTheOldOnesPlaceWhenAllIsThere)
     request.format = FormatHtml;
     CopyJob *job = startExport(presentation, request, &problem);
     ASSERT_TRUE(job) << problem.toStdString();
-    QTimer::singleShot(300, job, &CopyJob::cancel);
+    QObject::connect(job, &CopyJob::progressed, job, &CopyJob::cancel); // once it has begun
     EXPECT_EQ("cancelled", end(job).toStdString());
     EXPECT_EQ("old", content());
     job = startExport(presentation, request, &problem);
