@@ -193,7 +193,7 @@ TEST_F(ShapeCommands, mergedCurvesStayCurves)
 
 TEST_F(ShapeCommands, picturesGetLighterAndLoseTheirColors)
 {
-    constexpr ULONG Colors = 41116, MoreContrast = 41117, MoreBrightness = 41119;
+    constexpr ULONG Colors = CmdPictureColor, MoreContrast = CmdPictureMoreContrast, MoreBrightness = CmdPictureMoreBrightness;
     select({ a });
     EXPECT_EQ(NotHandled, run(shapes, MoreBrightness)) << "no picture";
     a->setPicture(Fill(FillPicture));

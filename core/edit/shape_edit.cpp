@@ -29,7 +29,7 @@ namespace {
 constexpr double Pixel = 15; // twips at a zoom of 1
 constexpr int PauseAfterRun = 1000; // ms
 
-enum Command : ULONG { NudgeUp = 41006, NudgeDown, NudgeLeft, NudgeRight, DeleteObject = 41231 };
+enum Command : ULONG { NudgeUp = CmdNudgeUp, NudgeDown, NudgeLeft, NudgeRight, DeleteObject = CmdDeleteObject };
 
 AbstractShape *shapeOfHit(const ZavHitTest &hit)
 {

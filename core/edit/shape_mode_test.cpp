@@ -146,7 +146,7 @@ TEST_F(ShapeModes, theShapeMayGoWhileItIsWorkedOn)
 
 TEST_F(ShapeModes, menusChangePointsAndLines)
 {
-    enum : ULONG { Edit = 41021, OpenPath = 41063, ClosePath, AddPoint, DeleteSegment, SegmentType, Exit, DeletePoint, PointType };
+    enum : ULONG { Edit = CmdEditPoints, OpenPath = CmdOpenPath, ClosePath, AddPoint, DeleteSegment, SegmentType, Exit, DeletePoint, PointType };
     AbstractShape *shape = add(ShapeRect, { 2000, 2000, 4000, 2000 });
     click(3000, 3000);
     run(shapes, Edit);

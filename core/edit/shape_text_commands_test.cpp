@@ -69,7 +69,7 @@ TEST_F(ShapeText, ofAllSelectedShapesIsFormattedInOneStep)
 
 TEST_F(ShapeText, directionIsAlsoACommandOfTheActiveDrawing)
 {
-    enum { ToRight = 44036, ToLeft };
+    enum { ToRight = CmdL2RTextDirection, ToLeft };
     ICommandHandle *command = getCmdTextDirectionHorizontal();
     EXPECT_FALSE(state(command, ToLeft, StateEnabled));
     select({ full });

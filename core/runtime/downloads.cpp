@@ -36,7 +36,8 @@ QString KDomainMgr::getDomainFolder(const QString &name) const
 
 void KDomainMgr::setDomainUrl(const QString &name, const QString &address)
 {
-    _zav_RegSetValue(RootVyn, u"Services", wstr(name), wstr(address.trimmed()));
+    if (address.trimmed() != getDomainUrl(name))
+        _zav_RegSetValue(RootVyn, u"Services", wstr(name), wstr(address.trimmed()));
 }
 
 bool KDomainMgr::isFixed(const QString &name) const { return _zav_RegIsFixed(RootVyn, u"Services", wstr(name)); }

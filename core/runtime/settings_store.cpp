@@ -129,9 +129,11 @@ bool KSettingsStore::setValue(const QString &group, const QString &name, const Q
         return false;
     const QString clean = cleanGroup(group);
     const QString key = joined(clean, escaped(name));
+    // What is usual in the house isn't people's own choice: it would outlast a change there.
+    if (this->value(group, name) == value)
+        return true;
     const auto known = m_spelling.emplace(fold(key), key).first;
-    if (m_file->value(known->second) != value)
-        m_file->setValue(known->second, value);
+    m_file->setValue(known->second, value);
     reportUnwritable();
     return true;
 }

@@ -42,6 +42,10 @@ TEST_F(Settings, administratorsDecideForEverybody)
     EXPECT_EQ("", text(RootVyn, u"Services", u"slides"));
     EXPECT_EQ("https://fonts.example", text(RootVyn, u"services", u"FONTS"));
     EXPECT_FALSE(_zav_RegIsFixed(RootVyn, u"Services", u"slides"));
+    _zav_RegSetValue(RootVyn, u"Services", u"fonts", u"https://fonts.example"); // confirmed, not chosen
+    write("Office.conf", "[6.0]\nvyn\\Services\\fonts=https://other.example\n");
+    zrt::settings::useFile(file(), folder.path());
+    EXPECT_EQ("https://other.example", text(RootVyn, u"Services", u"fonts"));
 
     EXPECT_TRUE(_zav_RegIsFixed(RootVyn, u"Application Settings", u"VbaSecurityLevel"));
     EXPECT_EQ(E_ACCESSDENIED, _zav_RegSetValueI(RootVyn, u"Application Settings", u"VbaSecurityLevel", 1));

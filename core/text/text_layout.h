@@ -1,6 +1,7 @@
 #pragma once
 // Text in lines. All lengths are twips; x grows with the lines, y from line to line.
 #include "core/drawing/fetcher.h"
+#include "core/store/block_ref.h"
 #include "core/text/text_stream_face.h"
 
 #include <QColor>
@@ -58,7 +59,7 @@ struct TxParaFormat {
     double left = 0, first = 0, right = 0; ///< first is relative to left
     bool rightToLeft = false, kinsoku = true, breakInWord = false, hanging = true;
     QString notFirst, notLast; ///< in East Asian lines; empty: the usual characters
-    ZVALUE tabs = 0; ///< TxTabStops; compared by contents
+    KSharedBlockRef tabs; ///< TxTabStops; compared by contents
 
     bool isEqual(const TxParaFormat &other) const;
 };

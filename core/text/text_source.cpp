@@ -720,7 +720,7 @@ bool TxSourceReader::next(TxParaSource &out)
     d->span = -1;
     d->beginsParagraph = true;
     out.para = d->knownParaFormat(para.get());
-    out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr); // borrowed from its own formats
+    out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
     out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
     QString stored(range.length, Qt::Uninitialized);

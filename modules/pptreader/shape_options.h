@@ -106,6 +106,7 @@ class VynShapePropDataImpl {
 public:
     /// What is known already wins.
     void add(const Record &options);
+    void add(int option, const QByteArray &data);
 
     bool has(int option) const { return m_values.contains(option); }
     uint32_t value(int option, uint32_t usual = 0) const { return m_values.value(option, usual); }

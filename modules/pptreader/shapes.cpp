@@ -95,6 +95,8 @@ Shape::Shape(const Record &record)
     flags = c.u32();
     for (const int kind : { RtOptions, RtOptions2, RtOptions3 })
         options.add(record.find(kind));
+    if (const Record own = taggedBytes(client(), kDigestTag); own.size > kDigestsSize)
+        options.add(KeptPackage, QByteArray(own.data + kDigestsSize, own.size - kDigestsSize));
     placeholder = readPlaceholder(client());
 
     if (const Record child = record.find(RtChildAnchor)) {
@@ -492,7 +494,7 @@ static SinceKept sinceKept(const Shape &shape, const QByteArray &rest)
         return SinceKept::Unknown;
     const QByteArray now = isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox));
     const QByteArray before(known.data, known.size), place = placeDigest(shape.flags, contents(RtAnchor) + contents(RtChildAnchor));
-    return !before.startsWith(now) ? SinceKept::Changed : before.endsWith(place) ? SinceKept::Same : SinceKept::Moved;
+    return !before.startsWith(now) ? SinceKept::Changed : before.mid(now.size(), place.size()) == place ? SinceKept::Same : SinceKept::Moved;
 }
 
 /// As newer programs left it.

@@ -259,6 +259,9 @@ CommandCall::CommandCall(uint32_t id, KVMainWindow *mainWindow, KVDocumentWindow
 {
 }
 
+CommandCall::CommandCall(const CommandCall &) = default;
+CommandCall::~CommandCall() = default;
+
 CommandCall CommandCall::here(uint32_t id, IDataPump *arguments)
 {
     KVApplication *application = KVApplication::getInstance();

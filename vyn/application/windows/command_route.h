@@ -16,6 +16,8 @@ struct NamedText;
 /// A command on its way: what is wanted, and where. Lives on the stack of whoever asks.
 struct CommandCall {
     CommandCall(uint32_t id, KVMainWindow *mainWindow, KVDocumentWindow *window, IDataPump *arguments = nullptr);
+    CommandCall(const CommandCall &);
+    ~CommandCall();
     /// In the active window.
     static CommandCall here(uint32_t id, IDataPump *arguments = nullptr);
 

@@ -7,6 +7,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme_agent.h"
+#include "core/layer/command_ids.h"
 #include "core/markup/package.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/vector_file.h"
@@ -162,7 +163,7 @@ public:
     /// Scripts call this before they touch the workbook, which is there without a window too.
     HRESULT Activate() override
     {
-        constexpr ULONG EditData = 45027;
+        constexpr ULONG EditData = CmdEditDataSource;
         if (!element())
             return E_ACCESSDENIED;
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();

@@ -140,7 +140,7 @@ const std::vector<ElementCommand> &elementCommands()
 
 void showFormats()
 {
-    constexpr ULONG FormatObject = 41104;
+    constexpr ULONG FormatObject = CmdFormatObject;
     if (KVDocumentWindow *window = getActiveDocumentWindow())
         window->runCommand(FormatObject);
 }

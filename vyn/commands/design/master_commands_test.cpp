@@ -92,7 +92,7 @@ TEST_F(MasterCommandsTest, placeholdersAreSwitchedOffAndOn)
 TEST_F(MasterCommandsTest, notesKeepWhatTheyHaveWhenTheirMasterIsNotShown)
 {
     getActiveDocumentWindow()->showViewType(ViewType::NotesPage);
-    const ULONG notes = 7071;
+    const ULONG notes = CmdAddBodyPhOnNotesMst;
     EXPECT_EQ(E_FAIL, run(notes));
     getActiveDocumentWindow()->showViewType(ViewType::NotesMaster);
     EXPECT_EQ(S_OK, run(notes));

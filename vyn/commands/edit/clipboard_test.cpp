@@ -55,7 +55,7 @@ using zbase::tv_stdptr;
 namespace {
 
 struct ClipboardCommandsTest : WindowTest {
-    enum { PasteTextOnly = 3048, Copy = 43001, Paste = 43002, PasteAsPicture = 3052 };
+    enum { PasteTextOnly = CmdExpandPasteText, Copy = CmdCopy, Paste = CmdPaste, PasteAsPicture = CmdRbPastePicture };
     void run(ULONG command)
     {
         const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
@@ -199,7 +199,7 @@ TEST_F(ClipboardCommandsTest, emptyPlaceholdersCanBeDuplicated)
 
 TEST_F(ClipboardCommandsTest, placeholdersLoseTheirContentsFirst)
 {
-    enum { Cut = 43000, Clear = 42046 };
+    enum { Cut = CmdCut, Clear = CmdClearContents };
     const int before = page()->childCount();
     for (const ULONG command : { Cut, Clear }) {
         insertPlainText(dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->ensureTextStream()), 0, "Title");

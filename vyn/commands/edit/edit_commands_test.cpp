@@ -286,7 +286,7 @@ TEST_F(EditCommandsTest, dataOfChartsBelongToTheirPresentationAlsoWhileAnotherIs
 
 TEST_F(EditCommandsTest, allShapesOrAllSlidesAreSelected)
 {
-    constexpr ULONG SelectAll = 43003;
+    constexpr ULONG SelectAll = CmdSelectAll;
     insertNewSlide(nullptr);
     KVDocumentWindow *own = getActiveDocumentWindow();
     own->findPaneByKind(SlideView)->Activate();
@@ -312,7 +312,7 @@ TEST_F(EditCommandsTest, whoeverInsertsFromTheListOfSlidesGoesOnInTheSlide)
 
 TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
 {
-    enum { Add = 3065, RemoveAll = 3068, MoveUp = 3069, RemoveWithSlides = 3073 };
+    enum { Add = CmdAddSection, RemoveAll = CmdRemoveAllSections, MoveUp = CmdMoveSectionUp, RemoveWithSlides = CmdRemoveSectionAndSlides };
     for (int i = 0; i < 3; ++i)
         insertNewSlide(nullptr);
     const auto sizes = [&] {
@@ -361,7 +361,7 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
 
 TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)
 {
-    constexpr ULONG Reset = 3061;
+    constexpr ULONG Reset = CmdResetSlide;
     insertNewSlide(nullptr);
     VynIndividualShape *title = placeholder(1, 0);
     write(1, 0, "kept");

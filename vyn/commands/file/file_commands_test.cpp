@@ -17,7 +17,7 @@ TEST(FileCommands, LifeOfADocument)
         item.take(StateEnabled, &enabled);
         return enabled == 1;
     };
-    constexpr ULONG newFile = 1001, open = 42000, close = 42002, saveAll = 42004, exit = 42012, undo = 42013;
+    constexpr ULONG newFile = CmdNewBlankFile, open = CmdOpenFile, close = CmdCloseFile, saveAll = CmdSaveAllFiles, exit = CmdExit, undo = CmdUndo;
     EXPECT_TRUE(isEnabled(newFile) && isEnabled(open) && isEnabled(exit));
     EXPECT_FALSE(isEnabled(close) || isEnabled(saveAll) || isEnabled(undo));
     EXPECT_EQ(run(close), E_FAIL);

@@ -24,7 +24,7 @@ struct GuideCommandsTest : WindowTest {
 
 TEST_F(GuideCommandsTest, theMenuOfAGuideAddsAndDeletes)
 {
-    enum { NewHorizontal = 3090, NewVertical, DeleteOne = 3093, DeleteVertical, DeleteHorizontal, DeleteAll };
+    enum { NewHorizontal = CmdNewHorizontalGuides, NewVertical, DeleteOne = CmdDeleteGuides, DeleteVertical, DeleteHorizontal, DeleteAll };
     using Counts = std::pair<int, int>;
     program->application->put_ShowGuideLines(oldapi::ZavTriState(VARIANT_FALSE));
     EXPECT_EQ(run(NewHorizontal), Counts(1, 1)) << "first they are shown";

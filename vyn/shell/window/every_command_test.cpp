@@ -2,6 +2,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/sub_window.h"
+#include "core/chart/chart_view.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
@@ -12,6 +13,7 @@
 #include "vyn/api/interfaces/macros.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/command_route.h"
@@ -24,6 +26,8 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/tables/table_object.h"
+#include "vyn/commands/animations/animations.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/tables/tables.h"
@@ -57,8 +61,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum class In { NoSelection, Text, Shape, Cells, Chart, SeveralShapes, Diagram, Equation, Master, SeveralSlides, NothingOpen };
-constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells", "chart", "several shapes", "diagram", "equation", "master", "several slides", "nothing open" };
+enum class In { NoSelection, Text, Shape, Cells, Chart, SeveralShapes, Diagram, DiagramPoint, Series, Equation, Master, SeveralSlides, Section, NothingOpen };
+constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells", "chart", "several shapes", "diagram", "diagram point", "series of a chart", "equation", "master", "several slides", "section", "nothing open" };
 
 /// They end the program, its windows or the presentation, or open another program.
 const QSet<uint32_t> kLeft { CmdOpenHyperlink, CmdExit, CmdCloseFile, CmdCloseWindow, CmdMoveToNewWindow, CmdUndo, CmdRedo, CmdUndoList, CmdRedoList };
@@ -70,8 +74,8 @@ const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObj
     CmdDrawCustomCurveByRebuild, CmdDrawCustomFreeformByRebuild, CmdDrawCustomScribbleByRebuild, CmdConvertObjectToPath,
     CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth, // the pen of the next border
     CmdEquationProfessional, CmdEquationProfessionalPopup, CmdEquationCenteredAsGroupAlignPopup };
-/// What new diagrams look like anyway.
-const QSet<uint32_t> kSoInDiagrams { CmdFillColor, CmdRecentFillColor, CmdFormatAlignCenter };
+/// What new diagrams and charts look like anyway; and a point without others below is all of its branch.
+const QSet<uint32_t> kSoInNewObjects { CmdFillColor, CmdRecentFillColor, CmdFormatAlignCenter, CmdOrgChartSelectBranch };
 
 struct Commands {
     Commands() { KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false); }
@@ -110,6 +114,17 @@ struct EveryCommand : Commands, WindowTest {
         goTo(In::NoSelection);
         selectShapes({ thing(5) }, true);
         EXPECT_EQ(S_OK, equations::insert(QStringLiteral("(a+b)/2")));
+
+        selectShapes({ thing(0) }, true);
+        EXPECT_EQ(S_OK, animations::apply(findEffectCatalogueEntry(KEzuEffect::Entrance, 10), animations::Others::Go));
+        tv_stdptr<vynoldapi::Comments> comments;
+        tv_stdptr<vynoldapi::Comment> comment;
+        tv_stdptr<vynoldapi::_Slide> page;
+        tv_stdptr<vynoldapi::Slides> pages;
+        deck->get_Slides(pages.put());
+        pages->Item(KVariant(2), page.put());
+        page->get_Comments(comments.put());
+        EXPECT_EQ(S_OK, comments->Add(10, 10, zbase::tv_bstr(u"Ann").get(), zbase::tv_bstr(u"A").get(), zbase::tv_bstr(u"Nice").get(), comment.put()));
 
         tv_stdptr<vynoldapi::ActionSettings> actions;
         tv_stdptr<vynoldapi::ActionSetting> click;
@@ -155,7 +170,10 @@ struct EveryCommand : Commands, WindowTest {
         if (situation == In::Master)
             return;
         window->selection()->SelectSlide(slide(1), 0);
-        window->GetPaneByKind(situation == In::SeveralSlides ? ThumbnailsView : SlideView)->ActivatePane();
+        const bool isInList = situation == In::SeveralSlides || situation == In::Section;
+        window->GetPaneByKind(isInList ? ThumbnailsView : SlideView)->ActivatePane();
+        if (situation == In::Section)
+            window->focusSection(2);
         if (situation == In::SeveralSlides)
             window->selection()->SelectSlide(slide(2), 1);
         if (situation == In::Shape)
@@ -164,6 +182,12 @@ struct EveryCommand : Commands, WindowTest {
             selectShapes({ thing(0), thing(3), thing(5) }, true);
         if (situation == In::Diagram)
             selectShapes({ thing(4) }, true);
+        if (situation == In::DiagramPoint)
+            selectShapes({ static_cast<drawing::GroupShape *>(thing(4))->childAt(1) }, true);
+        if (situation == In::Series) {
+            selectShapes({ thing(2) }, true);
+            charts::active()->selectElement({ chart::Part::Series, 0 });
+        }
         if (situation == In::Equation) {
             selectShapes({ thing(5) }, true);
             runCommand(CommandCall::here(CmdEditText));
@@ -309,7 +333,9 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
     makeDeck();
     trace(0); // guides are made when somebody asks for them
     const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
-    for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::SeveralShapes, In::Diagram, In::Equation, In::Master, In::SeveralSlides, In::NothingOpen }) {
+    QSet<uint32_t> tried = kLeft;
+    for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::SeveralShapes, In::Diagram, In::DiagramPoint, In::Series,
+             In::Equation, In::Master, In::SeveralSlides, In::Section, In::NothingOpen }) {
         if (situation == In::NothingOpen)
             closeAll();
         goTo(situation);
@@ -319,6 +345,7 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             const CommandState state = stateOf(CommandCall::here(info.id));
             if (!state.known || !state.enabled || kLeft.contains(info.id))
                 continue;
+            tried.insert(info.id);
             const QByteArray where = QByteArray(info.name) + ", " + kNames[int(situation)];
             const int steps = stepCount();
             const QVariantList was = trace(info.id);
@@ -327,8 +354,9 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             prepareTestAnswers({ answer, answer, answer });
             const HRESULT result = runCommand(CommandCall::here(info.id));
             prepareTestAnswers({});
+            const bool isNewObject = situation == In::Diagram || situation == In::DiagramPoint || situation == In::Series;
             const bool claimsWork = result == S_OK && !opened && !kMayChangeNothing.contains(info.id)
-                && !(situation == In::Diagram && kSoInDiagrams.contains(info.id));
+                && !(isNewObject && kSoInNewObjects.contains(info.id));
             EXPECT_FALSE(claimsWork && was == trace(info.id)) << "did nothing: " << where.constData();
             tidy();
             if (!deck)
@@ -341,6 +369,14 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             }
         }
     }
+    // Whoever is off everywhere was never tried: a situation for him is missing. Make it less.
+    constexpr int MostUntried = 180;
+    QStringList untried;
+    for (const CommandInfo &info : allCommands()) {
+        if (info.handler && !tried.contains(info.id))
+            untried.append(QLatin1String(info.name));
+    }
+    EXPECT_LE(untried.size(), MostUntried) << "off in every situation: " << untried.join(QLatin1Char(' ')).toStdString();
 }
 
 namespace {
@@ -435,6 +471,7 @@ TEST_F(EveryCommand, DISABLED_worksInProportion)
             const int steps = stepCount();
             const QVariant answer = QVariant::fromValue(close);
             prepareTestAnswers({ answer, answer, answer });
+            QCoreApplication::processEvents(); // or a dialog would pay for what still waits
             const double begin = threadTime();
             runCommand(CommandCall::here(info.id));
             times[isMany][info.id] = threadTime() - begin;

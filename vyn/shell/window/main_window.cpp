@@ -9,6 +9,7 @@
 #include "core/app/view/view.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/runtime/product.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -44,7 +45,7 @@
 #include <algorithm>
 
 namespace {
-enum Command : uint32_t { ClosePreview = 3032, EndShow = 8016, EndShowAtOnce = 8046 };
+enum Command : uint32_t { ClosePreview = CmdPrevClose, EndShow = CmdEndShow, EndShowAtOnce = CmdSyncExitShow };
 }
 
 KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)

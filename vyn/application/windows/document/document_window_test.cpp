@@ -1,3 +1,4 @@
+#include "core/layer/command_ids.h"
 #include "vyn/application/windows/document/document_window.h"
 
 #include "core/base/parameters.h"
@@ -315,7 +316,7 @@ TEST_F(DocumentWindowTest, commandsWithoutDocumentAreOffExceptFiles)
         target->Get(nullptr, stateCode(StateEnabled, id), nullptr, &enabled);
         return int(enabled);
     };
-    constexpr ULONG open = 42000, bold = 42025;
+    constexpr ULONG open = CmdOpenFile, bold = CmdBold;
     window->Close();
     EXPECT_EQ(isEnabled(open), 1);
     EXPECT_EQ(isEnabled(bold), 0);

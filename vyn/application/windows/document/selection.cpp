@@ -3,6 +3,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/command.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/view.h"
 #include "core/text/text_selection.h"
@@ -27,7 +28,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Command : unsigned { CommandCut = 43000, CommandCopy = 43001, CommandClearContents = 42046 };
+enum Command : unsigned { CommandCut = CmdCut, CommandCopy = CmdCopy, CommandClearContents = CmdClearContents };
 
 template <class I>
 std::vector<I *> facesOf(std::vector<SlideLayer *> slides)

@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/layer/command.h"
+#include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -127,7 +128,7 @@ HRESULT KVView::GotoSlide(int32_t index)
 
 namespace {
 
-enum Command : ULONG { CommandPaste = 43002, CommandPasteSpecial = 42015 };
+enum Command : ULONG { CommandPaste = CmdPaste, CommandPasteSpecial = CmdPasteSpecial };
 
 /// Answers what a dialog would ask the user for.
 class Answers : public zbase::KFakeUnknown<IDataPump> {

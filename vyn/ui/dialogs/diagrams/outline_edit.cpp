@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/diagrams/outline_edit.h"
 
 #include "core/app/command/undo_command.h"
+#include "core/layer/command_ids.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -20,7 +21,7 @@ using drawing::smartart::OutlineLine;
 
 namespace {
 
-constexpr ULONG UndoCommand = 42013, RedoCommand = 42014;
+constexpr ULONG UndoCommand = CmdUndo, RedoCommand = CmdRedo;
 constexpr int Indent = 18;
 
 /// Which point a line shows.

@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/links.h"
@@ -46,7 +47,7 @@ template <class Widget> Widget *find(QWidget *in, const QString &text)
 }
 
 struct InsertDialogsTest : WindowTest {
-    enum { ActionSetting = 5000, HeaderFooter = 7004, Link = 41202, RemoveLink = 41078, HyperlinkColor = 41507 };
+    enum { ActionSetting = CmdActionSetting, HeaderFooter = CmdHeaderFooter, Link = CmdInsertHyperlinkAlwaysVisible, RemoveLink = CmdRemoveHyperlink, HyperlinkColor = CmdHyperlinkColor };
 
     HRESULT run(ULONG command, const KDialogScript &script = {})
     {
