@@ -67,7 +67,12 @@ TEST_F(CopyJobTest, packsThePresentationWithItsFiles)
     ASSERT_EQ(S_OK, presentation->save(save));
     CopyJob *job = startPackage(presentation, { program.folder.path(), QStringLiteral("package"), true, true, {} }, &problem);
     ASSERT_TRUE(job) << problem.toStdString();
+    // All that is begun lies in the job's own folder, which goes with it even when its process has to be killed.
+    const auto begun = [this] { return QDir(program.folder.path()).entryList({ ".vyn-*", "package*" }, QDir::AllEntries | QDir::Hidden).size(); };
+    int most = 0;
+    QObject::connect(job, &CopyJob::progressed, job, [&] { most = qMax(most, begun()); });
     EXPECT_EQ("", end(job).toStdString());
+    EXPECT_EQ(1, most);
     EXPECT_TRUE(QFile::exists(program.file("package/deck.pptx")));
     EXPECT_TRUE(QFile::exists(program.file("package.zip")));
 }
