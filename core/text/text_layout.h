@@ -33,6 +33,7 @@ struct TxCharFormat {
     QString latin, asian, complex; ///< installed families; asian and complex may be empty
     QString symbolFont; ///< the name of the symbol font that the run's characters or private codes belong to
     bool latinHeavy = false, asianHeavy = false; ///< the missing font was heavier than its substitute
+    double latinAscent = 0, latinDescent = 0; ///< of lines in the missing font, for a size of 1; 0: as its substitute's
     bool symbolText = false; ///< the run's own font is a symbol font
     bool bold = false, italic = false, kerning = false, emboss = false, shadow = false, hidden = false;
     bool math = false; ///< may belong to an equation

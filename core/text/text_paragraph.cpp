@@ -38,6 +38,8 @@ const TxSegment *segmentBehind(const QVector<TxSegment> &segments, int position)
 
 FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heavy)
 {
+    if (format.latinAscent > 0 && family == format.latin)
+        return { format.latinAscent * format.size, format.latinDescent * format.size };
     const TxFontMetrics &metrics = TxFonts::metrics(family, format.bold || heavy, format.italic);
     return { metrics.ascent * format.size, metrics.descent * format.size };
 }
@@ -100,7 +102,7 @@ static TxTabStops ownStops(const TxParaFormat &para)
 {
     TxTabStops stops;
     if (para.tabs && KSharedBlock::size(para.tabs) >= sizeof stops)
-        std::memcpy(&stops, KSharedBlock::text(para.tabs), sizeof stops);
+        std::memcpy(&stops, static_cast<const void *>(KSharedBlock::text(para.tabs)), sizeof stops);
     return stops;
 }
 

@@ -92,6 +92,7 @@ enum Option : int {
     SlantAngle = 720,
     SlantAmount,
     ViewSwitches = 767,
+    MasterShape = 769, ///< which a placeholder follows; 0: none
     ConnectorStyle = 771, ///< straight, bent, curved
     ShapeName = 896,
     ShapeDescription = 897,

@@ -587,7 +587,8 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     const bool isArt = shape.type >= drawing::OldWordArtFirst && shape.type <= drawing::OldWordArtLast;
     const QByteArray warp = isArt ? drawing::presetShapeName(drawing::presetOfOldType(shape.type)) : QByteArray();
     const bool isConnector = shape.has(Shape::Connector) && !shape.record.find(RtTextBox);
-    const Unstated unstated = shape.placeholder ? Unstated::Inherited : Unstated::Usual;
+    const bool followsNone = shape.options.has(MasterShape) && !shape.options.value(MasterShape);
+    const Unstated unstated = shape.placeholder && !followsNone ? Unstated::Inherited : Unstated::Usual;
     w.start(isConnector ? "p:cxnSp" : "p:sp");
     if (!isConnector && isLikeBackground(shape.options))
         w.attribute("useBgFill", true);

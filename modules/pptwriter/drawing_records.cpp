@@ -285,7 +285,7 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     out.end();
 }
 
-/// Do the members reach to all sides of their group? Those of diagrams often don't.
+/// Do the members reach to all sides of their group? Those of diagrams often don't, unlike others.
 static bool isFilled(const ContentNode &group, const QRectF &space)
 {
     constexpr double Rounding = 0.01;
@@ -326,7 +326,7 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     if (group.number(content::ShapeFlags) & content::IsOldDiagram)
         formats.set(OldDiagram, 1);
     RecordWriter members;
-    if (!isFilled(group, space))
+    if (group.number(content::ShapeFlags) & content::IsDiagram && !isFilled(group, space))
         writeFiller(members, space);
     for (const ContentNode &member : group.children)
         writeShape(members, member, true);

@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 
@@ -69,6 +70,30 @@ TEST_F(CopyJobTest, packsThePresentationWithItsFiles)
     EXPECT_EQ("", end(job).toStdString());
     EXPECT_TRUE(QFile::exists(program.file("package/deck.pptx")));
     EXPECT_TRUE(QFile::exists(program.file("package.zip")));
+}
+
+TEST_F(CopyJobTest, takesTheOldOnesPlaceWhenAllIsThere)
+{
+    const QString page = program.file("page.htm");
+    const auto content = [&] {
+        QFile file(page);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    QFile old(page);
+    ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("old") == 3);
+    old.close();
+    KSaveRequest request;
+    request.path = page;
+    request.format = FormatHtml;
+    CopyJob *job = startExport(presentation, request, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    QObject::connect(job, &CopyJob::progressed, job, &CopyJob::cancel); // once it has begun
+    EXPECT_EQ("cancelled", end(job).toStdString());
+    EXPECT_EQ("old", content());
+    job = startExport(presentation, request, &problem);
+    EXPECT_EQ("", end(job).toStdString());
+    EXPECT_TRUE(content().contains("<html"));
+    EXPECT_TRUE(QDir(program.file("")).entryList({ ".vyn-*" }, QDir::AllEntries | QDir::Hidden).isEmpty());
 }
 
 TEST_F(CopyJobTest, leavesNothingThatNobodyWants)
