@@ -210,6 +210,11 @@ TEST_F(Scripts, leaveOpenWhatPeopleHadOpenBefore)
 {
     const QString path = program.file("mine.pptx");
     ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    // Closed by people, it may leave its address to theirs.
+    EXPECT_EQ("", run("Application.Presentations.Open(arguments[0], '', '', -1, 0, 0)", { path }));
+    KVPresentation *left = program.application->presentations()->findByPath(path);
+    ASSERT_TRUE(left);
+    left->Close(VARIANT_FALSE);
     KVPresentation *mine = program.open(path);
     ASSERT_TRUE(mine);
     mine->setSaved(false);
