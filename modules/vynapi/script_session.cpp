@@ -6,6 +6,8 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/application/qt_application.h"
 
@@ -13,6 +15,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <memory>
 
 namespace script {
 
@@ -37,13 +40,20 @@ static std::vector<KVPresentation *> openOnes()
     return all;
 }
 
-/// Lent presentations, once for each time; and those that scripts opened themselves.
-static std::vector<KVPresentation *> s_lent, s_opened;
+/// A presentation until it is closed. A later one may get the same address.
+struct Known {
+    explicit Known(KVPresentation *presentation)
+        : presentation(presentation)
+        , life(presentation->coreDocument()->documentLayer()->life())
+    {
+    }
+    bool operator==(const KVPresentation *other) const { return presentation == other && !life.expired(); }
 
-static bool contains(const std::vector<KVPresentation *> &list, const KVPresentation *one)
-{
-    return std::find(list.begin(), list.end(), one) != list.end();
-}
+    KVPresentation *presentation;
+    std::weak_ptr<const void> life;
+};
+/// Lent presentations, once for each time; and those that scripts opened themselves.
+static std::vector<Known> s_lent, s_opened;
 
 Loan::Loan(IUnknown *object, const char *member)
     : m_opens(!std::strcmp(member, "Open") && zbase::queryInterface<vynoldapi::Presentations>(object))
@@ -52,8 +62,10 @@ Loan::Loan(IUnknown *object, const char *member)
     if (!m_opens && !closes)
         return;
     m_before = openOnes();
-    for (auto *list : { &s_lent, &s_opened })
-        list->erase(std::remove_if(list->begin(), list->end(), [this](auto *one) { return !contains(m_before, one); }), list->end());
+    for (auto *list : { &s_lent, &s_opened }) {
+        const auto isClosed = [this](const Known &one) { return one.life.expired() || !std::count(m_before.begin(), m_before.end(), one.presentation); };
+        list->erase(std::remove_if(list->begin(), list->end(), isClosed), list->end());
+    }
     const auto presentation = closes ? zbase::queryInterface<vynoldapi::_Presentation>(object) : nullptr;
     const auto loan = std::find(s_lent.begin(), s_lent.end(), dynamic_cast<KVPresentation *>(presentation.get()));
     m_isOver = presentation && loan != s_lent.end();
@@ -65,8 +77,8 @@ void Loan::begin(IUnknown *opened) const
 {
     const auto face = m_opens ? zbase::queryInterface<vynoldapi::_Presentation>(opened) : nullptr;
     auto *presentation = dynamic_cast<KVPresentation *>(face.get());
-    if (presentation && !contains(s_opened, presentation))
-        (contains(m_before, presentation) ? s_lent : s_opened).push_back(presentation);
+    if (presentation && presentation->coreDocument() && !std::count(s_opened.begin(), s_opened.end(), presentation))
+        (std::count(m_before.begin(), m_before.end(), presentation) ? s_lent : s_opened).emplace_back(presentation);
 }
 
 void commitOpenSteps()

@@ -210,7 +210,18 @@ TEST_F(Scripts, leaveOpenWhatPeopleHadOpenBefore)
 {
     const QString path = program.file("mine.pptx");
     ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
-    KVPresentation *mine = program.open(path);
+    // Closed by people, one that a script left open may leave its address to theirs.
+    KVPresentation *mine = nullptr, *left = nullptr;
+    for (int i = 0; i < 100 && (!mine || mine != left); ++i) {
+        if (mine)
+            mine->Close(VARIANT_FALSE);
+        EXPECT_EQ("", run("Application.Presentations.Open(arguments[0], '', '', -1, 0, 0)", { path }));
+        left = program.application->presentations()->findByPath(path);
+        ASSERT_TRUE(left);
+        left->Close(VARIANT_FALSE);
+        QCoreApplication::processEvents();
+        mine = program.open(path);
+    }
     ASSERT_TRUE(mine);
     mine->setSaved(false);
     const QByteArray use = "const d = Application.Presentations.Open(arguments[0], '', '', -1, 0, 0); print(d.Slides.Count); d.Close();";
