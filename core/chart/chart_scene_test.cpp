@@ -96,8 +96,9 @@ TEST(ChartScene, namesStandOnTheSideOfTheLowValues)
         const Source source = read(chartOf(barsOf({ "-3", "2", "8" })).replace("<c:axId val=\"2\"/><c:delete", scaling));
         const Layout layout(source, { 0, 0, 400, 300 });
         for (const AxisPlace &axis : layout.axes()) {
-            if (!axis.vertical)
+            if (!axis.vertical) {
                 EXPECT_EQ(c.isAbove, axis.labels.at(0).box.center().y() < axis.at) << c.direction;
+            }
         }
     }
 }

@@ -102,7 +102,7 @@ static TxTabStops ownStops(const TxParaFormat &para)
 {
     TxTabStops stops;
     if (para.tabs && KSharedBlock::size(para.tabs) >= sizeof stops)
-        std::memcpy(&stops, KSharedBlock::text(para.tabs), sizeof stops);
+        std::memcpy(&stops, static_cast<const void *>(KSharedBlock::text(para.tabs)), sizeof stops);
     return stops;
 }
 

@@ -63,6 +63,12 @@ IKCoreObject *Front::among(const std::vector<IKCoreObject *> &windows) const
     return windows.empty() ? nullptr : windows.front();
 }
 
+bool Front::isBehind(const IKVynWindow *window) const
+{
+    const auto first = std::find_if(m_windows.begin(), m_windows.end(), isOpen);
+    return first != m_windows.end() && *first != window;
+}
+
 void Front::add(IKVynWindow *window)
 {
     if (!std::count(m_windows.begin(), m_windows.end(), window))

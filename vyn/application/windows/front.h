@@ -18,6 +18,8 @@ public:
     IKVynWindow *window() const;
     /// The one of these that was used last, else the first; null without any. Whatever window a command works in.
     IKCoreObject *among(const std::vector<IKCoreObject *> &windows) const;
+    /// People work in another one, whatever window a command works in.
+    bool isBehind(const IKVynWindow *window) const;
 
     /// Behind all others, until somebody brings it.
     void add(IKVynWindow *window);

@@ -9,6 +9,7 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QShortcut>
+#include <QShortcutEvent>
 #include <QThread>
 #include <QTimer>
 

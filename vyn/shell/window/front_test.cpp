@@ -116,9 +116,10 @@ struct FrontTest : WindowTest {
             all.push_back(presentation);
         return all;
     }
-    KxVynView *notes() const
+    KxVynView *notes() const { return notesIn(window->currentDocumentWindow()); }
+    static KxVynView *notesIn(const QWidget *area)
     {
-        const auto all = panes();
+        const auto all = panes(area);
         const auto found = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == NotesView; });
         return found == all.end() ? nullptr : *found;
     }
@@ -333,6 +334,29 @@ TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
     EXPECT_TRUE(isSeen());
     front()->GetPaneByKind(NotesView)->ActivatePane();
     EXPECT_FALSE(isSeen());
+}
+
+// It stayed there, and the letters typed at it were lost.
+TEST_F(FrontTest, notesOfAWindowBesideLeaveNoCaretInThisOne)
+{
+    ASSERT_EQ(S_OK, second->NewWindow(nullptr));
+    settle();
+    window->getMdiArea()->vertTileSubWindows(true);
+    settle();
+    IKView *slide = front()->GetPaneByKind(SlideView);
+    const QMdiSubWindow *here = window->getMdiArea()->currentSubWindow();
+    for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList()) {
+        if (frame != here && qobject_cast<KxSubWindow *>(frame->widget())->coreWindow()->GetPresentation() == second)
+            press(notesIn(frame));
+    }
+    ASSERT_NE(here, window->getMdiArea()->currentSubWindow());
+    EXPECT_FALSE(isCaretSeen(slide));
+    EXPECT_TRUE(isCaretSeen(front()->GetPaneByKind(NotesView)));
+    KVDocumentWindow *const now = front();
+    IKView *behind = static_cast<KVDocumentWindow *>(slide->GetWindow())->GetPaneByKind(NotesView);
+    behind->ActivatePane();
+    EXPECT_EQ(now, front());
+    EXPECT_FALSE(isCaretSeen(behind)) << "people don't work there yet";
 }
 
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.

@@ -96,8 +96,9 @@ TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
         const HRESULT hr = shapes->AddMediaObjectLinked(zbase::tv_bstr(QString(source)).get(), -1, -1, -1, -1, shape.put());
         ASSERT_EQ(address != nullptr, SUCCEEDED(hr)) << source;
         EXPECT_EQ(QUrl(address), address ? webPageOf(getCoreShapeOfApiShape(shape.get())->media()) : QUrl());
-        if (address && !QByteArray(source).startsWith("webpage"))
+        if (address && !QByteArray(source).startsWith("webpage")) {
             EXPECT_EQ(address, getCoreShapeOfApiShape(shape.get())->media()->text(MediaLink)) << "as other programs write it";
+        }
     }
 }
 
