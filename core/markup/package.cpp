@@ -1,6 +1,7 @@
 #include "core/markup/package.h"
 
 #include "core/markup/content_events.h"
+#include "core/markup/media_apart.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "core/markup/zip_archive.h"
@@ -514,6 +515,22 @@ Packed pack(const QString &name, const QByteArray &bytes)
 
 }
 
+constexpr char kApart[] = "apart:";
+static thread_local std::vector<zbase::ByteSourcePtr> *s_apart = nullptr;
+
+MediaApart::MediaApart(std::vector<zbase::ByteSourcePtr> *list) { s_apart = list; }
+MediaApart::~MediaApart() { s_apart = nullptr; }
+
+zbase::ByteSourcePtr wholeSource(const Package &package, const QString &part, const std::vector<zbase::ByteSourcePtr> &list)
+{
+    constexpr int Longest = 20;
+    const zbase::ByteSourcePtr source = package.source(part);
+    const QByteArray place = source && source->size() < Longest ? source->read() : QByteArray();
+    bool isPlace = place.startsWith(kApart);
+    const size_t index = isPlace ? place.mid(int(sizeof kApart) - 1).toUInt(&isPlace) : 0;
+    return isPlace && index < list.size() ? list[index] : source;
+}
+
 struct PackageWriter::Data {
     struct Part {
         QString name;
@@ -531,6 +548,7 @@ struct PackageWriter::Data {
     QHash<const zbase::ByteSource *, QString> shared;
     QHash<QString, QString> defaults; // by suffix
     std::vector<std::pair<QString, QString>> suffixes, overrides; // in the order of adding
+    std::vector<zbase::ByteSourcePtr> *const apart = std::exchange(s_apart, nullptr);
 
     bool enter(const QString &part, const QString &contentType)
     {
@@ -724,6 +742,12 @@ bool PackageWriter::finish()
             }
             const Packed &packed = batch[next++];
             zip.add(packed.entry, packed.bytes);
+            continue;
+        }
+        if (m_data->apart && part.name.contains(QLatin1String("/media/"))) {
+            const Packed place = pack(part.name, kApart + QByteArray::number(int(m_data->apart->size())));
+            m_data->apart->push_back(part.source);
+            zip.add(place.entry, place.bytes);
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());

@@ -3,7 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/shape.h"
-#include "core/markup/package.h"
+#include "core/markup/media_apart.h"
 #include "modules/pptreader/own_tags.h"
 #include "modules/pptreader/records.h"
 #include "vyn/io/content/content_tags.h"
@@ -21,6 +21,8 @@ DeckParts::DeckParts(const ContentNode &document, std::function<uint32_t(const Q
 {
     const ContentNode &media = document.child(content::Media);
     readPictures(media.child(content::Pictures));
+    for (const ContentNode &picture : media.child(content::MediaApart).children)
+        m_apart.push_back(picture.data);
     const ContentNode &bullets = media.child(content::PictureBullets);
     if (!bullets.children.empty()) {
         m_bullets.start(RtBulletPictures);
@@ -100,10 +102,12 @@ QByteArray DeckParts::withoutPictures(const QByteArray &bytes)
     opc::Relationships ways;
     for (opc::Relationship way : package->relationships(main->target)) {
         const int kind = way.external || shared.contains(way.target) ? -1 : keptKind(package->contentType(way.target));
-        if (const zbase::ByteSourcePtr picture = kind < 0 ? nullptr : package->source(way.target)) {
+        if (const zbase::ByteSourcePtr picture = kind < 0 ? nullptr : opc::wholeSource(*package, way.target, m_apart)) {
             QByteArray &id = m_pictureIds[{ picture->size(), picture->checksum() }];
             if (id.isEmpty()) {
                 const PictureRecord record = pictureRecord(picture->read(), kind);
+                if (record.picture.isEmpty() && picture->size())
+                    return {}; // can no longer be had
                 storePicture(record);
                 id = record.id;
             }
@@ -113,15 +117,17 @@ QByteArray DeckParts::withoutPictures(const QByteArray &bytes)
         }
         ways.append(way);
     }
-    if (gone.isEmpty())
+    const QStringList parts = package->partNames();
+    const auto isApart = [&](const QString &part) { return opc::wholeSource(*package, part, m_apart) != package->source(part); };
+    if (gone.isEmpty() && std::none_of(parts.begin(), parts.end(), isApart))
         return bytes;
     QBuffer out;
     out.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&out);
-    for (const QString &part : package->partNames()) {
+    for (const QString &part : parts) {
         if (gone.contains(part) || part.endsWith(QLatin1String(".rels")) || part.startsWith(QLatin1Char('[')))
             continue;
-        writer.add(part, package->contentType(part), package->source(part));
+        writer.add(part, package->contentType(part), opc::wholeSource(*package, part, m_apart));
         writer.setRelationships(part, part == main->target ? ways : package->relationships(part));
     }
     writer.setRelationships({}, package->relationships({}));

@@ -48,6 +48,7 @@ private:
     int storePicture(const PictureRecord &record);
     uint32_t addLink(const QString &target, const QString &place, const QString &shown, const QString &tip = {});
 
+    std::vector<zbase::ByteSourcePtr> m_apart; ///< what small packages name by its place here
     QByteArray m_pictures;
     std::vector<Entry> m_pictureList;
     std::vector<int> m_pictureNumbers;

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/theme.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/document_properties.h"
@@ -375,6 +376,10 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     writeObjects(out, content::MediaList, content::Medium, env.media());
     writeObjects(out, content::PictureBullets, content::PictureBullet, env.picBullets());
     writeHyperlinks(out, env);
+    std::vector<drawing::BlipAtomPtr> apart;
+    for (const zbase::ByteSourcePtr &bytes : env.mediaApart())
+        apart.push_back(drawing::createBlipAtom(BlipOther, bytes));
+    writeObjects(out, content::MediaApart, content::Picture, apart);
     out.end();
     out.end();
     hr = handler->EndDocument(!out.isOk());

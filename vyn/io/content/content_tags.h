@@ -17,6 +17,7 @@ enum Tag : uint32_t {
     // Whatever is used several times stands in one of these lists, and elements name its place there.
     Pictures = 0x08000000,
     Picture = 0x08000002, ///< value: its IKBlipAtom
+    MediaApart = 0x08000003, ///< Pictures that kept shapes name by their place here
     Objects = 0x01074000,
     Object = 0x01074001,
     MediaList = 0x01073000,

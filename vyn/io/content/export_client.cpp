@@ -15,6 +15,7 @@
 #include "core/drawing/svg.h"
 #include "core/drawing/vml_geometry.h"
 #include "core/layer/visual.h"
+#include "core/markup/media_apart.h"
 #include "core/paint/hatch.h"
 #include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
@@ -191,8 +192,9 @@ static AbstractTextFrame *toldText(VynIndividualShape *shape)
 }
 
 /// The shape's own markup as a small file, for readers that understand it.
-static QByteArray keptShape(AbstractShape *shape)
+static QByteArray keptShape(KVynExportEnv &env, AbstractShape *shape)
 {
+    const opc::MediaApart apart(&env.mediaApart()); // photos are large, and somebody waits
     tv_stdptr<IStream> stream;
     QByteArray bytes;
     if (SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && SUCCEEDED(exportMetroBlob(stream.get(), shape)))
@@ -326,7 +328,7 @@ void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list
         return;
     if (!shape->isGroupShape() || shape->hasSmartArt() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D()
         || !shape->title().isEmpty())
-        list.addBytes(content::KeptShape, keptShape(shape));
+        list.addBytes(content::KeptShape, keptShape(m_env, shape));
 }
 
 /// By the numbers of old files: masters, slides and notes have each their own.

@@ -44,6 +44,9 @@ public:
     /// The shape as people see it, for formats that can't draw it; -1 when it can't be painted.
     int registerImageOf(drawing::AbstractShape *shape);
 
+    /// What small packages of the shapes' own markup leave out.
+    std::vector<zbase::ByteSourcePtr> &mediaApart() { return m_apart; }
+
     const std::vector<zbase::tv_stdptr<IKExObjAtom>> &media() const { return m_media; }
     const std::vector<zbase::tv_stdptr<IKHyperlink>> &hyperlinks() const { return m_links; }
     const std::vector<drawing::BlipAtomPtr> &picBullets() const { return m_bullets; }
@@ -58,5 +61,6 @@ private:
     std::vector<zbase::tv_stdptr<IKExObjAtom>> m_media;
     std::vector<zbase::tv_stdptr<IKHyperlink>> m_links;
     std::vector<drawing::BlipAtomPtr> m_bullets, m_pictures;
+    std::vector<zbase::ByteSourcePtr> m_apart;
     QHash<QByteArray, int> m_images; ///< those that were painted, by a sum of their pixels
 };

@@ -14,6 +14,7 @@
 #include "vyn/io/filters/file_types.h"
 
 #include <QFile>
+#include <QRandomGenerator>
 
 using zbase::tv_stdptr;
 
@@ -97,6 +98,43 @@ HRESULT createHearer(uint32_t, IKFilterEventNotify *, IUnknown **out)
     return S_OK;
 }
 
+/// How much markup the largest shape brings along.
+struct KeptSize final : zbase::KUnknown<IKContentHandler> {
+    HRESULT AddAttributes(IKAttributes *attributes) override
+    {
+        uint32_t id = 0;
+        const VARIANT *value = nullptr;
+        for (LONG i = 0; i < attributes->GetCount(); ++i) {
+            // The number of bytes stands behind them.
+            if (SUCCEEDED(attributes->GetAt(i, &id, &value)) && id == content::KeptShape && SUCCEEDED(attributes->GetAt(++i, &id, &value)))
+                largest = qMax(largest, int(value->lVal));
+        }
+        return S_OK;
+    }
+    HRESULT StartElement(uint32_t) override { return S_OK; }
+    HRESULT AddValue(const VARIANT *) override { return S_OK; }
+    HRESULT EndElement(uint32_t) override { return S_OK; }
+    HRESULT StartDocument(ZVALUE) override { return S_OK; }
+    HRESULT EndDocument(BOOL) override { return S_OK; }
+
+    int largest = 0;
+};
+
+}
+
+TEST_F(ShapesTest, photosArentPackedWhileTheWindowWaits)
+{
+    QImage photo(300, 300, QImage::Format_RGB32);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(photo.bits()), photo.width() * photo.height());
+    ASSERT_TRUE(photo.save(program.file("photo.png")));
+    tv_stdptr<vynoldapi::Shape> shown;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(program.file("photo.png")).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 99, 99, shown.put()));
+    tv_stdptr<IKContentSource> told;
+    ASSERT_EQ(S_OK, createPresentationContentSource(presentation->coreDocument(), nullptr, told.put()));
+    const auto kept = zbase::adoptPtr<KeptSize>(new KeptSize);
+    ASSERT_EQ(S_OK, told->Translate(kept.get()));
+    EXPECT_GT(kept->largest, 0);
+    EXPECT_LT(kept->largest, 10000);
 }
 
 TEST_F(ShapesTest, modulesBringFormatsByTellingElements)

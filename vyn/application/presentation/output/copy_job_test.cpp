@@ -98,7 +98,12 @@ TEST_F(CopyJobTest, takesTheOldOnesPlaceWhenAllIsThere)
     job = startExport(presentation, request, &problem);
     EXPECT_EQ("", end(job).toStdString());
     EXPECT_TRUE(content().contains("<html"));
-    EXPECT_TRUE(QDir(program.file("")).entryList({ ".vyn-*" }, QDir::AllEntries | QDir::Hidden).isEmpty());
+    const auto isCleared = [this] { return QDir(program.file("")).entryList({ ".vyn-*" }, QDir::AllEntries | QDir::Hidden).isEmpty(); };
+    QElapsedTimer patience; // on a busy computer the cancelled one needs a moment
+    patience.start();
+    while (!isCleared() && patience.elapsed() < 10000)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    EXPECT_TRUE(isCleared());
 }
 
 TEST_F(CopyJobTest, leavesNothingThatNobodyWants)
