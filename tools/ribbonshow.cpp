@@ -10,7 +10,6 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
-#include "core/app/dialog/progress_dialog.h"
 #include "core/app/dialog/symbol_dialog.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/style.h"
@@ -179,7 +178,6 @@ public:
 KxShellDialog *dialogOf(const QString &name, QWidget *parent)
 {
     KxShellDialog *dialog = name == "symbol" ? static_cast<KxShellDialog *>(new KxSymbolDlg(parent))
-        : name == "progress"                 ? static_cast<KxShellDialog *>(new KxPrintProgressDlg(parent))
         : name == "paragraph"                ? static_cast<KxShellDialog *>(new KxParagraphDlg(parent))
         : name == "hyperlink"                ? static_cast<KxShellDialog *>(new Dialog<KxHyperlinkDlg>(parent))
                                              : nullptr;
@@ -198,7 +196,7 @@ int main(int argc, char **argv)
     QCommandLineParser options;
     options.addOptions({ { "tab", "Tab to open.", "name" }, { "size", "Size of the window.", "WxH", "1280x800" }, { "dark", "The dark theme." },
         { "disabled", "Nothing can be used." }, { "contexts", "Show the tabs of all contexts." }, { "pane", "Task pane to open.", "type" },
-        { "dialog", "symbol, progress, paragraph or hyperlink.", "name" }, { "picture", "Write a picture and end.", "file" } });
+        { "dialog", "symbol, paragraph or hyperlink.", "name" }, { "picture", "Write a picture and end.", "file" } });
     options.addHelpOption();
     options.process(application);
     KAppSkin::instance()->setMode(options.isSet("dark") ? KAppSkin::Mode::Dark : KAppSkin::Mode::Light);

@@ -5,29 +5,16 @@
 #include <QFileInfo>
 #include <QTemporaryFile>
 
-#include <array>
+#include <zlib.h>
 
 namespace zbase {
 
 namespace {
 
 /// Of all bytes so far; begins with 0.
-uint32_t crc32(const QByteArray &bytes, uint32_t before = 0)
+uint32_t checksumOf(const QByteArray &bytes, uint32_t before = 0)
 {
-    static const auto table = [] {
-        std::array<uint32_t, 256> values {};
-        for (uint32_t i = 0; i < 256; ++i) {
-            uint32_t c = i;
-            for (int bit = 0; bit < 8; ++bit)
-                c = (c >> 1) ^ (c & 1 ? 0xEDB88320u : 0);
-            values[i] = c;
-        }
-        return values;
-    }();
-    uint32_t crc = ~before;
-    for (const char c : bytes)
-        crc = table[(crc ^ uint8_t(c)) & 0xFF] ^ (crc >> 8);
-    return ~crc;
+    return uint32_t(::crc32(before, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())));
 }
 
 class MemorySource final : public ByteSource {
@@ -35,7 +22,7 @@ public:
     MemorySource(const QByteArray &bytes, const QString &name)
         : m_bytes(bytes)
         , m_name(name)
-        , m_checksum(crc32(bytes))
+        , m_checksum(checksumOf(bytes))
     {
     }
     int64_t size() const override { return m_bytes.size(); }
@@ -62,7 +49,7 @@ public:
             const QByteArray piece = source.read(Piece);
             if (piece.isEmpty() || m_file.write(piece) != piece.size())
                 return false;
-            m_checksum = crc32(piece, m_checksum);
+            m_checksum = checksumOf(piece, m_checksum);
             m_size += piece.size();
         }
         return m_file.flush();

@@ -12,6 +12,7 @@
 #include <QtEndian>
 
 #include <cerrno>
+#include <memory>
 #include <vector>
 
 #include <fcntl.h>
@@ -272,11 +273,11 @@ BOOL _XFileUnlockWrite(FileLock handle)
     const auto place = std::find(held.begin(), held.end(), reinterpret_cast<HeldLock *>(handle));
     if (place == held.end())
         return 0;
-    HeldLock *lock = *place;
+    const std::unique_ptr<HeldLock> lock(*place);
     held.erase(place);
+    guard.unlock(); // the disk may not answer
     removeOwnerFile(*lock);
     ::close(lock->file);
-    delete lock;
     return 1;
 }
 

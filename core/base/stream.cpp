@@ -31,6 +31,10 @@ public:
     {
         if (count == 0)
             return S_OK;
+        if (m_writable && at == bytes().size() && at + count < INT_MAX / 2) { // nothing to clear first
+            gblBytes(m_block.get()).append(buffer, int(count));
+            return S_OK;
+        }
         const HRESULT hr = at + count > bytes().size() ? resize(at + count) : m_writable ? S_OK : STG_E_ACCESSDENIED;
         if (SUCCEEDED(hr))
             std::memcpy(gblBytes(m_block.get()).data() + at, buffer, size_t(count));

@@ -153,6 +153,18 @@ static void readPoints(xml::Reader &xml, QStringList &words, QString *format)
     }
 }
 
+/// What titles and labels show that take their words from cells.
+static QByteArray wordsOfCells(xml::Reader &xml)
+{
+    QStringList words;
+    for (xml::Children child(xml); child.next();) {
+        if (xml.name() == "strCache"_x)
+            readPoints(xml, words, nullptr);
+    }
+    const QString text = words.join(QLatin1Char(' '));
+    return text.isEmpty() ? QByteArray() : "<a:p><a:r><a:t>" + text.toHtmlEscaped().toUtf8() + "</a:t></a:r></a:p>";
+}
+
 /// On c:cat, c:val and the like.
 static Data readData(xml::Reader &xml)
 {
@@ -256,8 +268,12 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
             }
             break;
         case "tx"_x:
-            for (xml::Children rich(xml); rich.next();)
-                label.text = readText(xml, &label.paragraphs).over(label.text);
+            for (xml::Children words(xml); words.next();) {
+                if (xml.name() == "strRef"_x)
+                    label.paragraphs = wordsOfCells(xml);
+                else
+                    label.text = readText(xml, &label.paragraphs).over(label.text);
+            }
             break;
         }
     }
@@ -601,18 +617,6 @@ static void readPlace(xml::Reader &xml, double *x, double *y, double *width = nu
                 *height = std::clamp(xml.number("val"_x), 0.0, 1.0);
         }
     }
-}
-
-/// What a title shows that takes its words from cells.
-static QByteArray wordsOfCells(xml::Reader &xml)
-{
-    QStringList words;
-    for (xml::Children child(xml); child.next();) {
-        if (xml.name() == "strCache"_x)
-            readPoints(xml, words, nullptr);
-    }
-    const QString text = words.join(QLatin1Char(' '));
-    return text.isEmpty() ? QByteArray() : "<a:p><a:r><a:t>" + text.toHtmlEscaped().toUtf8() + "</a:t></a:r></a:p>";
 }
 
 static Title readTitle(xml::Reader &xml)

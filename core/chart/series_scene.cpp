@@ -12,6 +12,8 @@ namespace chart {
 
 /// More shapes than this would make the slide slow; such series become one shape each.
 static constexpr int MostSeparateBars = 400;
+/// Of such a shape: painters need the square of its width in corners for each line of pixels.
+static constexpr int MostCorners = 200;
 
 /// The sign at a point; `open` when it consists of lines.
 static QPainterPath markerPath(const QByteArray &form, double r, const QPointF &p, bool *open)
@@ -74,6 +76,8 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
         if (own.isEmpty() && (point.index < 0 || points.size() > size_t(MostSeparateBars))) {
             together.addPath(path);
             isOpen = open;
+            if (together.elementCount() > MostCorners)
+                draw(std::exchange(together, {}), isOpen, series.marker.look);
             continue;
         }
         const PartRef outer = m_now;
@@ -217,6 +221,13 @@ void SceneBuilder::bars(const Group &group)
         const QPointF front = row * (oneBehindOther ? s : 0) + (row - depth) / 2;
         std::vector<QPointF> ends;
         QPainterPath together, silhouette;
+        const auto addTogether = [&] {
+            if (together.isEmpty())
+                return;
+            const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
+            as({ Part::Series, series.index });
+            add(std::exchange(together, {}), paint.look, paint.style);
+        };
         const size_t first = m_scene.items.size();
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i) {
             double value = series.values[size_t(i)];
@@ -274,6 +285,8 @@ void SceneBuilder::bars(const Group &group)
             } else {
                 together.addRect(box);
                 silhouette.addRect(box);
+                if (together.elementCount() > MostCorners)
+                    addTogether();
             }
             ends.back() = { space.reversed(start + bar / 2), value };
             const auto labels = series.pointLabels.find(i);
@@ -298,11 +311,7 @@ void SceneBuilder::bars(const Group &group)
                     outside ? nullptr : &paint);
             }
         }
-        if (!together.isEmpty()) {
-            const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
-            as({ Part::Series, series.index });
-            add(together, paint.look, paint.style);
-        }
+        addTogether();
         addEffects(silhouette, series, fillOf({}, series.look, series.index, m_seriesCount), first);
         trendlines(series, space, false);
         errorBars(series, space, ends, false);

@@ -194,14 +194,38 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     return !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
 }
 
+static const ReadPictures *s_read = nullptr;
+
+ReadPictures::ReadPictures(const QStringList &paths, std::vector<PictureFile> pictures)
+    : m_paths(paths)
+    , m_pictures(std::move(pictures))
+    , m_former(std::exchange(s_read, this))
+{
+}
+
+ReadPictures::~ReadPictures()
+{
+    s_read = m_former;
+}
+
 HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out, int)
 {
     if (!out)
         return E_INVALIDARG;
     *out = nullptr;
+    const int known = s_read ? s_read->m_paths.indexOf(path) : -1;
+    const PictureFile picture = known < 0 ? readPictureFile(path) : s_read->m_pictures[size_t(known)];
+    return picture.bytes ? create(picture.type, picture.bytes, out) : picture.failure;
+}
+
+PictureFile readPictureFile(const QString &path)
+{
     QFile file(path);
     if (!openToRead(file))
-        return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
+        return { BlipOther, nullptr, file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND };
+    const auto packed = [](BlipType type, const QByteArray &bytes) {
+        return PictureFile { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL };
+    };
     const QByteArray bytes = unpacked(file.readAll());
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
     QBuffer source;
@@ -210,18 +234,19 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
         constexpr int Good = 92;
         bool isPhoto = false;
         const QImage other = convertible(bytes, QFileInfo(path).suffix().toLatin1(), &isPhoto);
+        const BlipType type = isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng;
         if (!other.isNull())
-            return isPhoto && !other.hasAlphaChannel() ? createFromImage(BlipJpeg, other, out, Good) : createFromImage(BlipPng, other, out, -1);
+            return packed(type, packedPicture(type, other, type == BlipJpeg ? Good : -1));
         if (image.isNull())
-            return E_FAIL;
+            return {};
     }
     const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
     if (format && format->can(zpt::PictureFormat::InFiles))
-        return create(typeOf(image), zbase::byteSource(bytes), out);
+        return packed(typeOf(image), bytes);
     // Other programs that open the presentation wouldn't take it for a picture.
     QBuffer converted;
     converted.open(QIODevice::WriteOnly);
-    return image.save(&converted, "png") ? create(BlipPng, zbase::byteSource(converted.data()), out) : E_FAIL;
+    return image.save(&converted, "png") ? packed(BlipPng, converted.data()) : PictureFile();
 }
 
 QByteArray packedPicture(BlipType type, const QImage &image, int quality)

@@ -1,9 +1,12 @@
 #pragma once
 #include "core/drawing/data_mgr.h"
 
+#include <QStringList>
+
 #include <memory>
 #include <mutex>
 #include <unordered_map>
+#include <vector>
 
 namespace drawing {
 
@@ -48,6 +51,29 @@ private:
     const std::shared_ptr<LinkFolder> m_folder = std::make_shared<LinkFolder>();
     std::unordered_multimap<uint64_t, BlipAtomPtr> m_pictures;
     size_t m_nextCleaning = 64;
+};
+
+/// A picture file as presentations keep it: upright, and in a format that other programs know.
+struct PictureFile {
+    BlipType type = BlipOther;
+    zbase::ByteSourcePtr bytes {}; ///< null when it can't be read
+    HRESULT failure = E_FAIL;
+};
+/// Any thread may ask.
+PictureFile readPictureFile(const QString &path);
+
+/// Many files that other threads have read: while this lives, createFromFile takes them from here.
+class ReadPictures {
+public:
+    ReadPictures(const QStringList &paths, std::vector<PictureFile> pictures);
+    ~ReadPictures();
+    ReadPictures(const ReadPictures &) = delete;
+
+private:
+    friend class PictureStore;
+    const QStringList m_paths;
+    const std::vector<PictureFile> m_pictures;
+    const ReadPictures *const m_former;
 };
 
 /// As a file of that type; quality -1 is the usual one. Empty when that can't be. Any thread may ask.

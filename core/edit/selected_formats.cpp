@@ -21,6 +21,9 @@ template <class Control, class Test> static Control *innermost(IKView *view, Tes
 
 IKShapeRange *selectedShapes(IKView *view)
 {
+    // Notes below a slide show their text alone: nobody sees what happens to its frame.
+    if (view && view->GetKind() == NotesView)
+        return nullptr;
     auto *drawing = innermost<ShapeTreeControl>(view, [](ShapeTreeControl *control) {
         const ShapeTreeSelection *selection = control->shapeSelection();
         return selection && selection->getSelectedShapeCount();

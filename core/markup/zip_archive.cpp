@@ -1,6 +1,7 @@
 #include "core/markup/zip_archive.h"
 
 #include "core/base/files.h"
+#include "core/runtime/thread_pool.h"
 
 #include <algorithm>
 #include <climits>
@@ -45,6 +46,11 @@ public:
         : m_file(std::move(open))
     {
     }
+    /// A server is asked also about files that were only read.
+    ~FileAccess() override
+    {
+        inAMoment([file = m_file] { file->close(); });
+    }
     int64_t size() const override { return m_file->size(); }
     QByteArray read(int64_t offset, int64_t count) const override
     {
@@ -64,7 +70,7 @@ public:
     }
 
 private:
-    const std::unique_ptr<QFile> m_file;
+    const std::shared_ptr<QFile> m_file;
 };
 
 class MemoryAccess final : public RandomAccess {

@@ -294,17 +294,20 @@ int DataModel::count() const
 
 // ---- Changes ----
 
-static QString insertAt(std::vector<Item> &list, int index)
+/// It goes on like its neighbour: texts keep their format.
+static Item createLike(const Item &neighbour)
 {
     Item item = Item::create();
-    // It goes on like its neighbour: texts keep their format.
-    if (!list.empty()) {
-        const Item &model = list[size_t(std::clamp(index - 1, 0, int(list.size()) - 1))];
-        if (const Element *text = model.point.child("dgm:t")) {
-            *item.point.child("dgm:t") = *text;
-            item.setText({});
-        }
+    if (const Element *text = neighbour.point.child("dgm:t")) {
+        *item.point.child("dgm:t") = *text;
+        item.setText({});
     }
+    return item;
+}
+
+static QString insertAt(std::vector<Item> &list, int index)
+{
+    Item item = list.empty() ? Item::create() : createLike(list[size_t(std::clamp(index - 1, 0, int(list.size()) - 1))]);
     const QString id = item.id();
     list.insert(list.begin() + index, std::move(item));
     return id;
@@ -446,7 +449,7 @@ void DataModel::setOutline(const std::vector<OutlineLine> &lines)
         for (size_t level = 0; level < std::min(above.size(), size_t(MostLevels - 1)); ++level)
             list = &list->back().children;
         above.push_back(line.level);
-        Item item = line.id.isNull() || !old.contains(line.id) ? Item::create() : old.take(line.id);
+        Item item = !line.id.isNull() && old.contains(line.id) ? old.take(line.id) : list->empty() ? Item::create() : createLike(list->back());
         if (item.text().replace(QLatin1Char('\n'), QLatin1Char('\v')) != line.text)
             item.setText(line.text);
         list->push_back(std::move(item));

@@ -114,7 +114,7 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size)
     if (size.isEmpty() || layout.isNull() || !model.read(parts.data))
         return {};
     const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"), Overflow::Shrinks);
-    return drawingOf(placed, { colors, style, {} }).document();
+    return drawingOf(placed, { colors, style, {}, {} }).document();
 }
 
 }
@@ -664,8 +664,28 @@ bool Diagram::isDrawnByUs() const
     });
 }
 
+/// The diagram and its group must outlive them.
+Looks Diagram::looks() const
+{
+    const auto colorOf = [scheme = m_group->colorScheme()](const Element &markup) {
+        const Element holder("a:solidFill", {}, { markup });
+        xml::Reader reader(holder.document());
+        if (!reader.readRoot())
+            return QColor();
+        dml::ReadContext context { reader };
+        return dml::readColorInside(context).toRgb(scheme);
+    };
+    const auto themeGradient = [group = m_group](int index) {
+        IThemeAgent *theme = group->themeAgent();
+        const ThemeFormatScheme *formats = theme ? theme->formatScheme() : nullptr;
+        const Fill fill = formats ? formats->fillAt(index) : Fill();
+        return fill.type() == FillGradient ? written([&fill](dml::WriteContext &c) { dml::writeFill(c, fill); }) : Element();
+    };
+    return { colors, style, colorOf, themeGradient };
+}
+
 /// New words and looks for shapes whose places we couldn't find again.
-bool Diagram::redraw(const std::function<QColor(const Element &)> &colorOf)
+bool Diagram::redraw()
 {
     const Diagram before(m_group);
     if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
@@ -679,10 +699,10 @@ bool Diagram::redraw(const std::function<QColor(const Element &)> &colorOf)
         return false;
     DataModel now = model;
     if (!takePlaces(now, before.model)) {
-        GrownDrawing grown = smartart::grown(drawing, before.model, model, layout, { colors, style, colorOf }, m_group->extents(), fontFamily());
+        GrownDrawing grown = smartart::grown(drawing, before.model, model, layout, looks(), m_group->extents(), fontFamily());
         return !grown.drawing.isNull() && replaceShapes(grown.drawing, std::move(grown.shapes), std::move(grown.connections));
     }
-    drawing = redrawn(std::move(drawing), before.model, { before.colors, before.style, colorOf }, now, { colors, style, colorOf });
+    drawing = redrawn(std::move(drawing), before.model, before.looks(), now, looks());
     return !drawing.isNull() && replaceShapes(drawing, std::move(now.shapes), std::move(now.shapeConnections));
 }
 
@@ -706,16 +726,7 @@ bool Diagram::apply()
 {
     if (!isValid())
         return false;
-    const SchemeColorInterpreter scheme = m_group->colorScheme();
-    const auto colorOf = [&scheme](const Element &markup) {
-        const Element holder("a:solidFill", {}, { markup });
-        xml::Reader reader(holder.document());
-        if (!reader.readRoot())
-            return QColor();
-        dml::ReadContext context { reader };
-        return dml::readColorInside(context).toRgb(scheme);
-    };
-    if (m_group->hasSmartArt() && redraw(colorOf))
+    if (m_group->hasSmartArt() && redraw())
         return true;
     restoreFrame();
     if (m_group->extents().isEmpty())
@@ -729,7 +740,7 @@ bool Diagram::apply()
     std::vector<Element> shapes;
     for (const LaidShape &shape : placed.shapes)
         shapes.push_back(shape.point);
-    return replaceShapes(drawingOf(placed, { colors, style, colorOf }), std::move(shapes), placed.connections);
+    return replaceShapes(drawingOf(placed, looks()), std::move(shapes), placed.connections);
 }
 
 bool Diagram::isUnderstood() const

@@ -10,7 +10,6 @@
 #include <memory>
 
 class AbstractModel;
-class QColor;
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -22,6 +21,7 @@ class RawParts;
 
 namespace drawing::smartart {
 struct LaidShape;
+struct Looks;
 struct Layout;
 struct ShownPoint;
 
@@ -97,7 +97,8 @@ private:
     Element drawingOfShapes(opc::Relationships &ways);
     QSizeF laidOutSize() const;
     bool isDrawnByUs() const;
-    bool redraw(const std::function<QColor(const Element &)> &colorOf);
+    Looks looks() const;
+    bool redraw();
     bool replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections);
     QString fontFamily() const;
     Layout arranged() const;

@@ -246,6 +246,8 @@ private:
             all.children.push_back(Element("a:noFill"));
         else if (const Element fill = color("dgm:fillClrLst"); !fill.isNull() && !hasThemeFill())
             all.children.push_back(Element("a:solidFill", {}, { fill }));
+        else if (const Element gradient = m_shape.rotation && !fill.isNull() ? uprightGradient(fill) : Element(); !gradient.isNull())
+            all.children.push_back(gradient);
         if (const Element *ownLine = isPlain ? nullptr : own({ "a:ln" })) {
             all.children.push_back(*ownLine);
         } else {
@@ -307,6 +309,28 @@ private:
         return Element("a:custGeom", {},
             { Element("a:avLst"), Element("a:gdLst"), Element("a:ahLst"), Element("a:cxnLst"),
                 Element("a:rect", { { "l", "0" }, { "t", "0" }, { "r", "0" }, { "b", "0" } }), Element("a:pathLst", {}, { path }) });
+    }
+
+    /// The light falls on all shapes from the same side, also on those that lie turned.
+    Element uprightGradient(const Element &color) const
+    {
+        Element gradient = m_looks.themeGradient ? m_looks.themeGradient(m_style->child("dgm:style")->child("a:fillRef")->integer("idx")) : Element();
+        if (gradient.isNull())
+            return gradient;
+        gradient.set("rotWithShape", QStringLiteral("0"));
+        const std::function<void(Element &)> paint = [&](Element &element) {
+            for (Element &child : element.children) {
+                if (child.name == "a:schemeClr" && child.attribute("val") == QLatin1String("phClr")) {
+                    const std::vector<Element> changes = std::move(child.children);
+                    child = color;
+                    child.children.insert(child.children.end(), changes.begin(), changes.end());
+                } else {
+                    paint(child);
+                }
+            }
+        };
+        paint(gradient);
+        return gradient;
     }
 
     /// Richer fills than the first one come from the theme, in the shape's colour.

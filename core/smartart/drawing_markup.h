@@ -10,6 +10,8 @@ struct Looks {
     const Element &colors, &style;
     /// What a colour's markup means on the page; for colours between two others.
     std::function<QColor(const Element &)> colorOf;
+    /// A gradient of the theme by its number, in no colour yet; null for other fills.
+    std::function<Element(int index)> themeGradient;
 };
 
 /// The drawing that files carry beside the diagram's data: dsp:drawing.

@@ -13,7 +13,7 @@ const QSizeF kFrame(7200000, 3600000);
 
 Looks looks()
 {
-    return { colorSets().front().definition, quickStyles().front().definition, {} };
+    return { colorSets().front().definition, quickStyles().front().definition, {}, {} };
 }
 
 /// As the layout itself puts the shapes, which the model remembers.

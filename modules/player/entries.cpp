@@ -11,7 +11,7 @@ MODULE_ENTRY HRESULT _pl_Initialize()
     return S_OK;
 }
 
-MODULE_ENTRY HRESULT _pl_CreatePlayerControl(IKPlayParameter *parameters, int, IKPlayerControl **out)
+MODULE_ENTRY HRESULT _pl_CreatePlayerControl(IKPlayerCtrlPara *parameters, int, IKPlayerControl **out)
 {
     if (!parameters || !out)
         return E_INVALIDARG;

@@ -35,8 +35,9 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     std::unique_ptr<Deck> deck(new Deck);
     deck->m_stream = streamOf(*root, "PowerPoint Document");
     deck->m_pictures = streamOf(*root, "Pictures");
-    deck->m_summary = streamOf(*root, "\5SummaryInformation");
-    deck->m_moreSummary = streamOf(*root, "\5DocumentSummaryInformation");
+    deck->m_summary = streamOf(*root, kSummaryStream);
+    deck->m_lockedSummary = streamOf(*root, kLockedSummaryStream);
+    deck->m_moreSummary = streamOf(*root, kMoreSummaryStream);
     const QByteArray user = streamOf(*root, "Current User");
     if (deck->m_stream.isEmpty()) {
         if (root->find(QStringLiteral("PP40")))
@@ -128,6 +129,12 @@ bool Deck::unlock(const Record &lock, const AskPassword &ask)
         locked -= recordAt(m_stream, *entry).size;
     }
     known.openPictures(&m_pictures);
+    for (const auto &[name, stream] : known.openStreams(m_lockedSummary)) {
+        if (name == QLatin1String(kSummaryStream))
+            m_summary = stream;
+        else if (name == QLatin1String(kMoreSummaryStream))
+            m_moreSummary = stream;
+    }
     return true;
 }
 

@@ -127,7 +127,7 @@ private:
     QByteArray storedUnder(uint32_t number) const;
     void addLaterStyles(std::vector<Page> *pages) const;
 
-    QByteArray m_stream, m_pictures, m_summary, m_moreSummary;
+    QByteArray m_stream, m_pictures, m_summary, m_moreSummary, m_lockedSummary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
     Record m_document;

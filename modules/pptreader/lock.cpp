@@ -1,6 +1,7 @@
 #include "modules/pptreader/lock.h"
 
 #include <QCryptographicHash>
+#include <QRandomGenerator>
 
 #include <array>
 #include <numeric>
@@ -69,6 +70,44 @@ Lock::Lock(const Record &session)
         && m_checkHash.size() == HashSize;
 }
 
+static QByteArray baseOf(const QByteArray &salt, const QString &password)
+{
+    return sha1(salt + QByteArray(reinterpret_cast<const char *>(password.utf16()), password.size() * 2));
+}
+
+Lock::Lock(const QString &password)
+    : m_keyBytes(16)
+    , m_isKnown(true)
+{
+    constexpr int Size = 16;
+    for (QByteArray *bytes : { &m_salt, &m_check }) {
+        bytes->resize(Size);
+        QRandomGenerator::system()->generate(bytes->begin(), bytes->end());
+    }
+    m_base = baseOf(m_salt, password);
+    m_checkHash = sha1(m_check);
+    Cipher cipher(key(0));
+    cipher.run(m_check.data(), m_check.size());
+    cipher.run(m_checkHash.data(), m_checkHash.size());
+}
+
+QByteArray Lock::session() const
+{
+    enum : uint32_t { Flags = 4, StreamCipher = 0x6801, Sha1 = 0x8004, OfCiphers = 1 };
+    const QString provider = QStringLiteral("Microsoft Enhanced Cryptographic Provider v1.0"); // by this name systems find the cipher
+    QByteArray out;
+    const auto add = [&out](auto... numbers) { (out.append(reinterpret_cast<const char *>(&numbers), sizeof numbers), ...); };
+    QByteArray name(reinterpret_cast<const char *>(provider.utf16()), (provider.size() + 1) * 2);
+    constexpr uint32_t Numbers = 8 * sizeof(uint32_t);
+    add(uint16_t(2), uint16_t(2), uint32_t(Flags), Numbers + uint32_t(name.size()));
+    add(uint32_t(Flags), uint32_t(0), uint32_t(StreamCipher), uint32_t(Sha1), uint32_t(m_keyBytes * 8), uint32_t(OfCiphers), uint32_t(0), uint32_t(0));
+    out += name;
+    add(uint32_t(m_salt.size()));
+    out += m_salt + m_check;
+    add(uint32_t(m_checkHash.size()));
+    return out + m_checkHash;
+}
+
 QByteArray Lock::key(uint32_t block) const
 {
     constexpr int ShortKey = 5, FullKey = 16;
@@ -83,7 +122,7 @@ bool Lock::opensWith(const QString &password) const
     const QString text = password.isEmpty() ? QStringLiteral("VelvetSweatshop") : password;
     if (!m_isKnown)
         return false;
-    m_base = sha1(m_salt + QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
+    m_base = baseOf(m_salt, text);
     Cipher cipher(key(0));
     QByteArray check = m_check, hash = m_checkHash;
     cipher.run(check.data(), check.size());
@@ -102,8 +141,21 @@ void Lock::openObject(QByteArray *stream, uint32_t offset, uint32_t number) cons
     cipher.run(start + HeaderSize, recordAt(*stream, offset).size);
 }
 
-/// Each field is locked by itself.
-void Lock::openPictures(QByteArray *stream) const
+void Lock::closeObject(QByteArray *stream, uint32_t offset, uint32_t number) const
+{
+    constexpr int HeaderSize = 8;
+    turn(stream, int(offset), HeaderSize + recordAt(*stream, offset).size, number);
+}
+
+/// The same for opening and closing.
+void Lock::turn(QByteArray *bytes, int at, int size, uint32_t block) const
+{
+    at = qBound(0, at, bytes->size());
+    Cipher(key(block)).run(bytes->data() + at, qBound(0, size, bytes->size() - at));
+}
+
+/// The head and each field behind it are locked by themselves.
+void Lock::turnPictures(QByteArray *stream, bool isLocked) const
 {
     constexpr int HeaderSize = 8;
     const QByteArray first = key(0);
@@ -114,9 +166,9 @@ void Lock::openPictures(QByteArray *stream) const
             at += size;
         };
         const int start = at;
-        for (const int size : { 2, 2, 4 })
-            open(size);
-        const Record picture = recordAt(*stream, uint32_t(start));
+        const Record plain = recordAt(*stream, uint32_t(start));
+        open(HeaderSize);
+        const Record picture = isLocked ? recordAt(*stream, uint32_t(start)) : plain;
         const int end = at + picture.size;
         open(16);
         if (picture.instance & 1)
@@ -131,6 +183,60 @@ void Lock::openPictures(QByteArray *stream) const
         open(end - at);
         at = qMax(end, start + HeaderSize);
     }
+}
+
+// A place and size of the list, the streams, the list: how many, then for each its place, size, block and name.
+
+Lock::Streams Lock::openStreams(const QByteArray &locked) const
+{
+    constexpr int HeadSize = 8, Rest = 5;
+    QByteArray bytes = locked;
+    turn(&bytes, 0, HeadSize, 0);
+    Cursor head(bytes.constData(), bytes.size());
+    const int listAt = head.length();
+    const int listSize = qMin(head.i32(), head.left() - listAt + HeadSize);
+    if (listSize <= 0)
+        return {};
+    QByteArray list = locked.mid(listAt, listSize);
+    turn(&list, 0, list.size(), 0);
+    Cursor c(list.constData(), list.size());
+    Streams streams;
+    int room = locked.size(); // streams that lie in each other would fill the memory
+    for (uint32_t count = c.u32(); count > 0 && c.left() > HeadSize; --count) {
+        const uint32_t at = c.u32(), size = c.u32();
+        const int block = c.u16(), letters = c.u8();
+        c.skip(Rest);
+        const Record name { 0, 0, c.data(), qMin(letters * 2, c.left()) };
+        c.skip((letters + 1) * 2);
+        if (at > uint32_t(locked.size()) || size > uint32_t(room))
+            break;
+        QByteArray stream = locked.mid(int(at), int(size));
+        turn(&stream, 0, stream.size(), uint32_t(block));
+        room -= stream.size();
+        streams.emplace_back(name.string(), stream);
+    }
+    return streams;
+}
+
+QByteArray Lock::closeStreams(const Streams &streams) const
+{
+    constexpr int HeadSize = 8;
+    constexpr uint8_t IsStream = 1;
+    QByteArray out(HeadSize, '\0'), list;
+    const auto add = [](QByteArray &to, auto... numbers) { (to.append(reinterpret_cast<const char *>(&numbers), sizeof numbers), ...); };
+    add(list, uint32_t(streams.size()));
+    uint16_t block = 0;
+    for (const auto &[name, stream] : streams) {
+        add(list, uint32_t(out.size()), uint32_t(stream.size()), block, uint8_t(name.size()), IsStream, uint32_t(0));
+        list.append(reinterpret_cast<const char *>(name.utf16()), (name.size() + 1) * 2);
+        out += stream;
+        turn(&out, out.size() - stream.size(), stream.size(), block++);
+    }
+    QByteArray head;
+    add(head, uint32_t(out.size()), uint32_t(list.size()));
+    turn(&list, 0, list.size(), 0);
+    turn(&head, 0, head.size(), 0);
+    return out.replace(0, HeadSize, head) + list;
 }
 
 }

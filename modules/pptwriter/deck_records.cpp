@@ -553,18 +553,18 @@ static QByteArray directoryOf(const std::vector<uint32_t> &offsets)
     return directory;
 }
 
-void addStream(StorageEntry &file, const char *name, const QByteArray &bytes)
+static void addStream(StorageEntry &file, const QString &name, const QByteArray &bytes)
 {
     auto entry = std::make_shared<StorageEntry>();
-    entry->name = QLatin1String(name);
+    entry->name = name;
     entry->data = shareBlock(gblFromBytes(bytes));
     file.insert(entry);
 }
 
-QByteArray DeckRecords::file(IBreakIO *work)
+QByteArray DeckRecords::file(IBreakIO *work, const QString &password)
 {
     constexpr CLSID Presentation { 0x64818D10, 0x4F9B, 0x11CF, { 0x86, 0xEA, 0x00, 0xAA, 0x00, 0xB9, 0x29, 0xE8 } };
-    constexpr uint32_t Open = 0xE391C05F;
+    enum : uint32_t { Open = 0xE391C05F, Locked = 0xF3D1C4DF };
     constexpr int UserSize = 0x14, FileVersion = 0x03F4, Major = 3, LastView = 1;
     writePages(work);
     if (work && work->IsCancelled())
@@ -576,25 +576,48 @@ QByteArray DeckRecords::file(IBreakIO *work)
     const uint32_t document = uint32_t(m_stream.size());
     m_stream += documentRecord();
     m_offsets.insert(m_offsets.begin(), document);
+    const bool isLocked = !password.isEmpty();
+    const Lock lock(password);
+    if (isLocked) {
+        for (size_t i = 0; i < m_offsets.size(); ++i)
+            lock.closeObject(&m_stream, m_offsets[i], uint32_t(i) + 1);
+        RecordWriter session;
+        session.start(RtCryptSession);
+        session.addRaw(lock.session());
+        session.end();
+        addObject(session.records());
+    }
     const uint32_t directory = uint32_t(m_stream.size());
     RecordWriter end;
     end.add(RtPersistDirectory, directoryOf(m_offsets));
     const uint32_t edit = directory + uint32_t(end.size());
     Bytes atom;
     atom.u32(m_slides.empty() ? 0 : m_slides.front().id).u16(0).u8(0).u8(Major).u32(0).u32(directory).u32(1);
-    end.add(RtUserEdit, atom.u32(uint32_t(m_offsets.size()) + 1).u16(LastView).u16(0));
+    atom.u32(uint32_t(m_offsets.size()) + 1).u16(LastView).u16(0);
+    if (isLocked)
+        atom.u32(uint32_t(m_offsets.size())); // the last object tells how
+    end.add(RtUserEdit, atom);
     m_stream += end.records();
     RecordWriter user;
-    user.add(RtCurrentUser, Bytes().u32(UserSize).u32(Open).u32(edit).u16(0).u16(FileVersion).u8(Major).u8(0).u16(0).u32(8));
+    user.add(RtCurrentUser, Bytes().u32(UserSize).u32(isLocked ? Locked : Open).u32(edit).u16(0).u16(FileVersion).u8(Major).u8(0).u16(0).u32(8));
 
     StorageEntry root;
     root.isStorage = true;
     root.classId = Presentation;
-    addStream(root, "Current User", user.records());
-    addStream(root, "PowerPoint Document", m_stream);
-    if (!m_parts.pictures().isEmpty())
-        addStream(root, "Pictures", m_parts.pictures());
-    addSummary(root, m_document.child(content::Properties));
+    addStream(root, QStringLiteral("Current User"), user.records());
+    addStream(root, QStringLiteral("PowerPoint Document"), m_stream);
+    if (QByteArray pictures = m_parts.pictures(); !pictures.isEmpty()) {
+        if (isLocked)
+            lock.closePictures(&pictures);
+        addStream(root, QStringLiteral("Pictures"), pictures);
+    }
+    Lock::Streams summary = summaryStreams(m_document.child(content::Properties));
+    if (isLocked) {
+        addStream(root, kLockedSummaryStream, lock.closeStreams(summary));
+        summary = { summaryStreams(ContentNode()).back() }; // there must be one, which tells nothing
+    }
+    for (const auto &[name, stream] : summary)
+        addStream(root, name, stream);
     return writeCompoundFile(root);
 }
 

@@ -1,8 +1,8 @@
 #pragma once
+#include "modules/pptreader/lock.h"
 #include "modules/pptwriter/drawing_records.h"
 
 struct IBreakIO;
-struct StorageEntry;
 
 namespace ppt {
 
@@ -11,8 +11,8 @@ class DeckRecords {
 public:
     explicit DeckRecords(const ContentNode &document);
 
-    /// An empty answer when the work was cancelled.
-    QByteArray file(IBreakIO *work);
+    /// An empty answer when the work was cancelled. Without a password everybody can open it.
+    QByteArray file(IBreakIO *work, const QString &password = {});
 
 private:
     struct Page {
@@ -54,8 +54,7 @@ private:
     int m_drawings = 0;
 };
 
-void addStream(StorageEntry &file, const char *name, const QByteArray &bytes);
-/// Title, author and the like, as all old documents have them.
-void addSummary(StorageEntry &file, const ContentNode &properties);
+/// Title, author and the like, as all old documents have them. By name.
+Lock::Streams summaryStreams(const ContentNode &properties);
 
 }

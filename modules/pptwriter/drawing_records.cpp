@@ -7,6 +7,8 @@
 #include "modules/pptreader/own_tags.h"
 #include "vyn/io/content/content_tags.h"
 
+#include <QTransform>
+
 #include <cmath>
 
 using namespace drawing;
@@ -263,6 +265,34 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     out.end();
 }
 
+/// Do the members reach to all sides of their group? Those of diagrams often don't.
+static bool isFilled(const ContentNode &group, const QRectF &space)
+{
+    constexpr double Rounding = 0.01;
+    QRectF covered;
+    for (const ContentNode &member : group.children) {
+        const QRectF place = placeOf(member.list(content::Anchor), true);
+        QTransform turn = QTransform::fromTranslate(place.center().x(), place.center().y());
+        turn.rotate(member.number(content::Rotation) / 65536.0);
+        covered |= turn.mapRect(place.translated(-place.center()));
+    }
+    return covered.width() > space.width() * (1 - Rounding) && covered.height() > space.height() * (1 - Rounding);
+}
+
+/// Other programs stretch the members until they fill their group, so something unseen does.
+void DrawingRecords::writeFiller(RecordWriter &out, const QRectF &space)
+{
+    constexpr int Rectangle = 1, Filled = 0x10, Drawn = 0x8;
+    ShapeFormats formats;
+    formats.turn(FillSwitches, Filled, false);
+    formats.turn(LineSwitches, Drawn, false);
+    out.start(RtShape);
+    newShape(out, Rectangle, HasPlace | InGroup);
+    formats.write(out);
+    writeAnchor(out, space, 0, true);
+    out.end();
+}
+
 void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup)
 {
     constexpr int SpaceVersion = 1;
@@ -276,6 +306,8 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     if (group.number(content::ShapeFlags) & content::IsOldDiagram)
         formats.set(OldDiagram, 1);
     RecordWriter members;
+    if (!isFilled(group, space))
+        writeFiller(members, space);
     for (const ContentNode &member : group.children)
         writeShape(members, member, true);
     const bool hasMarkup = !writeFormats(out, m_parts, group, formats, 0, {}).isEmpty();

@@ -21,13 +21,14 @@ public:
     {
         if (!medium)
             return E_INVALIDARG;
-        const QByteArray file = ppt::DeckRecords(content->document).file(work);
+        const QByteArray file = ppt::DeckRecords(content->document).file(work, password);
         if (file.isEmpty())
             return IoStoppedByUser;
         return opc::saveTo(medium, {}, [&file](QIODevice *device) { return device->write(file) == file.size() ? S_OK : STG_E_WRITEFAULT; });
     }
 
     tv_stdptr<ppt::ContentTree> content = zbase::adoptPtr(new ppt::ContentTree);
+    QString password; ///< empty: everybody can open it
 };
 
 }
@@ -38,12 +39,11 @@ MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t, IKFilterEventNotify *,
     auto *presentation = dynamic_cast<KPresentation *>(face.get());
     if (!presentation || !out)
         return E_INVALIDARG;
-    // Only a cipher that is long broken would let old programs open the file.
+    auto snapshot = zbase::adoptPtr(new DeckSnapshot);
     tv_stdptr<IUnknown> holder;
     presentation->getCryptDocument(holder.put());
-    if (const auto passwords = holder.query<IKDocumentPasswords>(); passwords && !passwords->openPassword().isEmpty())
-        return IoCipherModuleMissing;
-    auto snapshot = zbase::adoptPtr(new DeckSnapshot);
+    if (const auto passwords = holder.query<IKDocumentPasswords>())
+        snapshot->password = passwords->openPassword();
     tv_stdptr<IKContentSource> content;
     HRESULT result = createPresentationContentSource(presentation, nullptr, content.put());
     if (SUCCEEDED(result))

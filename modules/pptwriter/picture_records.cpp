@@ -85,9 +85,12 @@ PictureRecord pictureRecord(QByteArray bytes, int wanted)
         return {};
     const QByteArray id = QCryptographicHash::hash(bytes, QCryptographicHash::Md4);
     const bool isMetafile = kind->type == BlipEmf || kind->type == BlipWmf;
+    if (!isMetafile)
+        bytes.prepend(char(NoTag));
+    else
+        bytes = metafile(bytes, kind->type == BlipEmf);
     RecordWriter w;
-    w.add(kind->record, Bytes().bytes(id).bytes(isMetafile ? metafile(bytes, kind->type == BlipEmf) : Bytes().u8(NoTag).bytes(bytes)),
-        kind->instance);
+    w.add(kind->record, bytes.prepend(id), kind->instance);
     return { w.records(), kind->type, id };
 }
 

@@ -7,6 +7,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/markup/dml.h"
+#include "core/paint/variant_image.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
 #include "core/text/field.h"
@@ -74,6 +75,41 @@ TEST_F(OldPrograms, filesStayPresentationsUnderAnyName)
         ASSERT_TRUE(again) << name;
         EXPECT_EQ(FormatPpt, again->format()) << name << ": saving would leave the slides out";
     }
+}
+
+TEST_F(OldPrograms, needThePasswordForAllThatIsInTheFile)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"secret").get()));
+    const QString picture = program.folder.filePath("photo.png"), path = program.folder.filePath("locked.ppt");
+    QImage photo(20, 10, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    ASSERT_TRUE(photo.save(picture));
+    tv_stdptr<vynoldapi::Shape> shown;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 20, 10, shown.put()));
+    ASSERT_EQ(S_OK, setDocumentProperty(presentation->coreDocument()->documentProperties(BuiltinProperties), PropTitle, KVariant(u"secret")));
+    ASSERT_EQ(S_OK, presentation->put_Password(zbase::tv_bstr(u"open sesame").get()));
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray bytes = file.readAll();
+    for (const QByteArray &known : { QByteArray("s\0e\0c\0r\0e\0t", 11), QByteArray("secret"), QByteArray("PNG"), QByteArray("PK\3\4") })
+        EXPECT_FALSE(bytes.contains(known)) << known.constData();
+    VynOpenArgs args;
+    args.openPassword = QStringLiteral("open sesame");
+    again = program.open(path, args);
+    ASSERT_TRUE(again);
+    const VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+    ASSERT_TRUE(found->isPicture() && found->picID());
+    EXPECT_EQ(photo.size(), found->picID()->image().toImage().size());
+    KVariant title;
+    IKDocumentProperties *properties = again->coreDocument()->documentProperties(BuiltinProperties);
+    EXPECT_EQ(S_OK, properties->GetValue(properties->Find(documentPropertyName(PropTitle)), &title));
+    EXPECT_EQ("secret", title.toQString());
 }
 
 TEST_F(OldPrograms, seeTablesCellByCell)
@@ -344,6 +380,34 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     for (const drawing::smartart::OutlineLine &own : made.model.outline())
         lines.append(QString::number(own.level) + own.text);
     EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
+}
+
+TEST_F(OldPrograms, seeDiagramsUnstretchedAndTheirTextsUpright)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 100, 400, made.put())); // boxes in the middle
+    const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 100, 50);
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"on its side").get()));
+    drawing::AbstractTextFrame *own = getCoreShapeOfApiShape(form.get())->textFrame();
+    own->setTextFrameRotation(drawing::Angle::fromDegree(-90));
+    constexpr int Point = int(EmuPerPoint);
+    own->setTextInset({ 30 * Point, -20 * Point, 30 * Point, -20 * Point }); // 40 wide and 90 high, which lie on their side
+
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount() > 1);
+    const auto *group = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 2));
+    ASSERT_TRUE(group);
+    QRectF covered;
+    for (int i = 0; i < group->childCount(); ++i)
+        covered |= QRectF(group->childAt(i)->offset(), group->childAt(i)->extents());
+    EXPECT_NEAR(covered.width() / group->childExtents().width(), 1, 0.01) << "others stretch members until they fill their group";
+    EXPECT_NEAR(covered.height() / group->childExtents().height(), 1, 0.01);
+    const drawing::AbstractTextFrame *turned = page->childAt(page->childCount() - 1)->textFrame();
+    EXPECT_EQ(drawing::TextVerticalType::Turned270, turned->verticalType());
+    EXPECT_EQ(QMargins(5, 5, 5, 5) * Point, turned->textInset());
 }
 
 TEST_F(OldPrograms, drawDoubleLinesAndGradientsFromCorners)

@@ -146,7 +146,7 @@ void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNu
         { PropTailWidth, LineEndWidth }, { PropTailLength, LineEndLength }, { PropLineJoin, LineJoin }, { PropLineCap, LineCap },
         { PropShadowOpacity, ShadowOpacity }, { PropShadowX, ShadowX }, { PropShadowY, ShadowY }, { PropInsetLeft, TextLeft },
         { PropInsetTop, TextTop }, { PropInsetRight, TextRight }, { PropInsetBottom, TextBottom }, { PropTextWrap, TextWrap },
-        { PropTextAnchor, TextAnchor }, { PropTextFlow, TextFlow }, { PropCropLeft, CropLeft }, { PropCropTop, CropTop },
+        { PropTextAnchor, TextAnchor }, { PropTextFlow, TextFlow }, { PropTextRotation, TextTurns }, { PropCropLeft, CropLeft }, { PropCropTop, CropTop },
         { PropCropRight, CropRight }, { PropCropBottom, CropBottom } };
     constexpr std::pair<uint32_t, int> colors[] = { { PropFillColor, FillColor }, { PropFillBackColor, FillBackColor },
         { PropLineColor, LineColor }, { PropShadowColor, ShadowColor } };

@@ -93,7 +93,7 @@ QByteArray previewOf(const KVariant &value)
     return padded(Bytes().u32(PictureValue).u32(uint32_t(exchanged.size())).bytes(exchanged));
 }
 
-void addSets(StorageEntry &file, const char *name, const std::vector<const ValueSet *> &sets)
+QByteArray streamOf(const std::vector<const ValueSet *> &sets)
 {
     constexpr int HeaderSize = 28, EntrySize = 20, ByteOrder = 0xFFFE;
     Bytes head, bodies;
@@ -103,12 +103,12 @@ void addSets(StorageEntry &file, const char *name, const std::vector<const Value
         head.bytes(set->id).i32(start + bodies.size());
         bodies.bytes(set->write());
     }
-    addStream(file, name, head.bytes(bodies));
+    return head.bytes(bodies);
 }
 
 }
 
-void addSummary(StorageEntry &file, const ContentNode &properties)
+Lock::Streams summaryStreams(const ContentNode &properties)
 {
     constexpr struct {
         uint32_t property, number;
@@ -142,13 +142,12 @@ void addSummary(StorageEntry &file, const ContentNode &properties)
         addTo(summary, ofAll);
         addTo(more, ofDocuments);
     }
-    addSets(file, "\5SummaryInformation", { &summary });
+    std::vector<const ValueSet *> sets { &more };
     if (last > FirstCustom) {
         custom.add(0, padded(Bytes().u32(last - FirstCustom).bytes(names)));
-        addSets(file, "\5DocumentSummaryInformation", { &more, &custom });
-    } else {
-        addSets(file, "\5DocumentSummaryInformation", { &more });
+        sets.push_back(&custom);
     }
+    return { { kSummaryStream, streamOf({ &summary }) }, { kMoreSummaryStream, streamOf(sets) } };
 }
 
 }

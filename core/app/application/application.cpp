@@ -6,6 +6,7 @@
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "core/runtime/text_table.h"
@@ -235,6 +236,8 @@ static QWidget *scrolledInstead(QObject *receiver)
 
 bool KApplication::notify(QObject *receiver, QEvent *event)
 {
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        noteWorkingByKeys(event->type() == QEvent::KeyPress);
     switch (int(event->type())) {
     case QEvent::MouseMove:
     case QEvent::MouseButtonPress:

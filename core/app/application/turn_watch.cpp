@@ -2,7 +2,7 @@
 
 #include "core/runtime/log.h"
 
-#include <QAbstractEventDispatcher>
+#include <QCoreApplication>
 #include <QStringList>
 
 #include <array>
@@ -18,22 +18,18 @@
 
 namespace {
 
-constexpr qint64 Noticed = 100; ///< milliseconds
+using Clock = std::chrono::steady_clock;
+
+constexpr auto Noticed = std::chrono::milliseconds(100);
 constexpr int MostStacks = 5, Depth = 40, Marked = 2; ///< the handler and the system's frame above it
 
 struct Stack {
     std::array<void *, Depth> frames;
     int depth = 0;
 };
-std::array<Stack, MostStacks> s_stacks; ///< of this turn; the window's thread writes them itself
+std::array<Stack, MostStacks> s_stacks; ///< the window's thread writes them itself
 std::atomic<int> s_taken { 0 };
-std::atomic<qint64> s_began { -1 }; ///< -1: it waits for events
-
-qint64 now()
-{
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
+std::atomic<bool> s_isAsked { false };
 
 void takeStack(int)
 {
@@ -55,11 +51,12 @@ QString readable(const char *frame)
     return shown;
 }
 
-void endTurn()
+/// An event like any other: it comes as late as all of them.
+void answer(Clock::time_point asked)
 {
-    const qint64 began = s_began.exchange(-1), length = began < 0 ? 0 : now() - began;
-    if (length >= Noticed) {
-        QStringList lines { QStringLiteral("%1 ms").arg(length) };
+    const auto waited = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - asked);
+    if (waited >= Noticed) {
+        QStringList lines { QStringLiteral("%1 ms").arg(waited.count()) };
         for (int i = 0; i < s_taken; ++i) {
             const Stack &stack = s_stacks[size_t(i)];
             char **names = backtrace_symbols(stack.frames.data(), stack.depth);
@@ -68,20 +65,21 @@ void endTurn()
                 lines += QLatin1String("    ") + readable(names[frame]);
             std::free(names);
         }
-        KxLogger::writeWarning(QStringLiteral("turn:"), lines.join(QLatin1Char('\n')));
+        KxLogger::writeWarning(QStringLiteral("turn"), lines.join(QLatin1Char('\n')));
     }
     s_taken = 0;
+    s_isAsked = false;
 }
 
-/// Looks at the window's thread while it is busy.
+/// Asks the window's thread again and again, and looks at it while it doesn't answer.
 void watch(pthread_t window)
 {
-    constexpr auto Pause = std::chrono::milliseconds(Noticed);
     for (;;) {
-        std::this_thread::sleep_for(Pause);
-        const qint64 began = s_began;
-        if (began >= 0 && now() - began >= Noticed)
+        std::this_thread::sleep_for(Noticed);
+        if (s_isAsked.exchange(true))
             pthread_kill(window, SIGURG);
+        else
+            QMetaObject::invokeMethod(qApp, [asked = Clock::now()] { answer(asked); }, Qt::QueuedConnection);
     }
 }
 
@@ -94,11 +92,5 @@ void watchTurns()
     void *first[1];
     backtrace(first, 1); // loads what the handler must not load
     std::signal(SIGURG, takeStack);
-    const QAbstractEventDispatcher *events = QAbstractEventDispatcher::instance();
-    QObject::connect(events, &QAbstractEventDispatcher::aboutToBlock, events, endTurn);
-    QObject::connect(events, &QAbstractEventDispatcher::awake, events, [] {
-        endTurn();
-        s_began = now();
-    });
     std::thread(watch, pthread_self()).detach();
 }

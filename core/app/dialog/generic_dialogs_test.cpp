@@ -1,7 +1,6 @@
 #include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
-#include "core/app/dialog/progress_dialog.h"
 #include "core/app/dialog/symbol_dialog.h"
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/document_for_tests.h"
@@ -17,7 +16,6 @@
 #include <QFontComboBox>
 #include <QPushButton>
 #include <QSpinBox>
-#include <QTimer>
 
 namespace {
 
@@ -167,14 +165,4 @@ TEST(SymbolDialog, insertsTheChosenSymbolWithItsFont)
     }
     EXPECT_EQ(0x20AC, place.inserted) << "the character that was selected in the text";
     EXPECT_EQ(dialog.findChild<QFontComboBox *>()->currentFont().family(), place.font);
-}
-
-TEST(PrintProgress, cancelStopsTheJob)
-{
-    KxPrintProgressDlg dialog;
-    dialog.SetPageTotal(3);
-    dialog.show();
-    EXPECT_FALSE(dialog.IsAborted());
-    QTimer::singleShot(0, &dialog, [&] { dialog.findChild<QPushButton *>()->click(); });
-    EXPECT_TRUE(dialog.IsAborted());
 }

@@ -1,6 +1,5 @@
 // Dialogs that the layer opens by number for everybody.
 #include "core/app/dialog/font_dialog.h"
-#include "core/app/dialog/progress_dialog.h"
 #include "core/app/dialog/symbol_dialog.h"
 #include "core/app/registration.h"
 
@@ -18,5 +17,4 @@ void registerLayerDialogs()
 {
     KxShellDialogFactory::registerDialog(KxFontDlg::Id, create<KxFontDlg>);
     KxShellDialogFactory::registerDialog(KxSymbolDlg::Id, create<KxSymbolDlg>);
-    KxShellDialogFactory::registerDialog(KxPrintProgressDlg::Id, create<KxPrintProgressDlg>);
 }

@@ -6,6 +6,7 @@
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/layer/application.h"
@@ -324,6 +325,10 @@ void KxTaskPaneContainer::activateItem(int type)
     // The core stays silent when the pane was active before it was hidden.
     if (!isActivated(type))
         item->Activate();
+    if (isWorkingByKeys() && item->m_widget) {
+        KxApplication::ForceIdle(); // it shows what is selected now
+        giveKeys(item->m_widget);
+    }
 }
 
 void KxTaskPaneContainer::activateItem(KCommand *command)

@@ -71,6 +71,18 @@ bool giveKeys(QWidget *area)
     return true;
 }
 
+static bool s_workingByKeys = false;
+
+bool isWorkingByKeys()
+{
+    return s_workingByKeys;
+}
+
+void noteWorkingByKeys(bool keys)
+{
+    s_workingByKeys = keys;
+}
+
 bool hasUsableKeys(const KxMainWindow *window)
 {
     const QWidget *now = window->focusWidget();

@@ -12,6 +12,10 @@ void returnKeys(const QWidget *field);
 void endTyping();
 /// To the widget itself, or the first one inside that takes them. False without any.
 bool giveKeys(QWidget *area);
+/// Whether people pressed a key last, not a button of the mouse: then a pane that they open gets the keys.
+bool isWorkingByKeys();
+/// Called for each key and button.
+void noteWorkingByKeys(bool keys);
 /// False when the widget that has them hides or is switched off.
 bool hasUsableKeys(const KxMainWindow *window);
 /// Tab goes round ribbon and docked panes; F6 leads into the document. The toolkit also asks for the next widget when that

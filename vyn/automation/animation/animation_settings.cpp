@@ -408,9 +408,9 @@ HRESULT KVAnimationSettings::put_Animate(ZavTriState value)
         constexpr int Appear = 1;
         if (wantedState(value, id) && !id && own)
             addPreset(&timing, own, *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
-        else if (!wantedState(value, id) && id)
-            for (const int effect : madeWith(timing, *timing.find(id)))
-                timing.remove(effect);
+        else if (!wantedState(value, id))
+            while (const KEzuEffect *effect = firstEffect(timing, shape))
+                timing.remove(effect->id());
     });
 }
 

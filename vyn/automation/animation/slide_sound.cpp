@@ -1,5 +1,6 @@
 #include "vyn/automation/animation/slide_sound.h"
 
+#include "core/markup/content_events.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -18,7 +19,7 @@ HRESULT chooseSound(int32_t type, KEzuSoundEffect *out)
 HRESULT chooseSound(const QString &file, KEzuSoundEffect *out)
 {
     *out = soundOfFile(file);
-    return out->kind == KEzuSoundEffect::Plays ? S_OK : QFileInfo::exists(file) ? E_FAIL : STG_E_FILENOTFOUND;
+    return out->kind == KEzuSoundEffect::Plays ? S_OK : QFileInfo::exists(file) ? IoUnknownFormat : STG_E_FILENOTFOUND;
 }
 
 void KVSoundEffect::init(IKCoreObject *parent, const PageRefs &pages)
@@ -62,12 +63,14 @@ HRESULT KVSoundEffect::get_Name(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     QString name;
+    bool isSilent = false;
     for (const PageRef &page : m_pages) {
         const KEzuSoundEffect sound = page.get() ? slideTransition(page.get()).sound : KEzuSoundEffect();
-        if (sound.kind != KEzuSoundEffect::Plays)
-            return E_FAIL;
+        isSilent |= sound.kind != KEzuSoundEffect::Plays;
         name = sound.name;
     }
+    if (isSilent && haveOneSound(m_pages))
+        return E_FAIL;
     *result = bstrFrom(m_pages.empty() || haveOneSound(m_pages) ? name : QStringLiteral(""));
     return S_OK;
 }

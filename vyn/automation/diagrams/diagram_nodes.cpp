@@ -527,5 +527,11 @@ HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagra
     GroupShape *group = own && own->hasDiagram() ? own : above && above->hasDiagram() ? above : shape ? diagramAround(shape) : nullptr;
     // Scripts begin with the node of the whole diagram, which holds those of the first level.
     const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
-    return !group || (id.isNull() && group != shape) ? E_FAIL : makeDiagramObject<KVynDiagramNode>(out, parent, group, id);
+    if (!group || (id.isNull() && group != shape))
+        return E_FAIL;
+    // Boxes are made anew with each layout: what hangs on the diagram's own object outlives them.
+    zbase::tv_stdptr<vynoldapi::Shape> diagram;
+    if (group != shape && parent && FAILED(createZavShape(parent->GetParent(), group, diagram.put())))
+        return E_FAIL;
+    return makeDiagramObject<KVynDiagramNode>(out, diagram ? diagram.get() : parent, group, id);
 }

@@ -260,15 +260,31 @@ HRESULT ScriptApplication::Run(BSTR macroName, const SAFEARRAY *arguments, VARIA
     const QString name = bstrToQString(macroName);
     return name.isEmpty() ? S_OK : m_macros.run(name, arguments, result);
 }
+namespace {
+
+/// Those of another kind of programs, which don't run here: scripts that look for one find none and go on.
+class OutsideAddIns : public KVynAddIns {
+public:
+    HRESULT Add(BSTR, vynoldapi::AddIn **) override { return E_NOTIMPL; }
+    HRESULT LoadRegistered() override { return S_OK; }
+};
+
+}
+
+HRESULT ScriptApplication::get_ComAddIns(IKCoreObject **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    auto *none = zbase::KComObject<OutsideAddIns>::create();
+    none->init(this, &m_macros);
+    *result = static_cast<vynoldapi::AddIns *>(none);
+    return S_OK;
+}
 static HRESULT answerAbsent(const char *name, IKCoreObject **result)
 {
     if (result)
         *result = nullptr;
     return reportAbsentService(name);
-}
-HRESULT ScriptApplication::get_ComAddIns(IKCoreObject **result)
-{
-    return answerAbsent("ComAddIns", result);
 }
 HRESULT ScriptApplication::get_PluginPlatform(IKCoreObject **result)
 {

@@ -46,6 +46,9 @@ static void refitText(AbstractShape *shape)
     AbstractTextframeVisual *visual = frame && frame->hasText() ? frame->textVisual() : nullptr;
     if (visual)
         visual->autoFit(0);
+    const auto *group = dynamic_cast<const GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i)
+        refitText(group->childAt(i));
 }
 
 /// How much larger than stored a member of groups shows.

@@ -452,7 +452,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         const bool isVector = format == PasteFormatKind::Metafile || format == PasteFormatKind::WindowsMetafile || format == PasteFormatKind::Svg;
         return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormatKind::Image, {} }) : E_FAIL;
     }
-    return E_NOTIMPL;
+    return E_INVALIDARG;
 }
 
 void requestShapeCompression(const ShapeList &added)

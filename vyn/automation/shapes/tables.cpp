@@ -21,6 +21,12 @@ bool isTableSize(int rows, int columns)
     return rows >= 1 && columns >= 1 && rows <= MostLines && columns <= MostLines;
 }
 
+bool canHoldTable(int rows, int columns)
+{
+    constexpr int64_t MostCells = 20000;
+    return rows >= 1 && columns >= 1 && int64_t(rows) * columns <= MostCells;
+}
+
 /// The one that somebody made the usual one, else what suits the slide.
 static QByteArray styleForNewTables(ISlideBase *page)
 {

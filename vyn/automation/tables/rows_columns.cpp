@@ -151,7 +151,7 @@ HRESULT KVynRows::Add(int32_t beforeRow, vynoldapi::Row **result)
     if (!table())
         return E_FAIL;
     const int count = table()->getRowCount();
-    if (beforeRow == 0 || beforeRow < -1 || beforeRow > count || !isTableSize(count + 1, 1))
+    if (beforeRow == 0 || beforeRow < -1 || beforeRow > count || !canHoldTable(count + 1, table()->getColCount()))
         return E_INVALIDARG;
     const int at = beforeRow < 0 ? count - 1 : beforeRow - 1;
     const HRESULT hr = change(
@@ -169,7 +169,7 @@ HRESULT KVynColumns::Add(int32_t beforeColumn, vynoldapi::Column **result)
     if (!table())
         return E_FAIL;
     const int count = table()->getColCount();
-    if (beforeColumn == 0 || beforeColumn < -1 || beforeColumn > count || !isTableSize(1, count + 1))
+    if (beforeColumn == 0 || beforeColumn < -1 || beforeColumn > count || !canHoldTable(table()->getRowCount(), count + 1))
         return E_INVALIDARG;
     const int at = beforeColumn < 0 ? count - 1 : beforeColumn - 1;
     const HRESULT hr = change(

@@ -250,7 +250,7 @@ void charts::change(const NamedText &name, const Edit &edit)
         selection::change(name, [&] { return active()->chart()->edit([&](Node &root) { return edit(root), S_OK; }); });
 }
 
-static IKDocument *documentOf(const KCTChartLayer *chart)
+IKDocument *charts::documentOf(const KCTChartLayer *chart)
 {
     const auto *layer = static_cast<VynDocumentLayer *>(chart->getRootModel());
     return layer ? layer->getDocument() : nullptr;

@@ -27,10 +27,6 @@ using drawing::AbstractShape;
 
 QList<AbstractShape *> selection::shapes()
 {
-    // Notes below a slide show their text alone: nobody sees what happens to its frame.
-    IKVynView *shown = view();
-    if (shown && shown->GetKind() == NotesView)
-        return {};
     QList<AbstractShape *> shapes;
     IKApplication *application = KxApplication::coreApplication();
     if (IKShapeRange *selected = application ? selectedShapes(application->activeView()) : nullptr)

@@ -95,14 +95,17 @@ void clearUnitText(VynIndividualShape *shape)
 /// The layout may have none, or its slide lost it.
 VynIndividualShape *addPlaceholder(ISlide *slide, PlaceholderType type)
 {
-    if (VynIndividualShape *shape = slide->addPlaceholder(type, false))
-        return shape;
-    const bool isTitle = type == PlaceholderTitle;
-    QPointF position(838200, isTitle ? 365125 : 1825625);
-    QSizeF size(10515600, isTitle ? 1325563 : 4351338);
-    scaleToSlideSize(slide, &position, &size);
-    const Xfrm place { position.x(), position.y(), size.width(), size.height() };
-    return LayoutCreator::BuildOneShape(slide, -1, { type }, &place, {});
+    VynIndividualShape *shape = slide->addPlaceholder(type, false);
+    if (!shape) {
+        const bool isTitle = type == PlaceholderTitle;
+        QPointF position(838200, isTitle ? 365125 : 1825625);
+        QSizeF size(10515600, isTitle ? 1325563 : 4351338);
+        scaleToSlideSize(slide, &position, &size);
+        const Xfrm place { position.x(), position.y(), size.width(), size.height() };
+        shape = LayoutCreator::BuildOneShape(slide, -1, { type }, &place, {});
+    }
+    shape->makeTextFrame(); // only those with a text have a line
+    return shape;
 }
 
 }

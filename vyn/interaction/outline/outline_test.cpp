@@ -122,6 +122,19 @@ TEST_F(OutlineTest, deletingJoinsWhatIsLeft)
     }
 }
 
+// The first letter was lost, the next one stood in the title of the slide behind.
+TEST_F(OutlineTest, aSlideWithoutATitleGetsOneForItsLetters)
+{
+    const KTransToolGuard step(&presentation->undo(), u"type");
+    const int start = place("T");
+    VynIndividualShape *title = text->locateUnit(start)->shape;
+    title->getParent()->removeChild(title);
+    ASSERT_EQ("One|-a|--b|-c/|-d/Three", shown());
+    ASSERT_TRUE(outline.EnsureTitleShape(start));
+    EXPECT_EQ(S_OK, text->InsertText(start, 0, reinterpret_cast<const WCHAR *>(u"x"), 1, nullptr, 0));
+    EXPECT_EQ("One|-a|--b|-c/x|-d/Three", shown());
+}
+
 TEST_F(OutlineTest, keysChangeSlidesAndBackInOneStep)
 {
     const auto indent = [this](const char *from, const char *to, int by) {

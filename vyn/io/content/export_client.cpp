@@ -450,6 +450,30 @@ static int textFlow(const AbstractTextFrame *frame)
     return flows[int(frame->verticalType())];
 }
 
+/// Letters of old formats turn in their shape by quarters only.
+static int quarterTurns(const AbstractTextFrame *frame)
+{
+    constexpr int Quarter = 90, Whole = 4;
+    return frame->verticalType() == TextVerticalType::Horizontal ? (qRound(frame->textFrameRotation().degree() / Quarter) % Whole + Whole) % Whole : 0;
+}
+
+/// Texts of diagrams have a place of their own, which may reach over the shape. Other programs take a length below zero for a huge
+/// one, so the text keeps its width then and moves. Letters that lie on their side turn, but not the space for them.
+static QMargins toldInsets(const VynIndividualShape *shape, const AbstractTextFrame *frame, int turns)
+{
+    QMargins insets = frame->textInset();
+    if (turns % 2) {
+        const Geometry2D form = shape->geometryFetcher();
+        const QSizeF size = placeOf(shape).size();
+        const QRectF space = (form.isNull() ? QRectF({}, size) : form.textRect(size)) - QMarginsF(insets);
+        const int more = qRound((space.width() - space.height()) / 2);
+        insets += QMargins(more, -more, more, -more);
+    }
+    const auto within = [](int own, int opposite) { return std::max(0, own + std::min(0, opposite)); };
+    return { within(insets.left(), insets.right()), within(insets.top(), insets.bottom()), within(insets.right(), insets.left()),
+        within(insets.bottom(), insets.top()) };
+}
+
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
     FillFetcher fill = isCutToForm(shape) ? FillFetcher(m_env.colors(), shape->picture()) : shape->fillFetcher();
@@ -460,9 +484,12 @@ void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
     const AbstractTextFrame *frame = toldText(shape);
     if (!frame)
         return;
-    const QMargins insets = frame->textInset();
+    const int turns = quarterTurns(frame);
+    const QMargins insets = toldInsets(shape, frame, turns);
     list.addInt(PropInsetLeft, insets.left()).addInt(PropInsetTop, insets.top());
     list.addInt(PropInsetRight, insets.right()).addInt(PropInsetBottom, insets.bottom());
+    if (turns)
+        list.addInt(PropTextRotation, turns);
     list.addInt(PropTextWrap, frame->textWrap() == TextWrapEnum::None ? 2 : 0);
     const int anchor = std::min(int(frame->textAnchorType()), 2);
     list.addInt(PropTextAnchor, frame->textAnchorCenter() ? anchor + 3 : anchor);

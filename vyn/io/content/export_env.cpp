@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/vector_file.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -10,6 +11,8 @@
 #include "vyn/view/images/slide_image_generator.h"
 
 #include <QCryptographicHash>
+
+#include <vector>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -94,6 +97,39 @@ int KVynExportEnv::registerPicture(IKBlipAtom *picture)
     return placeIn(m_pictures, picture, [](IKBlipAtom *) { return false; });
 }
 
+/// Programs that scale colours apart from opacity mix in what clear pixels hold, black as a rule, and draw dark seams around all
+/// that the picture shows. So those near to something take its colour.
+static QImage withoutSeams(const QImage &shown)
+{
+    constexpr int Reach = 8; // pixels: as much as pictures are made smaller on usual displays
+    QImage image = shown.convertToFormat(QImage::Format_ARGB32);
+    const int width = image.width(), height = image.height();
+    std::vector<uint8_t> distances(size_t(width) * size_t(height));
+    auto *const pixels = reinterpret_cast<QRgb *>(image.bits());
+    for (size_t i = 0; i < distances.size(); ++i)
+        distances[i] = qAlpha(pixels[i]) ? 0 : Reach;
+    const auto take = [&](size_t to, size_t from) {
+        if (distances[from] + 1 >= distances[to])
+            return;
+        distances[to] = uint8_t(distances[from] + 1);
+        pixels[to] = pixels[from] & RGB_MASK;
+    };
+    const auto row = size_t(width);
+    for (size_t i = 0; i < distances.size(); ++i) {
+        if (i % row)
+            take(i, i - 1);
+        if (i >= row)
+            take(i, i - row);
+    }
+    for (size_t i = distances.size(); i-- > 0;) {
+        if ((i + 1) % row)
+            take(i, i + 1);
+        if (i + row < distances.size())
+            take(i, i + row);
+    }
+    return image;
+}
+
 int KVynExportEnv::registerImage(const QImage &image, bool isPhoto)
 {
     // Masters of many layouts have the same background, which takes long to pack.
@@ -106,9 +142,10 @@ int KVynExportEnv::registerImage(const QImage &image, bool isPhoto)
     tv_stdptr<IKDrawingDataMgr> store;
     BlipAtomPtr picture;
     constexpr int Good = 90;
-    const BlipType type = isPhoto && !zpt::hasClearParts(image) ? BlipJpeg : BlipPng;
+    const bool hasClearParts = zpt::hasClearParts(image);
+    const BlipType type = isPhoto && !hasClearParts ? BlipJpeg : BlipPng;
     if (FAILED(m_presentation->getDrawingDataManager(store.put()))
-        || FAILED(store->pictureStore()->createFromImage(type, image, picture.put(), type == BlipJpeg ? Good : -1)))
+        || FAILED(store->pictureStore()->createFromImage(type, hasClearParts ? withoutSeams(image) : image, picture.put(), type == BlipJpeg ? Good : -1)))
         return -1;
     return *m_images.insert(sum.result(), registerPicture(picture.get()));
 }
@@ -122,12 +159,21 @@ AbstractContext *KVynExportEnv::context()
 
 int KVynExportEnv::registerImageOf(AbstractShape *shape)
 {
-    constexpr double PixelsPerTwip = 192 / 1440.0, MostPixels = 4096;
+    constexpr double DotsPerTwip = zpt::kVectorDotsPerInch / 1440.0, MostDots = 4096;
     const KDrawUtil4IO picture(shape, context());
-    const QSizeF size = picture.size();
-    if (size.isEmpty())
+    if (picture.size().isEmpty())
         return -1;
-    const double scale = std::min(PixelsPerTwip, MostPixels / std::max(size.width(), size.height()));
-    const QImage image = picture.image((size * scale).toSize().expandedTo({ 1, 1 }), Qt::transparent);
+    const double scale = std::min(DotsPerTwip, MostDots / std::max(picture.size().width(), picture.size().height()));
+    const QSize dots = (picture.size() * scale).toSize().expandedTo({ 1, 1 });
+    // Lines and letters stay sharp.
+    if (shape->hasChart()) {
+        tv_stdptr<IKDrawingDataMgr> store;
+        BlipAtomPtr drawing;
+        const QByteArray file = picture.drawing("emf", dots);
+        if (!file.isEmpty() && SUCCEEDED(m_presentation->getDrawingDataManager(store.put()))
+            && SUCCEEDED(store->pictureStore()->create(BlipEmf, zbase::byteSource(file), drawing.put())))
+            return registerPicture(drawing.get());
+    }
+    const QImage image = picture.image(dots, Qt::transparent);
     return image.isNull() ? -1 : registerImage(image);
 }

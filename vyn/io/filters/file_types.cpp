@@ -48,9 +48,9 @@ static std::vector<FileType> builtinTypes()
             FileWay::Module, nullptr, "pptwriter" },
         { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Templates"),
             FileWay::Module, nullptr, "pptwriter" },
-        { FormatOdp, ".odp", 0xFFF0000F, kConverter, FilterOpen, kNoScriptNumber,
+        { FormatOdp, ".odp", 0xFFF0000F, kConverter, Both, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
-        { FormatOtp, ".otp", 0xFFF00014, kConverter, FilterOpen, kNoScriptNumber,
+        { FormatOtp, ".otp", 0xFFF00014, kConverter, Both, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Template") },
         { FormatUop, ".uop", 0xFFF00011, kConverter, FilterOpen, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document Format 2.0") },
@@ -237,7 +237,7 @@ bool canSaveFormat(int format)
     if (!type || !(type->directions & FilterSave))
         return false;
     switch (type->way) {
-    case FileWay::Module: return zbase::moduleExists(QString::fromUtf8(type->writingModule()));
+    case FileWay::Module: return isConverted(format) ? canConvert(type->format) : zbase::moduleExists(QString::fromUtf8(type->writingModule()));
     case FileWay::Pictures: return canWritePicture(QLatin1String(type->extension + 1));
     default: return true;
     }
@@ -272,7 +272,7 @@ QString dialogFilter(const std::vector<const FileType *> &types)
 bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && (type->directions == FilterSave || !qstrcmp(type->module, kWebPages) || type->format == FormatOutline);
+    return type && (type->directions == FilterSave || !qstrcmp(type->module, kWebPages) || isConverted(format) || type->format == FormatOutline);
 }
 
 bool isConverted(int format)

@@ -52,6 +52,9 @@ FilterReader KVynFilterService::readerOf(int format)
 
 bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
 {
+    // Whoever converted it would have to do it all again.
+    if (type && isConverted(type->format))
+        return true;
     tv_stdptr<IKPrepared> prepared;
     const HRESULT result = prepare
         ? prepare(type->filterId, nullptr, const_cast<tagFILTERMEDIUM *>(medium), nullptr, prepared.put())

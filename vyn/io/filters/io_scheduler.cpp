@@ -160,8 +160,8 @@ void KIOScheduler::finishWhenCalm()
     if (m_run->shown)
         m_run->shown->setProgress(m_run->work->percent(), 100);
     const std::shared_ptr<KIOWorkThread> run = m_run;
-    // Work that nobody sees disturbs nobody, and somebody may leave a dialog open for hours.
-    const bool isFree = m_run->shown ? isCalm(m_isBusy) : isResting(m_isBusy);
+    // Work that nobody sees disturbs nobody, and somebody may leave a dialog open for hours, or wait for this very work.
+    const bool isFree = m_run->shown ? isCalm(m_isBusy) : !m_isBusy || isResting(m_isBusy);
     if (isFree)
         run->work->putQuestion();
     if (isFree && m_run == run && run->hasEnded())

@@ -15,6 +15,10 @@
 
 TEST(IOScheduler, worksBesideTheWindowAndEndsOnItsThread)
 {
+    const auto isShown = [] {
+        const auto all = KRunningWork::all();
+        return std::any_of(all.begin(), all.end(), [](const KRunningWork *work) { return work->title() == QLatin1String("Saving"); });
+    };
     KIOScheduler scheduler;
     const QThread *const window = QThread::currentThread();
     const QThread *worker = window, *finisher = nullptr;
@@ -42,14 +46,14 @@ TEST(IOScheduler, worksBesideTheWindowAndEndsOnItsThread)
             result = hr;
             EXPECT_FALSE(scheduler.isRunning());
         });
-    ASSERT_EQ(1, KRunningWork::all().size());
+    EXPECT_TRUE(isShown());
     timer.start(1);
     EXPECT_EQ(S_FALSE, scheduler.wait());
     EXPECT_EQ(S_FALSE, result);
     EXPECT_NE(window, worker);
     EXPECT_EQ(window, finisher);
     EXPECT_FALSE(KIOScheduler::isWaiting());
-    EXPECT_TRUE(KRunningWork::all().isEmpty());
+    EXPECT_FALSE(isShown());
 }
 
 TEST(IOScheduler, stopsWhenItIsCancelled)
@@ -63,7 +67,7 @@ TEST(IOScheduler, stopsWhenItIsCancelled)
     {
         KIOScheduler scheduler;
         scheduler.start(QStringLiteral("Saving"), untilStopped, [&](HRESULT hr) { result = hr; });
-        KRunningWork::all().first()->cancel(); // as the button in the status bar does
+        KRunningWork::all().last()->cancel(); // as the button in the status bar does
         while (scheduler.isRunning())
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         EXPECT_EQ(HRESULT(IoStoppedByUser), result);

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
+#include "core/base/ptr.h"
 #include "core/markup/content_events.h"
 #include "core/markup/open_document_lock.h"
 #include "core/markup/zip_archive.h"
@@ -19,6 +20,8 @@
 #include <QTemporaryDir>
 
 #include <unistd.h>
+
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -93,8 +96,7 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
         hr = runOdfConverter(file, "pptx", folder.path(), work, &made);
     if (hr == E_NOTIMPL && notifier) {
         KVariant text(QCoreApplication::translate("vyn_vyncore",
-            "“%1” can only be opened with the help of a program that converts it. Write its command into the setting "
-            "“Support/ConverterCommand”, and open the file again.")
+            "“%1” can only be opened with the help of an office suite that knows its format, such as LibreOffice. Install it, and open the file again.")
                           .arg(QFileInfo(bstrToQString(medium->name)).fileName()));
         notifier->onEvent(IKFilterEventNotify::FatalMessage, 0, &text);
         return IoAlreadyTold;
@@ -110,8 +112,58 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
     return prepare ? prepare(0, notifier, &converted, work, out) : E_FAIL;
 }
 
+namespace {
+
+/// A presentation as the suites read it, which they turn into their own format.
+class ConvertedSnapshot final : public zbase::KUnknown<IKSnapshot> {
+public:
+    ConvertedSnapshot(const char *kind, tv_stdptr<IKSnapshot> source)
+        : m_kind(kind)
+        , m_source(std::move(source))
+    {
+    }
+    HRESULT describe(double seconds) override { return m_source->describe(seconds); }
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
+    {
+        if (!medium || medium->kind != MediumFile)
+            return E_INVALIDARG;
+        const QTemporaryDir folder, target;
+        const QString plain = folder.filePath(QStringLiteral("presentation.pptx")), path = bstrToQString(medium->name);
+        tagFILTERMEDIUM source;
+        const KFilterMediumGuardian guardian(source);
+        source.kind = MediumFile;
+        source.name = bstrFrom(plain);
+        HRESULT hr = m_source->write(&source, work);
+        QString made;
+        if (SUCCEEDED(hr))
+            hr = runOdfConverter(plain, m_kind, target.path(), work, &made);
+        if (FAILED(hr))
+            return hr;
+        QFile::remove(path);
+        return opc::ZipArchive::open(opc::RandomAccess::file(made)) && QFile::copy(made, path) ? S_OK : STG_E_WRITEFAULT;
+    }
+
+private:
+    const char *m_kind; ///< the ending without its point
+    const tv_stdptr<IKSnapshot> m_source;
+};
+
+HRESULT takeConverted(uint32_t id, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
+{
+    const FileType *type = fileTypeById(id);
+    KModule writer(QStringLiteral("pptxrw"));
+    auto *take = writer.load() ? writer.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
+    tv_stdptr<IKSnapshot> source;
+    const HRESULT hr = type && take ? take(fileType(FormatPptx)->filterId, notifier, document, source.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        *out = new ConvertedSnapshot(type->extension + 1, source);
+    return hr;
+}
+
+}
+
 void registerConverter()
 {
-    zbase::registerBuiltinModule(
-        QStringLiteral("converter"), { zbase::moduleEntry("filterpluginImportPrepare", convertOdfPresentation) });
+    zbase::registerBuiltinModule(QStringLiteral("converter"),
+        { zbase::moduleEntry("filterpluginImportPrepare", convertOdfPresentation), zbase::moduleEntry("filterpluginExportSnapshot", takeConverted) });
 }

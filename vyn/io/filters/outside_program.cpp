@@ -28,10 +28,23 @@ private:
     void setupChildProcess() override { ::setpgid(0, 0); }
 };
 
+/// What is done where nobody has set a command: whatever office suite is installed converts.
+QString usualCommand(const QString &setting)
+{
+    if (setting != QLatin1String("Support/ConverterCommand"))
+        return {};
+    for (const char *suite : { "soffice", "libreoffice" }) {
+        if (!QStandardPaths::findExecutable(QLatin1String(suite)).isEmpty())
+            return QLatin1String(suite) + QLatin1String(" -env:UserInstallation=file://{profile} --headless --convert-to {kind} --outdir {folder} {file}");
+    }
+    return {};
+}
+
 /// Such as "convert --from {file} --to {kind} --into {folder}". No shell reads it.
 QStringList commandOf(const QString &setting, const CommandGaps &gaps)
 {
-    QStringList words = zrt::configs::getString(setting).simplified().split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    const QString own = zrt::configs::getString(setting);
+    QStringList words = (own.isEmpty() ? usualCommand(setting) : own).simplified().split(QLatin1Char(' '), Qt::SkipEmptyParts);
     const QString program = words.isEmpty() ? QString() : QStandardPaths::findExecutable(words.first());
     if (program.isEmpty())
         return {};

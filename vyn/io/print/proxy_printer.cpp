@@ -1,7 +1,6 @@
 #include "vyn/io/print/proxy_printer.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/progress_dialog.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/paint/painter_ext.h"
@@ -111,9 +110,9 @@ void KProxyPrinter::AddManualDuplexPages(int pageCount)
         AddPageRange(page, page);
 }
 
-void KProxyPrinter::SetAbortPrint(IUnknown *dialog)
+void KProxyPrinter::SetAbortPrint(IUnknown *listener)
 {
-    const tv_stdptr<IUnknown> object(dialog);
+    const tv_stdptr<IUnknown> object(listener);
     m_progress = object.query<IPrintProgress>();
     m_abort = object.query<IAbortPrint>();
 }
@@ -138,26 +137,27 @@ int KProxyPrinter::GetProgressPercent() const
     return all < 1 ? -1 : std::clamp(int(std::lround(double(m_copy) * m_pagesDone / all * 100)), 0, 100);
 }
 
-bool KProxyPrinter::askForFile()
+QString askForPrintFile(IKShellService *shell, const QString &documentName)
 {
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("Title"), text("Save Print Output As"));
-    const QFileInfo document(m_params.documentName);
+    const QFileInfo document(documentName);
     parameters.addString(QStringLiteral("DefaultFileName"), document.completeBaseName());
     if (document.exists()) // beside what is printed
         parameters.addString(QStringLiteral("InitialDir"), document.absolutePath());
     parameters.addString(QStringLiteral("Filter"), text("PDF document") + QStringLiteral("|*.pdf"));
     tv_stdptr<IROStringsMap> answer;
-    if (!m_shell || m_shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) != 1 || !answer)
-        return fail(Aborted, E_ABORT);
-    m_params.outputFile = mapValue(answer.get(), u"FileNames");
-    return true;
+    const bool isChosen = shell && shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) == 1 && answer;
+    return isChosen ? mapValue(answer.get(), u"FileNames") : QString();
 }
 
 bool KProxyPrinter::chooseTarget()
 {
-    if (m_params.outputFile == QLatin1String("file:") && !askForFile())
-        return false;
+    if (m_params.outputFile == QLatin1String("file:")) {
+        m_params.outputFile = askForPrintFile(m_shell.get(), m_params.documentName);
+        if (m_params.outputFile.isEmpty())
+            return fail(Aborted, E_ABORT);
+    }
     zpt::PrinterJob job;
     job.colors = m_params.colors;
     job.isDraft = m_params.isDraft;

@@ -7,9 +7,31 @@
 #include <vector>
 
 class KProxyPrinter;
-struct IAbortPrint;
 struct IKShellService;
-struct IPrintProgress;
+
+struct IPrintProgressItem {
+    virtual void SetMaximum(int maximum) = 0;
+    virtual void SetValue(int value) = 0;
+
+protected:
+    ~IPrintProgressItem() = default;
+};
+
+/// What a job says about itself.
+struct IPrintProgress : IUnknown {
+    virtual void SetDocumentName(const WCHAR *name) = 0;
+    virtual void SetPrinterName(const WCHAR *name) = 0;
+    virtual void SetPageTotal(int pages) = 0;
+    virtual void SetCurrentPage(int page, int = 0, int = 1) = 0;
+    virtual IPrintProgressItem *GetItem(int index) = 0;
+};
+Z_IID(IPrintProgress, "09E4AA82-C044-4645-8518-E68D26F38BF8")
+
+/// Lets the job look whether somebody wants it to stop.
+struct IAbortPrint : IUnknown {
+    virtual bool IsAborted() = 0;
+};
+Z_IID(IAbortPrint, "E9940F31-EA1D-4A4E-8589-88D331773123")
 
 /// The document that is printed, and whoever wants to hear of it. Pages count from 1; below that they stay blank.
 /// The painter of a sheet stands in twips, its origin at the corner of the paper.
@@ -52,6 +74,9 @@ struct KProxyPrintParams {
     bool silent = false; ///< asks and tells nothing
 };
 
+/// Where people want a document instead of paper; empty when they don't.
+QString askForPrintFile(IKShellService *shell, const QString &documentName);
+
 class KProxyPrinter {
 public:
     KProxyPrinter();
@@ -78,8 +103,8 @@ public:
     void AddPageRange(int start, int end);
     /// Fronts in order, then the backs from last to first, as the turned pile needs them.
     void AddManualDuplexPages(int pageCount);
-    /// What shows the progress and can stop the job.
-    void SetAbortPrint(IUnknown *dialog);
+    /// What hears of the progress and can stop the job.
+    void SetAbortPrint(IUnknown *listener);
     void SetDriverCopiesAllowed(bool allowed) { m_driverCopies = allowed; }
     /// The paper on which pages will be laid out.
     void PageSetup(int page);
@@ -103,7 +128,6 @@ private:
     /// Whether the turned sheets go into the same file as the others.
     bool isOneFile() const { return !m_params.outputFile.isEmpty() || !m_params.pictures.isEmpty(); }
     bool askToTurnPaper();
-    bool askForFile();
     bool run(const std::vector<Range> &ranges);
     bool ManualDuplexRun();
     bool PrintCollated(const std::vector<int> &pages);

@@ -23,7 +23,10 @@ ShowDesk::ShowDesk(IKSlideShowWindow *show, KxMainWindow *window)
     // The show moves first.
     const auto later = [this] { QTimer::singleShot(Settled, this, &ShowDesk::findDisplay); };
     connect(qGuiApp, &QGuiApplication::screenRemoved, this, later);
-    connect(qGuiApp, &QGuiApplication::screenAdded, this, later);
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, [this, later] {
+        m_hasAudience = true; // somebody else looks from now on, even if it shows the same as this one
+        later();
+    });
 }
 
 bool ShowDesk::windowCoreNotify(IKWindow *, zavNotify *notify)
@@ -45,12 +48,12 @@ void ShowDesk::findDisplay()
     for (QScreen *screen : separateDisplays())
         free = hasShow(screen) ? free : screen;
     // The only display that is left may be that of the audience.
-    if (!free && m_isApart) {
+    if (!free && m_hasAudience) {
         zavNotify forward(NotifyShowActivate, m_show);
         m_show->FireCoreNotify(&forward);
         return;
     }
-    m_isApart = free;
+    m_hasAudience = free;
     // Notes and slides need all of a display. On a single one the desk covers the show.
     if (hasShow(now) || !m_window->isMaximized())
         moveTo(free && hasShow(now) ? free : now);

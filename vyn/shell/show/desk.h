@@ -27,5 +27,5 @@ private:
     QPointer<KxMainWindow> m_window;
     QRect m_place; ///< before the show; null while the window has not been moved
     Qt::WindowStates m_states;
-    bool m_isApart = false; ///< the audience doesn't see the desk
+    bool m_hasAudience = false; ///< it sees a display, which must never be that of the desk
 };

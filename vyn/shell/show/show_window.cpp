@@ -46,7 +46,12 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(m_view);
     setFocusProxy(m_view);
-    connect(qGuiApp, &QGuiApplication::screenAdded, this, &KxVynShowWindowFullScreen::takeDisplay, Qt::QueuedConnection);
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, [this](QScreen *screen) {
+        // Desktops may give it its place a moment later.
+        const auto take = [this, screen] { takeDisplay(screen); };
+        connect(screen, &QScreen::geometryChanged, this, take, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, take, Qt::QueuedConnection);
+    });
     if (!core->GetDeskWindow())
         m_recording = new RecordingSign(this, [this] { return zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr); });
 }

@@ -4,6 +4,8 @@
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/tool_button.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/task_pane.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -25,6 +27,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QMdiSubWindow>
 #include <QThread>
@@ -49,9 +52,11 @@ struct FrontTest : WindowTest {
         : shows(KVApplication::getInstance()->slideShowWindows())
     {
         prepareTestAnswers({});
+        QDir::setCurrent(QFileInfo(program->file("here")).path()); // whatever people save by chance
     }
     ~FrontTest()
     {
+        QDir::setCurrent(before);
         prepareTestAnswers({});
         for (KVPresentation *presentation : open())
             presentation->ExitSlideShow();
@@ -180,6 +185,7 @@ struct FrontTest : WindowTest {
         return all;
     }
 
+    const QString before = QDir::currentPath();
     const KxSlideShowWindowsCoreNotify shows;
     int time = 0;
 };
@@ -284,6 +290,18 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
         letter();
         EXPECT_EQ(typed += 'x', title().chopped(1)) << &leaveAndReturn - ways;
     }
+}
+
+// What people open by keys they use by keys. Who works with the mouse goes on with the shape.
+TEST_F(FrontTest, aPaneOpenedByKeysGetsThem)
+{
+    const auto hasKeys = [this] { return window->taskpaneContainer()->isAncestorOf(QApplication::focusWidget()); };
+    press(window->currentView());
+    window->taskpaneContainer()->activateItem(PaneFormat);
+    EXPECT_FALSE(hasKeys());
+    type(Qt::Key_Tab);
+    window->taskpaneContainer()->activateItem(PaneFormat);
+    EXPECT_TRUE(hasKeys());
 }
 
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.

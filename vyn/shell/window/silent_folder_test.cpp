@@ -4,18 +4,24 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/recent_files_pane.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/saving/save.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QDateTime>
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QSettings>
 #include <QUrl>
 
+#include <atomic>
+#include <climits>
 #include <cstdarg>
 #include <cstring>
+#include <string>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -24,12 +30,15 @@
 
 static QByteArray s_silent; ///< the folder; empty: none is watched
 static QByteArrayList s_asked; ///< of it, by the window's thread
+static std::atomic<bool> s_isDead { false }; ///< whoever else asks waits
 
 static void note(const char *path)
 {
     const bool isWindow = syscall(SYS_gettid) == getpid();
     if (isWindow && path && !s_silent.isEmpty() && !std::strncmp(path, s_silent.constData(), size_t(s_silent.size())))
         s_asked.append(path);
+    while (!isWindow && s_isDead && path && !std::strncmp(path, s_silent.constData(), size_t(s_silent.size())))
+        usleep(10000);
 }
 
 // In the place of the system's functions, for all libraries of this program.
@@ -47,6 +56,20 @@ extern "C" int open64(const char *path, int flags, ...)
     const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(more, mode_t) : 0;
     va_end(more);
     return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
+
+extern "C" int access(const char *path, int mode) noexcept
+{
+    note(path);
+    return int(syscall(SYS_access, path, mode));
+}
+
+extern "C" int close(int file)
+{
+    char path[PATH_MAX] = {};
+    if (!s_silent.isEmpty() && readlink(("/proc/self/fd/" + std::to_string(file)).c_str(), path, sizeof path - 1) > 0)
+        note(path);
+    return int(syscall(SYS_close, file));
 }
 
 namespace {
@@ -112,4 +135,34 @@ TEST_F(SilentFolder, isNotAskedWhenPeopleSaveElsewhere)
     }
     QCoreApplication::processEvents();
     EXPECT_EQ("", s_asked.join('\n').toStdString());
+}
+
+TEST_F(SilentFolder, holdsUpNobodyWhoHasADeckFromThere)
+{
+    KSaveRequest save;
+    save.path = program->file("server/open.pptx");
+    save.saveAs = save.quiet = true;
+    ASSERT_EQ(S_OK, first->save(save));
+    program->application->settings()->setText(Setting::LastOpenFilePath, program->file("server"));
+    s_asked.clear();
+    s_isDead = true;
+    EXPECT_EQ(S_FALSE, runOpenDialog(program->application));
+    saveAsByUser(first);
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.folder = program->file("server");
+    KOpenSaveDlgParams parameters;
+    parameters.initSaveParams(wishes);
+    const KDialogScript look = [](QDialog *dialog) {
+        auto *name = dialog->findChild<QLineEdit *>();
+        name->clear();
+        name->insert(QString::fromLocal8Bit(s_silent)); // as people type
+        dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(look) });
+    runFileDialog(SaveFileBox, &parameters, nullptr, nullptr);
+    prepareTestAnswers({});
+    first->setSaved(true);
+    first->Close(VARIANT_FALSE);
+    EXPECT_EQ("", s_asked.join('\n').toStdString());
+    s_isDead = false;
 }

@@ -232,3 +232,10 @@ const stretched = Application.Presentations.Open(arguments[0] + "/wide.pptx").Sl
 same(Math.round(stretched.SmartArt.AllNodes(1).Shape.Width / width * 10), 15, "width in a stretched diagram");
 stretched.SmartArt.SetLayout("Tiles");
 same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched diagram");
+{
+    // Nodes outlive the boxes that stand for them
+    const chart = Application.Presentations.Add().Slides.Add(1, 12).Shapes.AddSmartArt(Application.SmartArtLayouts.Item(13), 50, 50, 400, 300);
+    const node = chart.GroupItems.Item(1).DiagramNode, before = node.Children.Count, child = node.Children.AddNode(1, 1);
+    same(child.Shape.Name.length > 0, true, "the box of a new node");
+    same(node.Children.Count, before + 1, "children after a new layout");
+}

@@ -224,3 +224,19 @@ runCommand("UniteShapes");
 same([open.Count, open(1).Type, Math.round(open(1).Width)], [1, 5, 90], "union of a group's members");
 
 print("shapes written, undone, saved and found again");
+{
+    // What older scripts ask for in passing
+    const deck = Application.Presentations.Add(), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
+    same(shapes.AddTable(100, 3).Table.Rows.Count, 100, "rows of a long table");
+    fails(() => shapes.AddConnector(4, 1, 1, 50, 50), "a connector of no kind");
+    fails(() => shapes.PasteSpecial(99), "pasting as nothing");
+    same(Application.ComAddIns.Count, 0, "add-ins of other systems");
+    const shape = shapes.AddShape(1, 10, 10, 50, 50), effects = slide.TimeLine.MainSequence;
+    for (const kind of [1, 55])
+        effects.AddEffect(shape, kind, 0, 1, 0, -1);
+    shape.AnimationSettings.Animate = 0;
+    same(effects.Count, 0, "effects of a shape that isn't animated");
+    deck.Designs(1).SlideMaster.Copy();
+    deck.Designs.Paste(1);
+    same(deck.Designs.Count, 2, "designs after pasting one");
+}

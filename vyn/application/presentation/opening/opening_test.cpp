@@ -73,6 +73,23 @@ TEST_F(ForeignFiles, areConvertedAndStayAsTheyAre)
     EXPECT_FALSE(program.open(make("letter.bin"))) << "other files are none of its business";
 }
 
+TEST_F(ForeignFiles, areWrittenByTheSuite)
+{
+    QFile script(program.file("write"));
+    script.open(QIODevice::WriteOnly);
+    script.write("#!/bin/sh\ncp \"$2\" \"$1/$(basename \"$2\" .pptx).$3\"\n");
+    script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    script.close();
+    KVPresentation *deck = program.addPresentation();
+    const QString name = deck->fullPath();
+    zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), QStringLiteral("no-such-program"));
+    EXPECT_FALSE(canSaveFormat(FormatOdp)) << "nobody could do it";
+    zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), script.fileName() + " {folder} {file} {kind}");
+    EXPECT_EQ(S_OK, deck->writeCopy(program.file("out.odp"), FormatOdp));
+    EXPECT_GT(QFileInfo(program.file("out.odp")).size(), 1000);
+    EXPECT_EQ(name, deck->fullPath()) << "it keeps its own file";
+}
+
 TEST_F(ForeignFiles, canBeGivenUp)
 {
     QElapsedTimer time;

@@ -7,33 +7,41 @@
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/io/filters/long_work.h"
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QEventLoop>
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QTimer>
 
+static QString loading(const QUrl &address)
+{
+    return QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(address.fileName());
+}
+
 HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, const VynOpenArgs &args, KVPresentation **out)
 {
-    QEventLoop waiting;
     HRESULT result = E_FAIL;
+    bool hasEnded = false;
     QUrl plain = address;
     plain.setUserInfo({});
     auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() }, args);
-    QObject::connect(service, &KWebDAVService::opened, &waiting, [&](KVPresentation *presentation, int code, const QString &) {
+    const auto connection = QObject::connect(service, &KWebDAVService::opened, [&](KVPresentation *presentation, int code, const QString &) {
         constexpr int Unauthorized = 401, Forbidden = 403;
         if (presentation)
             result = zbase::share(presentation, out);
         else
             result = code == Unauthorized || code == Forbidden ? E_ACCESSDENIED : STG_E_FILENOTFOUND;
-        waiting.quit();
+        hasEnded = true;
     });
     service->open();
-    waiting.exec(QEventLoop::ExcludeUserInputEvents);
-    return result;
+    if (waitFor(loading(plain), [&] { return hasEnded; }) == S_OK)
+        return result;
+    QObject::disconnect(connection);
+    service->giveUp();
+    return E_ABORT;
 }
 
 static KVApplication *application()
@@ -88,6 +96,7 @@ void KWebDAVService::request(const QByteArray &verb, const QString &title, const
     if (!m_login.user.isEmpty())
         params.headers["Authorization"] = "Basic " + (m_login.user + QLatin1Char(':') + m_login.password).toUtf8().toBase64();
     auto *task = new ZDownloadTask(params, title, this);
+    m_request = task;
     connect(task, &ZDownloadTask::onSuccess, this, [task, then](TASKID, const QString &, const QByteArray &answer) {
         task->deleteLater();
         then(answer, nullptr);
@@ -100,11 +109,6 @@ void KWebDAVService::request(const QByteArray &verb, const QString &title, const
 }
 
 // ---- Opening
-
-static QString loading(const QUrl &address)
-{
-    return QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(address.fileName());
-}
 
 constexpr char kLockTime[] = "Second-3600";
 
@@ -150,6 +154,14 @@ void KWebDAVService::download()
         m_args.addToRecentFiles = false;
         m_presentations->startOpening(m_path, m_args, [this](KVPresentation *presentation) { bind(presentation); });
     });
+}
+
+void KWebDAVService::giveUp()
+{
+    if (!m_request) // it is being opened already
+        return;
+    delete m_request;
+    end();
 }
 
 void KWebDAVService::bind(KVPresentation *presentation)

@@ -4,6 +4,8 @@
 #include "core/runtime/downloads.h"
 #include "vyn/application/presentation/opening/open.h"
 
+#include <QPointer>
+
 #include <memory>
 
 class KVPresentation;
@@ -25,6 +27,8 @@ public:
     ~KWebDAVService() override;
     /// Locks and loads it, then opens it. What somebody else has locked, and what can't be locked, is only to be read.
     void open();
+    /// Nobody waits for it any more.
+    void giveUp();
 
 Q_SIGNALS:
     /// presentation: null when it failed. code: 401 when the server wants another login.
@@ -50,6 +54,7 @@ private:
     const ServerLogin m_login;
     VynOpenArgs m_args;
     QByteArray m_token; ///< of our lock; empty without one
+    QPointer<ZDownloadTask> m_request; ///< the last one
     QString m_path;
     std::unique_ptr<Listener> m_listener; ///< as long as the presentation is open
     bool m_isUploading = false;

@@ -2,7 +2,10 @@
 
 #include "core/base/variant.h"
 #include "core/paint/pdf_generator.h"
+#include "core/runtime/texts.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/presentation/output/package.h"
+#include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/model/document/presentation.h"
@@ -10,9 +13,11 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/printing/print_agent.h"
 
+#include <QDir>
+
 namespace {
 
-constexpr char Pdf[] = "pdf", Pictures[] = "pictures", File[] = "file";
+constexpr char Pdf[] = "pdf", Pictures[] = "pictures", File[] = "file", Package[] = "package", Paper[] = "paper";
 
 template <class... Values> OutputRequest describe(const QString &path, const char *maker, const Values &...values)
 {
@@ -43,6 +48,53 @@ zbase::tv_stdptr<IPrintOption> printOptionsOf(KVPresentation *presentation)
     return options;
 }
 
+/// What goes onto the pages, where the file doesn't tell.
+struct PageOptions {
+    QVector<int> slides; ///< by number
+    int type = IPrintOption::PrintSlides, order = IPrintOption::RowsFirst, hidden = 1;
+
+    PageOptions() = default;
+    PageOptions(KVPresentation *presentation, const PrintChoice &choice)
+    {
+        int first = 1;
+        presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
+        for (const auto &slide : collectPrintSlides(presentation->model(), choice)) {
+            int position = 0;
+            presentation->coreDocument()->slides()->indexOf(slide.get(), &position);
+            slides.append(position + first);
+        }
+        if (const auto options = printOptionsOf(presentation)) {
+            options->getOutputType(&type);
+            order = options->getStoredValue(IPrintOption::HandoutOrder);
+            if (choice.everySlide) // the numbers leave out others
+                options->getPrintHidden(&hidden);
+        }
+    }
+    bool give(KVPresentation *copy) const
+    {
+        const auto options = printOptionsOf(copy);
+        zbase::tv_stdptr<IPrintRanges> ranges;
+        if (!options || FAILED(options->getPrintRanges(ranges.put())))
+            return false;
+        options->setOutputTypeAndKeyword(type);
+        options->setStoredValue(IPrintOption::HandoutOrder, order);
+        options->setRangeType(IPrintOption::PrintSlideRange);
+        options->setPrintHidden(hidden);
+        ranges->clear();
+        for (const int number : slides)
+            ranges->add(number, number, nullptr);
+        return true;
+    }
+};
+QDataStream &operator<<(QDataStream &data, const PageOptions &pages)
+{
+    return data << pages.slides << pages.type << pages.order << pages.hidden;
+}
+QDataStream &operator>>(QDataStream &data, PageOptions &pages)
+{
+    return data >> pages.slides >> pages.type >> pages.order >> pages.hidden;
+}
+
 class PdfProgress : public zbase::KFakeUnknown<IKPdfExportNotify> {
 public:
     explicit PdfProgress(const std::function<bool(int, int)> &goOn)
@@ -70,24 +122,12 @@ private:
 bool makePdf(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
 {
     PdfRequest request;
-    QVector<int> numbers;
-    int type = 0, order = 0, hidden = 0;
+    PageOptions pages;
     PdfChoice choice;
     request.path = output.path;
-    readDetails(output, request.openPassword, request.rightsPassword, numbers, request.isOfd, request.asSlides, type, order, hidden, choice.withheldRights, choice.embedsFonts);
-    const auto options = printOptionsOf(copy);
-    zbase::tv_stdptr<IPrintRanges> ranges;
-    if (!options || FAILED(options->getPrintRanges(ranges.put())))
-        return false;
-    options->setOutputTypeAndKeyword(type);
-    options->setStoredValue(IPrintOption::HandoutOrder, order);
-    options->setRangeType(IPrintOption::PrintSlideRange);
-    options->setPrintHidden(hidden);
-    ranges->clear();
-    for (const int number : qAsConst(numbers))
-        ranges->add(number, number, nullptr);
+    readDetails(output, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, choice.withheldRights, choice.embedsFonts);
     PdfProgress progress(goOn);
-    return isDone(exportPdf(copy, request, choice, &progress), output.path, problem);
+    return pages.give(copy) && isDone(exportPdf(copy, request, choice, &progress), output.path, problem);
 }
 
 bool makePictures(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
@@ -107,6 +147,47 @@ bool makeFile(KVPresentation *copy, const OutputRequest &output, const std::func
     return goOn(0, 1) && isDone(copy->save(request), output.path, problem);
 }
 
+bool makePackage(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
+{
+    PackageRequest request;
+    readDetails(output, request.location, request.name, request.folder, request.archive, request.files);
+    const HRESULT hr = packagePresentation(copy, request, goOn);
+    return hr != E_ABORT && isDone(hr, output.path, problem);
+}
+
+class PrintProgress : public zbase::KUnknown<IAbortPrint> {
+public:
+    PrintProgress(const std::function<bool(int, int)> &goOn, int pages)
+        : m_goOn(goOn)
+        , m_pages(pages)
+    {
+    }
+    bool IsAborted() override { return !m_goOn(qMin(m_done++, m_pages), m_pages); }
+
+private:
+    const std::function<bool(int, int)> &m_goOn;
+    const int m_pages;
+    int m_done = 0;
+};
+
+bool makePaper(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
+{
+    PrinterChoice choice;
+    PageOptions pages;
+    KDeviceMode mode;
+    QString code;
+    choice.file = output.path;
+    readDetails(output, pages, choice.printer, choice.copies, choice.collate, choice.reverse, choice.mirror, choice.paperSource, mode.duplex, mode.features, code);
+    if (!choice.printer.isEmpty())
+        _zav_GetPrinterSet()->setDeviceMode(choice.printer, mode);
+    setStringWMCode(code);
+    choice.progress.attach(new PrintProgress(goOn, pages.slides.size()));
+    const HRESULT hr = pages.give(copy) ? printPresentation(copy, {}, choice) : E_FAIL;
+    if (FAILED(hr) && hr != E_ABORT)
+        *problem = printFailureText(hr, choice);
+    return hr == S_OK;
+}
+
 }
 
 CopyJob *startPdf(KVPresentation *presentation, const PdfRequest &request, QString *problem)
@@ -115,28 +196,14 @@ CopyJob *startPdf(KVPresentation *presentation, const PdfRequest &request, QStri
     choice.everySlide = request.asSlides;
     choice.first = request.first;
     choice.last = request.last;
-    QVector<int> numbers;
-    int first = 1;
-    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
-    for (const auto &slide : collectPrintSlides(presentation->model(), choice)) {
-        int position = 0;
-        presentation->coreDocument()->slides()->indexOf(slide.get(), &position);
-        numbers.append(position + first);
-    }
-    if (numbers.isEmpty()) {
+    const PageOptions pages(presentation, choice);
+    if (pages.slides.isEmpty()) {
         *problem = exportFailureText(request.path, E_INVALIDARG);
         return nullptr;
     }
-    int type = IPrintOption::PrintSlides, order = IPrintOption::RowsFirst, hidden = 1;
-    if (const auto options = printOptionsOf(presentation)) {
-        options->getOutputType(&type);
-        order = options->getStoredValue(IPrintOption::HandoutOrder);
-        if (request.asSlides) // the numbers leave out others
-            options->getPrintHidden(&hidden);
-    }
     const PdfChoice known = pdfChoice(presentation, request.isOfd); // people may change it before the other process begins
     return CopyJob::start(presentation,
-        describe(request.path, Pdf, request.openPassword, request.rightsPassword, numbers, request.isOfd, request.asSlides, type, order, hidden, known.withheldRights, known.embedsFonts), problem);
+        describe(request.path, Pdf, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, known.withheldRights, known.embedsFonts), problem);
 }
 
 CopyJob *startPictures(KVPresentation *presentation, const PictureRequest &request, QString *problem)
@@ -150,8 +217,28 @@ CopyJob *startExport(KVPresentation *presentation, const KSaveRequest &request, 
     return CopyJob::start(presentation, describe(request.path, File, request.format, request.onlySlide), problem);
 }
 
+CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice, const QString &code, QString *problem)
+{
+    KDeviceMode mode;
+    _zav_GetPrinterSet()->deviceMode(choice.printer, &mode);
+    OutputRequest request = describe(choice.file, Paper, PageOptions(presentation, job.choice), choice.printer, choice.copies, choice.collate, choice.reverse,
+        choice.mirror, choice.paperSource, mode.duplex, mode.features, code);
+    request.title = NamedText("Printing").text();
+    return CopyJob::start(presentation, request, problem);
+}
+
+CopyJob *startPackage(KVPresentation *presentation, const PackageRequest &request, QString *problem)
+{
+    const QString path = QDir(request.location).filePath(request.folder ? request.name : request.name + QLatin1String(".zip"));
+    OutputRequest output = describe(path, Package, request.location, request.name, request.folder, request.archive, request.files);
+    output.title = NamedText("Copying file to folder").text();
+    return CopyJob::start(presentation, output, problem);
+}
+
 void registerOutputMakers()
 {
+    registerOutputMaker(QLatin1String(Package), makePackage);
+    registerOutputMaker(QLatin1String(Paper), makePaper);
     registerOutputMaker(QLatin1String(Pdf), makePdf);
     registerOutputMaker(QLatin1String(Pictures), makePictures);
     registerOutputMaker(QLatin1String(File), makeFile);

@@ -4,10 +4,15 @@
 
 class CopyJob;
 struct KSaveRequest;
+struct PackageRequest;
+struct PrinterChoice;
 
 // Null when it can't begin; problem tells why. Whoever starts one shows how it ends, for example with tellEnd.
 CopyJob *startPdf(KVPresentation *presentation, const PdfRequest &request, QString *problem);
 CopyJob *startPictures(KVPresentation *presentation, const PictureRequest &request, QString *problem);
+/// code: stands with the watermark. The choice asks nobody.
+CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice, const QString &code, QString *problem);
+CopyJob *startPackage(KVPresentation *presentation, const PackageRequest &request, QString *problem);
 /// Any file that isn't saved but exported.
 CopyJob *startExport(KVPresentation *presentation, const KSaveRequest &request, QString *problem);
 

@@ -82,7 +82,7 @@ const QList<CopyJob *> &CopyJob::all()
 
 CopyJob::CopyJob(const OutputRequest &request)
     : m_request(request)
-    , m_work(tr("Making “%1”").arg(QFileInfo(request.path).fileName()), [this] { cancel(); })
+    , m_work(request.title.isEmpty() ? tr("Making “%1”").arg(QFileInfo(request.path).fileName()) : request.title, [this] { cancel(); })
 {
     jobs().append(this);
 }
@@ -102,17 +102,17 @@ CopyJob::~CopyJob()
 
 CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &request, QString *problem)
 {
-    const QString name = QFileInfo(request.path).fileName();
+    const QString name = QFileInfo(request.path.isEmpty() ? presentation->fullPath() : request.path).fileName();
     const QString noCopy = tr("“%1” can't be made: no copy of the presentation could be written to %2.").arg(name, QDir::tempPath());
     if (presentation->IsDestroyed()) { // closed during the show
         *problem = tr("“%1” could not be made.").arg(name);
         return nullptr;
     }
-    if (!mayDo(presentation, RightExport)) {
+    if (!request.path.isEmpty() && !mayDo(presentation, RightExport)) {
         *problem = tr("This presentation is protected. It can't be exported.");
         return nullptr;
     }
-    if (isDiskFull(request.path)) {
+    if (!request.path.isEmpty() && isDiskFull(request.path)) {
         *problem = exportFailureText(request.path, E_DISKFULL);
         return nullptr;
     }
@@ -199,7 +199,7 @@ void tellEnd(CopyJob *job, const std::function<QString()> &more)
     QObject::connect(job, &CopyJob::finished, qApp, [path = job->path(), more](const QString &problem, bool isCancelled) {
         if (!problem.isEmpty())
             return tellOutputFailure(more ? problem + more() : problem);
-        if (isCancelled)
+        if (isCancelled || path.isEmpty())
             return;
         auto *message = new KRunningWork(CopyJob::tr("“%1” is ready").arg(QFileInfo(path).fileName()), {}, qApp);
         message->setResult([path] {

@@ -10,9 +10,10 @@ class KVPresentation;
 
 /// What is to be made of a presentation, besides saving it.
 struct OutputRequest {
-    QString path; ///< of the file or folder that comes out
+    QString path; ///< of the file or folder that comes out; empty: paper
     QString maker; ///< see registerOutputMaker
     QByteArray details {}; ///< what its maker reads
+    QString title {}; ///< what people see meanwhile; else the path says it
 };
 
 /// Makes it of the copy. Leaves nothing when goOn answers false or something fails, which problem tells then.
@@ -54,7 +55,7 @@ private:
     bool m_isCancelled = false;
 };
 
-/// Tells people in the status bar when it is there, and what went wrong in a box, with more to say then.
+/// Tells people in the status bar when a file is there, and what went wrong in a box, with more to say then.
 void tellEnd(CopyJob *job, const std::function<QString()> &more = {});
 /// To people, and for the log.
 void tellOutputFailure(const QString &problem);

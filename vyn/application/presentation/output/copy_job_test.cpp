@@ -2,6 +2,9 @@
 
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/package.h"
+#include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <gtest/gtest.h>
@@ -52,6 +55,20 @@ TEST_F(CopyJobTest, filesShowThePresentationAsItWasWhenTheyBegan)
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(file.read(5) == "%PDF-");
     EXPECT_TRUE(CopyJob::all().isEmpty());
+}
+
+TEST_F(CopyJobTest, packsThePresentationWithItsFiles)
+{
+    KSaveRequest save;
+    save.path = program.file("deck.pptx");
+    save.format = FormatPptx;
+    save.saveAs = save.quiet = true;
+    ASSERT_EQ(S_OK, presentation->save(save));
+    CopyJob *job = startPackage(presentation, { program.folder.path(), QStringLiteral("package"), true, true, {} }, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    EXPECT_EQ("", end(job).toStdString());
+    EXPECT_TRUE(QFile::exists(program.file("package/deck.pptx")));
+    EXPECT_TRUE(QFile::exists(program.file("package.zip")));
 }
 
 TEST_F(CopyJobTest, leavesNothingThatNobodyWants)

@@ -3,10 +3,10 @@
 #include "core/runtime/downloads.h"
 #include "core/runtime/log.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/io/filters/long_work.h"
 
 #include <QCoreApplication>
 #include <QDate>
-#include <QEventLoop>
 #include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -54,18 +54,19 @@ QString getWMCodeFromSyServer(const SyWatermarkInfo &info)
         { "number", info.number }, { "date", info.date }, { "distributionUnit", info.distributionUnit }, { "receiveUnit", info.receiveUnit },
         { "peopleInfo", info.people }, { "extra1", info.remark }, { "extra2", info.secondRemark } };
     params.body = QJsonDocument(told).toJson(QJsonDocument::Compact);
-    ZDownloadTask task(params, QCoreApplication::translate("vyn_vynuil", "Asking for the code of this print"), nullptr);
-    QEventLoop loop;
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Asking for the code of this print");
+    ZDownloadTask task(params, title, nullptr);
     QJsonObject answer;
-    QObject::connect(&task, &ZDownloadTask::onSuccess, &loop, [&](TASKID, const QString &, const QByteArray &bytes) {
+    bool isThere = false;
+    QObject::connect(&task, &ZDownloadTask::onSuccess, &task, [&](TASKID, const QString &, const QByteArray &bytes) {
         answer = QJsonDocument::fromJson(bytes).object();
-        loop.quit();
+        isThere = true;
     });
-    QObject::connect(&task, &ZDownloadTask::onError, &loop, [&](TASKID, const ZDownloadErrorInfo &error) {
+    QObject::connect(&task, &ZDownloadTask::onError, &task, [&](TASKID, const ZDownloadErrorInfo &error) {
         zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "No code for this print: %1").arg(error.message));
-        loop.quit();
+        isThere = true;
     });
     task.run();
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    waitFor(title, [&] { return isThere; });
     return answer["statusValue"].toInt(-1) == 0 ? answer["wmcode"].toString() : QString();
 }

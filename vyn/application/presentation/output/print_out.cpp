@@ -2,7 +2,6 @@
 
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/progress_dialog.h"
 #include "core/base/notify_records.h"
 #include "core/layer/shell_service.h"
 #include "core/layer/document_rights.h"
@@ -11,6 +10,8 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_code.h"
 #include "vyn/application/presentation/output/print_helper.h"
@@ -144,14 +145,10 @@ namespace {
 struct CurrentJob {
     KProxyPrinter printer;
     VYNPrintContext context;
-    tv_stdptr<KxPrintProgressDlg> dialog;
     bool deferred = false;
 
     void end()
     {
-        if (dialog)
-            dialog->QDialog::hide();
-        dialog.reset();
         printer.Reset();
         context.detach();
         deferred = false;
@@ -213,7 +210,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     params.collate = choice.collate;
     params.manualDuplex = choice.manualDuplex;
     params.flip = choice.mirror;
-    params.silent = !choice.showProgress;
+    params.silent = !choice.mayAsk;
     params.paperSource = choice.paperSource;
     tv_stdptr<IPrintOption> options;
     int colorType = 1;
@@ -238,13 +235,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     else
         job.printer.AddPageRange(1, count);
 
-    if (choice.showProgress && !choice.progress && job.printer.GetResult() == KProxyPrinter::Success) {
-        job.dialog = adoptPtr(new KxPrintProgressDlg);
-        job.dialog->QDialog::show();
-        job.printer.SetAbortPrint(static_cast<IPrintProgress *>(job.dialog.get()));
-    } else {
-        job.printer.SetAbortPrint(choice.progress.get());
-    }
+    job.printer.SetAbortPrint(choice.progress.get());
     job.deferred = isDeferred;
     return isDeferred ? S_OK : runJob();
 }
@@ -290,7 +281,7 @@ HRESULT KVPresentation::PrintOut(int32_t first, int32_t last, BSTR printToFile, 
     choice.manualDuplex = manualDuplex != 0;
     choice.mirror = mirror != 0;
     choice.paperSource = paperSource;
-    choice.showProgress = !quiet;
+    choice.mayAsk = !quiet;
     choice.progress = progress;
     choice.announceProgress = announceProgress != 0;
     tv_stdptr<IPrintOption> options;
@@ -330,7 +321,9 @@ QString emptyReason(KVPresentation *presentation, const PrintJob &job)
     }
 }
 
-QString failureText(HRESULT hr, const PrinterChoice &choice)
+}
+
+QString printFailureText(HRESULT hr, const PrinterChoice &choice)
 {
     if (hr == OLE_E_NOTRUNNING)
         return text("Cannot print, please make sure your printer has been properly installed.");
@@ -341,18 +334,40 @@ QString failureText(HRESULT hr, const PrinterChoice &choice)
         : exportFailureText(choice.file, hr);
 }
 
-}
-
 QString printForbiddenText()
 {
     return text("Whoever protects this presentation doesn't allow to print it.");
+}
+
+static HRESULT printInBackground(KVPresentation *presentation, const PrintJob &job, PrinterChoice choice, const QString &code)
+{
+    KVApplication *application = presentation->application();
+    if (choice.file == QLatin1String("file:")) {
+        choice.file = askForPrintFile(application->shellService().get(), presentation->fullPath());
+        if (choice.file.isEmpty())
+            return E_ABORT;
+    }
+    if (!mayFixPages(presentation)
+        || !application->fireEvent(static_cast<vynoldapi::_Presentation *>(presentation), EventBeforePrint, 1, presentation->fullPath()))
+        return E_ABORT;
+    QString problem;
+    CopyJob *print = startPrint(presentation, job, choice, code, &problem);
+    if (!print) {
+        application->showMessageBox(problem, BoxWarning);
+        return S_FALSE;
+    }
+    QElapsedTimer time;
+    time.start();
+    QObject::connect(print, &CopyJob::finished, [time](const QString &, bool isCancelled) { KPrintInfoCollectHelper::sendPrintEnd(isCancelled, time.elapsed()); });
+    tellEnd(print);
+    return S_OK;
 }
 
 HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice)
 {
     KVApplication *application = presentation->application();
     const int mostCopies = KPrintHelper::allowedCopies(presentation);
-    const QString reason = !mostCopies      ? printForbiddenText()
+    const QString reason = !mostCopies || !mayDo(presentation, RightPrint) ? printForbiddenText()
         : isCountless(mostCopies, choice) ? text("Whoever protects this presentation allows to print it on paper only.")
                                           : emptyReason(presentation, job);
     if (!reason.isEmpty()) {
@@ -371,7 +386,10 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
         application->showMessageBox(kPrinterGone.text(), BoxWarning);
         return S_FALSE;
     }
-    setStringWMCode(getWMCodeFromSyServer(buildWatermarkInfo(presentation)));
+    const QString code = getWMCodeFromSyServer(buildWatermarkInfo(presentation));
+    if (choice.inBackground && mostCopies < 0 && !choice.manualDuplex && !presentation->rightsObject())
+        return printInBackground(presentation, job, choice, code);
+    setStringWMCode(code);
     QElapsedTimer time;
     time.start();
     const HRESULT hr = printPresentation(presentation, job, choice);
@@ -381,9 +399,9 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
         return hr;
     if (hr == OLE_E_NOTRUNNING)
         KPrintInfoCollectHelper::sendPrintErrorTip();
-    application->showMessageBox(failureText(hr, choice), BoxWarning);
+    application->showMessageBox(printFailureText(hr, choice), BoxWarning);
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("print_errortip_show"),
-        { { "errortip", failureText(hr, choice) }, { "module", "vyn" }, { "functionality", "print_process" },
+        { { "errortip", printFailureText(hr, choice) }, { "module", "vyn" }, { "functionality", "print_process" },
             { "fileid", integrityCheckValue(presentation->properties(CustomProperties)) } });
     return hr;
 }
@@ -433,7 +451,7 @@ HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex
     choice.manualDuplex = manualDuplex || (KPrintHelper(presentation).GetDuplex() && more->GetDuplex());
     choice.reverse = more->GetReversePrint();
     choice.file = more->GetPrintToFile() ? QStringLiteral("file:") : QString();
-    choice.showProgress = true;
+    choice.mayAsk = choice.inBackground = true;
     KPrintInfoCollectHelper::sendPrintDlgInfo(presentation);
     hr = printByUser(presentation, printJobOfWindow(presentation), choice);
     if (hr != S_FALSE)

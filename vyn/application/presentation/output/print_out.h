@@ -18,13 +18,16 @@ struct PrinterChoice {
     bool reverse = false; ///< the last page first
     bool mirror = false;
     int paperSource = 0;
-    bool showProgress = false;
-    zbase::tv_stdptr<IUnknown> progress; ///< instead of a dialog
+    bool mayAsk = false; ///< people are there, who turn the paper and choose names of files
+    bool inBackground = false; ///< people work on, where nobody must be asked about single copies or pages
+    zbase::tv_stdptr<IUnknown> progress; ///< IPrintProgress, IAbortPrint or both
     bool announceProgress = false; ///< to the listeners of the presentation
 };
 
 /// The job is done, or prepared while print-outs are deferred. S_FALSE when there is no page.
 HRESULT printPresentation(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice);
+/// Why it failed.
+QString printFailureText(HRESULT hr, const PrinterChoice &choice);
 /// The same for a person, who is asked before and told why it did not work. S_FALSE: he knows, and nothing was printed.
 HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice);
 

@@ -54,10 +54,6 @@ QString failureText(HRESULT why, const QString &path)
     case STG_E_INVALIDNAME:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: this disk allows no such name. Choose another one, shorter or without signs such as : and ?.");
         break;
-    case IoCipherModuleMissing:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil",
-            "“%1” can't be saved: files of this kind can't have a password. Take the password away, or choose another kind.");
-        break;
     case RenameInUse:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");
         break;

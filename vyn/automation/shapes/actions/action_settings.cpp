@@ -627,11 +627,11 @@ HRESULT KVShapeHyperlink::Delete()
     });
 }
 
-// Making files is the program's business.
+// There are no favourites here, and making files is the program's business: older scripts go on without.
 
 HRESULT KVShapeHyperlink::AddToFavorites()
 {
-    return E_NOTIMPL;
+    return S_OK;
 }
 
 HRESULT KVShapeHyperlink::Follow()
@@ -647,7 +647,7 @@ HRESULT KVShapeHyperlink::Follow()
 
 HRESULT KVShapeHyperlink::CreateNewDocument(BSTR, ZavTriState, ZavTriState)
 {
-    return E_NOTIMPL;
+    return S_OK;
 }
 
 // ---- Sounds ----

@@ -294,8 +294,8 @@ HRESULT KVynShapes::AddConnector(
 {
     constexpr PresetShapeType forms[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
     const bool isKnown = type >= zavConnectorStraight && type <= zavConnectorCurve;
-    return isFinite({ beginX, beginY, endX, endY })
-        ? addLine("AddConnector", forms[isKnown ? type - 1 : 0], { beginX, beginY }, { endX, endY }, result)
+    return isKnown && isFinite({ beginX, beginY, endX, endY })
+        ? addLine("AddConnector", forms[type - 1], { beginX, beginY }, { endX, endY }, result)
         : E_INVALIDARG;
 }
 
@@ -432,7 +432,7 @@ HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fo
 HRESULT KVynShapes::AddTable(
     int32_t rows, int32_t columns, float left, float top, float width, float height, Shape **result)
 {
-    if (!isTableSize(rows, columns) || !isFinite({ left, top, width, height }))
+    if (!canHoldTable(rows, columns) || !isFinite({ left, top, width, height }))
         return E_INVALIDARG;
     const bool isPlaced = left != -1 && top != -1 && width >= 0 && height >= 0;
     const QRectF place(left, top, width, height);
@@ -606,7 +606,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     }
     // There are no programs here that make empty objects.
     if (!SysStringLen(fileName))
-        return STG_E_FILENOTFOUND;
+        return REGDB_E_CLASSNOTREG;
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     const bool isLinked = link != zavFalse;
     if (!isLinked && file.size() > Largest)

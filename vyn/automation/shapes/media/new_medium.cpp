@@ -108,14 +108,15 @@ static QImage signOfPage(const QUrl &page)
     return image;
 }
 
-static HRESULT makeWebPage(IKDrawingDataMgr *data, const QUrl &page, NewMedium *out)
+/// Other programs know films by their plain address.
+static HRESULT makeWebPage(IKDrawingDataMgr *data, const QUrl &page, bool isFilm, NewMedium *out)
 {
     out->isVideo = true;
     const HRESULT hr = data->createMedia(MediaVideo, out->atom.put());
     if (FAILED(hr))
         return hr;
     out->atom->setText(MediaName, page.host());
-    out->atom->setText(MediaLink, linkToWebPage(page));
+    out->atom->setText(MediaLink, isFilm ? page.toString(QUrl::FullyEncoded | QUrl::RemovePassword) : linkToWebPage(page));
     return storeFace(data, signOfPage(page), true, &out->face);
 }
 
@@ -128,11 +129,12 @@ static QUrl pageIn(const QString &html)
 }
 
 /// Empty for files.
-static QUrl onlineMedium(const QString &source, QString *name)
+static QUrl onlineMedium(const QString &source, QString *name, bool *isFilm)
 {
     static const NamedText film { "onlinevideo" }, site { "webpage" };
     const bool isFrame = source.startsWith(QLatin1String("<html>"));
-    if (isFrame || source.startsWith(QLatin1String("http://")) || source.startsWith(QLatin1String("https://"))) {
+    *isFilm = isFrame || source.startsWith(QLatin1String("http://")) || source.startsWith(QLatin1String("https://"));
+    if (*isFilm) {
         *name = film.text();
         return isFrame ? pageIn(source) : webPageOfLink(QLatin1String("webpage://") + source);
     }
@@ -143,14 +145,15 @@ static QUrl onlineMedium(const QString &source, QString *name)
 
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
 {
-    const QUrl web = onlineMedium(path, &out->name);
+    bool isFilm = false;
+    const QUrl web = onlineMedium(path, &out->name, &isFilm);
     const QFileInfo file(path);
     const QString kind = familyOfFile(path);
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
     if (!web.isEmpty())
-        return makeWebPage(data.get(), web, out);
+        return makeWebPage(data.get(), web, isFilm, out);
     if (!file.isFile())
         return STG_E_FILENOTFOUND;
     if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))

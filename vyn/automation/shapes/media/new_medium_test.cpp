@@ -96,10 +96,8 @@ TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
         const HRESULT hr = shapes->AddMediaObjectLinked(zbase::tv_bstr(QString(source)).get(), -1, -1, -1, -1, shape.put());
         ASSERT_EQ(address != nullptr, SUCCEEDED(hr)) << source;
         EXPECT_EQ(QUrl(address), address ? webPageOf(getCoreShapeOfApiShape(shape.get())->media()) : QUrl());
-        if (address) { // as other programs write it
-            getCoreShapeOfApiShape(shape.get())->media()->setText(MediaLink, address);
-            EXPECT_EQ(QUrl(address), webPageOf(getCoreShapeOfApiShape(shape.get())->media()));
-        }
+        if (address && !QByteArray(source).startsWith("webpage"))
+            EXPECT_EQ(address, getCoreShapeOfApiShape(shape.get())->media()->text(MediaLink)) << "as other programs write it";
     }
 }
 

@@ -4,9 +4,11 @@
 #include "core/runtime/texts.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -276,6 +278,16 @@ HRESULT KVDesigns::Clone(vynoldapi::Design *original, int32_t index, vynoldapi::
 {
     const auto source = zbase::queryInterface<IMaster>(original);
     return source ? insert("Clone", source.get(), designName(source.get()), index, result) : E_INVALIDARG;
+}
+
+HRESULT KVDesigns::Paste(int32_t index, vynoldapi::Design **result)
+{
+    const int count = document() ? int(mastersOf(document()).size()) : 0, at = index == -1 ? count : index - 1;
+    if (at < 0 || at > count)
+        return E_INVALIDARG;
+    const HRESULT hr = change(
+        { "Designs", "Paste" }, [&](KPresentation *target) { return pasteMastersFromPackage(vynMimeData::getClipboardMimeData(), target, at); }, index);
+    return SUCCEEDED(hr) && result ? createDesign(GetParent(), document()->designs()->masterItem(at), result) : hr;
 }
 
 HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)

@@ -39,6 +39,7 @@ public:
     // -1 for the end.
     HRESULT Add(BSTR designName, int32_t index, vynoldapi::Design **result) override;
     HRESULT Clone(vynoldapi::Design *original, int32_t index, vynoldapi::Design **result) override;
+    HRESULT Paste(int32_t index, vynoldapi::Design **result) override;
     /// All designs of the file; answers that of its first slide. They come at the end.
     HRESULT Load(BSTR templateName, int32_t index, vynoldapi::Design **result) override;
     HRESULT get_MasterCount(int32_t *result) override { return get_Count(result); }

@@ -11,6 +11,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/ui/dialogs/save_key.h"
 #include "vyn/ui/registration.h"
 
 #include <QAbstractTableModel>
@@ -422,6 +423,7 @@ public:
             m_model->markSeries(selected.series);
         });
         timer->start(Interval);
+        saveByKeys(this, charts::documentOf(chart));
     }
     KCTChartLayer *chart() const { return m_model->chart(); }
 

@@ -104,7 +104,7 @@ QPixmap diagramSample(const Element &layout, const QSize &size, const Element *c
     // A usual size, so that everything has its usual proportions.
     constexpr double Width = 160;
     const QSizeF area(Width, Width * size.height() / size.width());
-    const Looks looks { colors ? *colors : colorSets().front().definition, style ? *style : quickStyles().front().definition, {} };
+    const Looks looks { colors ? *colors : colorSets().front().definition, style ? *style : quickStyles().front().definition, {}, {} };
     const Element drawing = drawingOf(arrange(points, layout, area, QStringLiteral("Arial")), looks);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);

@@ -11,6 +11,7 @@
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/dialogs/diagrams/outline_edit.h"
+#include "vyn/ui/dialogs/save_key.h"
 #include "vyn/ui/registration.h"
 
 #include <QApplication>
@@ -51,6 +52,7 @@ public:
         auto *watch = new QTimer(this);
         connect(watch, &QTimer::timeout, this, [this] { refresh(); });
         watch->start(Interval);
+        saveByKeys(this, documentOf(group), [this] { store(); });
     }
     ~KxDiagramTextDlg() override
     {

@@ -6,12 +6,12 @@
 #include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
-#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/ui/dialogs/export/work_progress.h"
 
 #include <QCheckBox>
 #include <QDesktopServices>
@@ -187,21 +187,27 @@ void KxPackgeDlg::accept()
         if (m_files->item(i)->checkState() == Qt::Checked)
             request.files += m_files->item(i)->data(Qt::UserRole).toString();
     }
-    HRESULT hr = S_OK;
-    {
-        const WorkProgress progress(tr("Copying file to folder"), QFileInfo(m_presentation->fullPath()).fileName());
-        hr = packagePresentation(m_presentation.get(), request, [&](int done, int total) { return progress(done, total); });
-    }
-    if (FAILED(hr) && hr != E_ABORT) {
-        complain(exportFailureText(request.name, hr), m_location);
+    QString problem;
+    const CopyJob *job = startPackage(m_presentation.get(), request, &problem);
+    if (!job) {
+        complain(problem, m_location);
         return;
     }
+    const bool isArchive = m_archiveOnly;
+    connect(job, &CopyJob::finished, qApp, [path = job->path(), isArchive](const QString &failure, bool isCancelled) {
+        if (!failure.isEmpty())
+            return tellOutputFailure(failure);
+        if (!isCancelled)
+            KIOScheduler::whenCalm(qApp, {}, [path, isArchive] { tellPackage(path, isArchive); });
+    });
     KxShellDialog::accept();
-    const QStringList texts = { m_archiveOnly ? tr("Open the compressed file") : tr("Open the folder"), tr("Close") };
-    if (SUCCEEDED(hr)
-        && zMessageBox(nullptr, tr("File package has been completed, you can carry out other operations."),
-               tr("Package has been completed"), BoxOkCancel | BoxInformation | BoxSecondDefault, texts)
-            == AnswerOk)
-        QDesktopServices::openUrl(QUrl::fromLocalFile(
-            QDir(request.location).filePath(request.name + QLatin1String(m_archiveOnly ? ".zip" : ""))));
+}
+
+void KxPackgeDlg::tellPackage(const QString &path, bool isArchive)
+{
+    const QStringList texts = { isArchive ? tr("Open the compressed file") : tr("Open the folder"), tr("Close") };
+    if (zMessageBox(nullptr, tr("File package has been completed, you can carry out other operations."), tr("Package has been completed"),
+            BoxOkCancel | BoxInformation | BoxSecondDefault, texts)
+        == AnswerOk)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(path));
 }

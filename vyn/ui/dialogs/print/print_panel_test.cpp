@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/presentation/output/print_solutions.h"
@@ -20,9 +21,11 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QJsonDocument>
 #include <QLineEdit>
+#include <QPointer>
 #include <QProcess>
 #include <QPushButton>
 #include <QLoggingCategory>
@@ -112,6 +115,8 @@ QString pagesOf(const QString &path)
 
 TEST_F(PrintPanelTest, printsIntoAFile)
 {
+    if (!QFile::exists(QCoreApplication::applicationDirPath() + QLatin1String("/vyn")))
+        GTEST_SKIP() << "the program itself isn't built";
     KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer(); });
     KxPrintPanel panel(presentation, nullptr);
     const Controls controls { &panel };
@@ -119,13 +124,26 @@ TEST_F(PrintPanelTest, printsIntoAFile)
     EXPECT_EQ(controls.find<QComboBox>("m_slidesPerPageCombo")->currentText(), QStringLiteral("6"));
     EXPECT_TRUE(controls.find<QCheckBox>("m_frameSlidesChk")->isChecked());
     controls.find<QSpinBox>("m_numOfCopiesSpin")->setValue(2);
-    auto *print = controls.find<QPushButton>("print");
+    const auto runUntil = [](const std::function<bool()> &isThere) {
+        constexpr int Patience = 60000;
+        QElapsedTimer time;
+        for (time.start(); !isThere() && time.elapsed() < Patience;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    };
+    const auto print = [&] {
+        const QPointer<CopyJob> former = CopyJob::all().value(0);
+        controls.find<QPushButton>("print")->click();
+        bool hasEnded = CopyJob::all().isEmpty() || CopyJob::all().last() == former;
+        if (!hasEnded)
+            QObject::connect(CopyJob::all().last(), &CopyJob::finished, [&] { hasEnded = true; });
+        runUntil([&] { return hasEnded; });
+    };
     program.shell.chosen = program.file("handouts.pdf");
     static QString s_log;
     s_log.clear();
     const auto usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &line) { s_log += line + QLatin1Char('\n'); });
     QLoggingCategory::setFilterRules(QStringLiteral("*.debug=true"));
-    print->click();
+    print();
     QLoggingCategory::setFilterRules(QString());
     qInstallMessageHandler(usual);
     EXPECT_EQ(pagesOf(program.shell.chosen), QStringLiteral("4")) << "two copies of two sheets";
@@ -134,13 +152,13 @@ TEST_F(PrintPanelTest, printsIntoAFile)
 
     controls.type("77");
     EXPECT_TRUE(controls.find<QRadioButton>("m_slidesRadio")->isChecked()) << "typing chooses it";
-    print->click();
+    print();
     EXPECT_EQ(program.shell.told, QStringList { QStringLiteral("Input is invalid.") });
     controls.type("2");
     ServerForTests codes;
     codes.answers = { { "POST /", { 200, "{\"statusValue\":0,\"wmcode\":\"A-17\"}" } } };
     KDomainMgr::getInstance()->setDomainUrl("printCodes", codes.url().toString());
-    print->click();
+    print();
     KDomainMgr::getInstance()->setDomainUrl("printCodes", {});
     EXPECT_EQ(QJsonDocument::fromJson(codes.bodies["POST /"])["operation"].toString(), "Print");
     EXPECT_EQ(pagesOf(program.shell.chosen), QStringLiteral("2"));
@@ -149,7 +167,8 @@ TEST_F(PrintPanelTest, printsIntoAFile)
 
     program.shell.told.clear();
     program.shell.chosen = QStringLiteral("/nowhere/handouts.pdf");
-    print->click();
+    print();
+    runUntil([&] { return !program.shell.told.isEmpty(); });
     EXPECT_TRUE(program.shell.told.value(0).contains(QStringLiteral("you may not write there")));
 }
 

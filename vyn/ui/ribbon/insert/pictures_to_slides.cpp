@@ -3,12 +3,15 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/api/enums.h"
+#include "core/drawing/picture_store.h"
 #include "core/runtime/services.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/picture_files.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -33,6 +36,11 @@ public:
         int index = 0;
         if (files.isEmpty() || !current || !presentation || !info || FAILED(presentation->slides()->indexOf(current, &index)))
             return;
+        std::vector<drawing::PictureFile> pictures(size_t(files.size()));
+        const auto read = [&](int i) { pictures[size_t(i)] = drawing::readPictureFile(files[i]); };
+        if (makeParts(NamedText("Insert Picture").text(), files.size(), read) != S_OK)
+            return;
+        const drawing::ReadPictures known(files, std::move(pictures));
         // Either all of them, or everything stays as it was.
         const HRESULT hr = selection::change("Insert Picture", [&] {
             for (const QString &file : files) {
