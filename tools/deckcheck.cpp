@@ -265,9 +265,9 @@ std::unique_ptr<Deck> throughFormat(Deck &deck, const QString &ending, bool asOl
     }
     QFile file(path);
     if (asOldPrograms && file.open(QIODevice::ReadWrite)) {
-        // They see none of the markup that is kept in small packages.
+        // They see none of the markup that is kept in small packages and pieces.
         QByteArray bytes = file.readAll();
-        bytes.replace("PK\3\4", "--\3\4");
+        bytes.replace("PK\3\4", "--\3\4").replace("PIECE", "-----");
         file.seek(0);
         file.write(bytes);
         file.close();

@@ -1,17 +1,19 @@
 #include "core/base/disk_space.h"
 
+#include "core/base/server_files.h"
+
 #include <QFileInfo>
 #include <QStorageInfo>
 #include <QTemporaryFile>
 
 #include <cerrno>
+#include <memory>
 
 #include <unistd.h>
 
-bool isDiskFull(const QString &path)
+static bool isFull(const QString &folder)
 {
     constexpr qint64 TooLittle = 1 << 20;
-    const QString folder = QFileInfo(path).absolutePath();
     const QStorageInfo disk(folder);
     if (disk.isValid() && disk.bytesAvailable() < TooLittle)
         return true;
@@ -24,4 +26,11 @@ bool isDiskFull(const QString &path)
             return errno == ENOSPC || errno == EDQUOT;
     }
     return false;
+}
+
+bool isDiskFull(const QString &path)
+{
+    const QString folder = QFileInfo(path).absolutePath();
+    const auto full = std::make_shared<bool>(false);
+    return askServer(folder, [=] { *full = isFull(folder); }) && *full;
 }

@@ -2,6 +2,7 @@
 #include "core/base/compound_file.h"
 #include "core/base/files.h"
 #include "core/base/real_path.h"
+#include "core/base/server_files.h"
 #include "core/base/strings.h"
 
 #include <QDateTime>
@@ -247,86 +248,107 @@ void renewFileLocks()
         ::utimensat(AT_FDCWD, owner.constData(), nullptr, AT_SYMLINK_NOFOLLOW);
 }
 
-FileLock _XFileLockWrite(const WCHAR *path)
+/// Null when somebody holds it. The mutex is for the list alone: a server may keep others waiting for ever.
+static HeldLock *lockFile(const QString &real)
 {
-    QMutexLocker guard(&locks().mutex);
-    const QString real = realPath(toQString(path));
-    if (heldLock(real) || isHeldElsewhere(real))
-        return FileLockFailed;
-    const int file = ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
+    const int file = isHeldElsewhere(real) ? -1 : ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
     if (file < 0)
-        return FileLockFailed;
+        return nullptr;
     if (lockWhole(file) != 0) {
         ::close(file);
-        return FileLockFailed;
+        return nullptr;
     }
     auto *lock = new HeldLock { real, ownerFileOf(real), file };
     lock->owner = writeOwnerFile(lock->ownerFile);
-    locks().held.push_back(lock);
-    return reinterpret_cast<FileLock>(lock);
+    return lock;
+}
+
+static void unlockFile(HeldLock *lock)
+{
+    removeOwnerFile(*lock);
+    ::close(lock->file);
+    delete lock;
+}
+
+static bool isHeldHere(const QString &real)
+{
+    const QMutexLocker guard(&locks().mutex);
+    return heldLock(real);
+}
+
+FileLock _XFileLockWrite(const WCHAR *path)
+{
+    const QString real = realPath(toQString(path));
+    if (isHeldHere(real))
+        return FileLockFailed;
+    const auto lock = std::shared_ptr<HeldLock *>(new HeldLock *(nullptr), [](HeldLock **late) {
+        if (*late)
+            unlockFile(*late); // nobody waits for it any more
+        delete late;
+    });
+    if (!askServer(real, [=] { *lock = lockFile(real); }) || !*lock)
+        return FileLockFailed;
+    const QMutexLocker guard(&locks().mutex);
+    locks().held.push_back(*lock);
+    return reinterpret_cast<FileLock>(std::exchange(*lock, nullptr));
 }
 
 BOOL _XFileUnlockWrite(FileLock handle)
 {
-    QMutexLocker guard(&locks().mutex);
-    auto &held = locks().held;
-    const auto place = std::find(held.begin(), held.end(), reinterpret_cast<HeldLock *>(handle));
-    if (place == held.end())
-        return 0;
-    const std::unique_ptr<HeldLock> lock(*place);
-    held.erase(place);
-    guard.unlock(); // the disk may not answer
-    removeOwnerFile(*lock);
-    ::close(lock->file);
+    HeldLock *lock = nullptr;
+    {
+        const QMutexLocker guard(&locks().mutex);
+        auto &held = locks().held;
+        const auto place = std::find(held.begin(), held.end(), reinterpret_cast<HeldLock *>(handle));
+        if (place == held.end())
+            return 0;
+        lock = *place;
+        held.erase(place);
+    }
+    leaveToServer(lock->path, [lock] { unlockFile(lock); });
     return 1;
 }
 
 BOOL _XFileCanLockForRW(const WCHAR *path, int)
 {
-    QMutexLocker guard(&locks().mutex);
     const QString real = realPath(toQString(path));
-    if (heldLock(real))
+    if (isHeldHere(real))
         return 1;
-    if (isHeldElsewhere(real))
-        return 0;
-    const int file = ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
-    if (file < 0)
-        return 0;
-    const bool free = lockWhole(file) == 0;
-    ::close(file);
-    return free;
+    const auto isFree = std::make_shared<bool>(false);
+    const auto look = [=] {
+        const int file = isHeldElsewhere(real) ? -1 : ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
+        *isFree = file >= 0 && lockWhole(file) == 0;
+        if (file >= 0)
+            ::close(file);
+    };
+    return askServer(real, look) && *isFree;
 }
 
 bool isOpenDocument(const QString &path)
 {
     const QString real = realPath(path);
-    {
-        QMutexLocker guard(&locks().mutex);
-        if (heldLock(real))
-            return true;
-    }
-    return QFileInfo(real).isFile() && QFileInfo(real).isWritable() && !_XFileCanLockForRW(wstr(real));
+    return isHeldHere(real) || (QFileInfo(real).isFile() && QFileInfo(real).isWritable() && !_XFileCanLockForRW(wstr(real)));
 }
 
 HeldLockMover::HeldLockMover(const QByteArray &target, const QByteArray &fresh)
     : m_target(target)
 {
-    locks().mutex.lock();
-    m_lock = heldLock(QFile::decodeName(target));
-    if (m_lock) {
-        m_newFile = ::open(fresh.constData(), O_RDWR | O_CLOEXEC);
-        if (m_newFile >= 0)
-            lockWhole(m_newFile);
-    }
+    if (!isHeldHere(QFile::decodeName(target)))
+        return;
+    m_newFile = ::open(fresh.constData(), O_RDWR | O_CLOEXEC);
+    if (m_newFile >= 0)
+        lockWhole(m_newFile);
 }
 
 HeldLockMover::~HeldLockMover()
 {
+    if (m_newFile < 0)
+        return;
     struct stat now {}, moved {};
-    if (m_newFile >= 0 && ::stat(m_target.constData(), &now) == 0 && ::fstat(m_newFile, &moved) == 0
-        && now.st_ino == moved.st_ino && now.st_dev == moved.st_dev)
-        std::swap(m_lock->file, m_newFile);
-    if (m_newFile >= 0)
-        ::close(m_newFile);
-    locks().mutex.unlock();
+    if (::stat(m_target.constData(), &now) == 0 && ::fstat(m_newFile, &moved) == 0 && now.st_ino == moved.st_ino && now.st_dev == moved.st_dev) {
+        const QMutexLocker guard(&locks().mutex);
+        if (HeldLock *lock = heldLock(QFile::decodeName(m_target)))
+            std::swap(lock->file, m_newFile);
+    }
+    ::close(m_newFile);
 }

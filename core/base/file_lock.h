@@ -22,7 +22,6 @@ public:
     HeldLockMover(const HeldLockMover &) = delete;
 
 private:
-    struct HeldLock *m_lock;
     int m_newFile = -1;
     QByteArray m_target;
 };

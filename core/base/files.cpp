@@ -1,11 +1,11 @@
 #include "core/base/files.h"
 #include "core/base/real_path.h"
+#include "core/base/server_files.h"
 #include "core/base/strings.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QStorageInfo>
 #include <QTemporaryFile>
 #include <QUrl>
 
@@ -58,8 +58,9 @@ BOOL _XIsReadOnly(const WCHAR *path)
 BOOL _XIsWritableDir(const WCHAR *path)
 {
     // Permissions tell little about network folders and full disks.
-    QTemporaryFile probe(withSlashes(path) + QLatin1String("/.vyn-XXXXXX"));
-    return probe.open();
+    const auto isWritable = std::make_shared<bool>(false);
+    const QString name = withSlashes(path) + QLatin1String("/.vyn-XXXXXX");
+    return askServer(name, [=] { *isWritable = QTemporaryFile(name).open(); }) && *isWritable;
 }
 
 HRESULT fileErrorToResult(int error)
@@ -80,23 +81,6 @@ HRESULT fileErrorToResult(int error)
     case ENAMETOOLONG: return STG_E_INVALIDNAME; // disks of other systems allow less
     default: return E_FAIL;
     }
-}
-
-static QString s_pretended;
-
-void treatAsNetwork(const QString &folder)
-{
-    s_pretended = folder;
-}
-
-bool isNetworkPath(const QString &path)
-{
-    if (!s_pretended.isEmpty() && path.startsWith(s_pretended))
-        return true;
-    static const char *const kinds[] = { "nfs", "nfs4", "cifs", "smb3", "smbfs", "fuse.sshfs", "fuse.gvfsd-fuse", "davfs", "afs", "9p" };
-    const QFileInfo file(path);
-    const QByteArray type = QStorageInfo(file.exists() ? path : file.path()).fileSystemType();
-    return std::any_of(std::begin(kinds), std::end(kinds), [&](const char *kind) { return type == kind; });
 }
 
 // ---- Backups ----

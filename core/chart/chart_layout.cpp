@@ -283,9 +283,11 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         high = low + 1;
     const TextLook look = axis ? axis->text.over(m_text) : m_text;
     const bool vertical = axis && std::abs(lengthOf(axis) - m_plot.height()) < 0.001;
+    const bool isSpoke = !m_source.groups.empty() && m_source.groups[0].kind == Group::Radar;
     const auto fits = [&](double step) {
-        if (vertical || !axis)
-            return lengthOf(axis) * step / (high - low) >= 1.15 * lineHeight(look);
+        // Numbers on the spoke of a radar may touch each other.
+        if (vertical || !axis || isSpoke)
+            return lengthOf(axis) * step / (high - low) >= (isSpoke ? 0.6 : 1.15) * lineHeight(look);
         // Of the last two marks one has all decimals.
         const double last = std::ceil(high / step) * step;
         double widest = isShare ? textWidth(QStringLiteral("100%"), look) : 0;
@@ -293,7 +295,7 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
             widest = std::max(widest, isShare ? 0 : textWidth(QString::number(mark, 'g', 9), look));
         return lengthOf(axis) * step / (high - low) >= 3 * widest; // numbers side by side need more air than a column of them
     };
-    const double most = vertical || !axis ? 10 : 8, fewest = 2;
+    const double most = vertical || !axis || isSpoke ? 10 : 8, fewest = 2;
     double steps = most;
     while (steps > fewest && !fits(roundStep((high - low) / steps)))
         --steps;
@@ -583,7 +585,7 @@ void Layout::placeEntries()
         while (!m_legend.empty() && double(m_legend.size()) * height > m_free.height() + 0.01)
             m_legend.pop_back();
         const double total = double(m_legend.size()) * height;
-        double y = std::max(m_free.top(), m_chart.center().y() - total / 2);
+        double y = std::max(m_free.top(), m_free.center().y() - total / 2);
         const double x = legend.side == 'r' ? m_free.right() - widest : m_free.left();
         for (LegendEntry &entry : m_legend) {
             entry.box = { x, y, widest, height };
@@ -627,13 +629,18 @@ void Layout::placeEntries()
 
 // ---------------------------------------------------------------------------------------------------------- plot area
 
+bool Layout::hasOwnPlace() const
+{
+    const auto isFraction = [](double value) { return value >= 0 && value <= 1; };
+    return isFraction(m_source.x) && isFraction(m_source.y) && isFraction(m_source.width) && isFraction(m_source.height)
+        && m_source.width > 0 && m_source.height > 0;
+}
+
 void Layout::placePlot()
 {
     if (m_source.groups.empty())
         return;
-    const auto isFraction = [](double value) { return value >= 0 && value <= 1; };
-    const bool manual = isFraction(m_source.x) && isFraction(m_source.y) && isFraction(m_source.width)
-        && isFraction(m_source.height) && m_source.width > 0 && m_source.height > 0;
+    const bool manual = hasOwnPlace();
     if (manual)
         m_free = { m_chart.left() + m_source.x * m_chart.width(), m_chart.top() + m_source.y * m_chart.height(),
             m_source.width * m_chart.width(), m_source.height * m_chart.height() };
@@ -645,6 +652,9 @@ void Layout::placePlot()
         return;
     }
     if (kind == Group::Radar) {
+        const Axis *names = alongAxis(m_source.groups[0]);
+        if (names && (names->deleted || names->labels == "none"))
+            return;
         double width = 0;
         for (int i = 0; i < categoryCount(); ++i)
             width = std::max(width, textWidth(category(i), m_text));
@@ -928,7 +938,9 @@ QMarginsF Layout::placeAxes()
         else if (!hasNumbers)
             share = space.reversed(share);
         place.at = place.vertical ? m_plot.left() + share * m_plot.width() : m_plot.bottom() - share * m_plot.height();
-        place.far = share > 0.999;
+        // Where values run the other way, so do the sides of the axis between them.
+        const bool isTurned = hasNumbers ? other.reversed : space.backwards;
+        place.far = share > 0.999 || (isTurned && share > 0.001);
 
         // The table names the categories itself.
         if (axis.deleted || axis.labels == "none" || (!numbers && !place.vertical && hasTable())) {
@@ -936,7 +948,7 @@ QMarginsF Layout::placeAxes()
             place.separators.clear();
             depth = 0;
         }
-        const bool low = axis.labels == "low", high = axis.labels == "high";
+        const bool low = axis.labels == (isTurned ? "high" : "low"), high = axis.labels == (isTurned ? "low" : "high");
         const bool farLabels = high || (!low && place.far);
         const double edge = low || high
             ? place.vertical ? (low ? m_plot.left() : m_plot.right()) : (low ? m_plot.bottom() : m_plot.top())
@@ -1026,8 +1038,10 @@ QMarginsF Layout::placeAxes()
         }
         if (place.vertical) {
             (farLabels ? needed.setRight(std::max(needed.right(), outside)) : needed.setLeft(std::max(needed.left(), outside)));
-            const double slot = numbers ? 0 : m_plot.height() / std::max(1, space.categories);
-            needed.setTop(std::max(needed.top(), (lineHeight(look) - slot) / 2));
+            constexpr double LeastAir = 0.36; // above categories, in lines
+            const double slot = numbers ? 0 : m_plot.height() / std::max(1, space.categories), height = lineHeight(look);
+            needed.setTop(std::max({ needed.top(), (height - slot) / 2, height * LeastAir }));
+            needed.setBottom(std::max(needed.bottom(), (height - slot) / 2));
         } else {
             (farLabels ? needed.setTop(std::max(needed.top(), outside)) : needed.setBottom(std::max(needed.bottom(), outside)));
             if (numbers && !place.labels.empty())

@@ -87,6 +87,8 @@ public:
 
     const QRectF &chart() const { return m_chart; }
     const QRectF &plot() const { return m_plot; }
+    /// The author said where the values are drawn.
+    bool hasOwnPlace() const;
     /// The way from the front to the back wall; null for flat charts.
     const QPointF &depth() const { return m_depth; }
     /// How many series stand one behind the other.

@@ -370,14 +370,15 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     const QSizeF size = QTransform().rotate(turn / 60000.0).mapRect(QRectF({}, flat)).size();
     QRectF box(at.x() - size.width() / 2, at.y() - size.height() / 2, size.width(), size.height());
     const QByteArray where = label.position.isEmpty() ? QByteArray(position) : label.position;
+    constexpr double PastBar = 2, PastMarker = 7;
     if (where == "t" || where == "up")
-        box.moveBottom(at.y() - 2);
+        box.moveBottom(at.y() - (where == "t" ? PastMarker : PastBar));
     else if (where == "b" || where == "down")
-        box.moveTop(at.y() + 2);
+        box.moveTop(at.y() + (where == "b" ? PastMarker : PastBar));
     else if (where == "r")
-        box.moveLeft(at.x() + 4);
+        box.moveLeft(at.x() + PastMarker + 2);
     else if (where == "l")
-        box.moveRight(at.x() - 4);
+        box.moveRight(at.x() - PastMarker - 2);
     else if (where == "away" && edge)
         box.moveCenter(besideEdge(*edge, at, box.size()));
     as({ Part::Labels, series.index, point });

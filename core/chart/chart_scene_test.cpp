@@ -85,6 +85,24 @@ TEST(ChartScene, labelsOfAxesNeverTouchEachOther)
     }
 }
 
+TEST(ChartScene, namesStandOnTheSideOfTheLowValues)
+{
+    const struct {
+        const char *direction;
+        bool isAbove;
+    } cases[] = { { "minMax", false }, { "maxMin", true } };
+    for (const auto &c : cases) {
+        const QByteArray scaling = QByteArray("<c:axId val=\"2\"/><c:scaling><c:orientation val=\"") + c.direction + "\"/></c:scaling><c:delete";
+        const Source source = read(chartOf(barsOf({ "-3", "2", "8" })).replace("<c:axId val=\"2\"/><c:delete", scaling));
+        const Layout layout(source, { 0, 0, 400, 300 });
+        for (const AxisPlace &axis : layout.axes()) {
+            if (!axis.vertical) {
+                EXPECT_EQ(c.isAbove, axis.labels.at(0).box.center().y() < axis.at) << c.direction;
+            }
+        }
+    }
+}
+
 TEST(ChartScene, seriesMayStandOneBehindTheOther)
 {
     QByteArray markup = chartOf(barsOf({ "1", "2", "3" }, "standard"));

@@ -631,7 +631,8 @@ void SceneBuilder::pie(const Group &group)
             const QPointF edge = center + unit * outer;
             const auto words = series.pointLabels.find(int(i));
             const QByteArray place = words == series.pointLabels.end() ? series.labels.position : words->second.position;
-            const bool outside = place == "outEnd" || (angle < 20 && place != "ctr" && place != "inEnd" && !group.hole);
+            // Labels that look for the best place find it beside a pie whose author left room around it.
+            const bool outside = place == "outEnd" || ((angle < 20 || m_layout.hasOwnPlace()) && place != "ctr" && place != "inEnd" && !group.hole);
             if (outside) {
                 // Beside the slice, not over it.
                 const QPointF normal(unit.x(), unit.y() / flat / flat), side = edge + (unit.y() > 0 ? down : QPointF());

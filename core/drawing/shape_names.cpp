@@ -169,7 +169,8 @@ QString AbstractShape::title() const
 
 void AbstractShape::setTitle(const QString &title)
 {
-    edit(ChangeHint::Name).title = title;
+    if (title != this->title()) // an empty one for none would be a change that nobody can undo
+        edit(ChangeHint::Name).title = title;
 }
 
 QString AbstractShape::description() const
@@ -179,7 +180,8 @@ QString AbstractShape::description() const
 
 void AbstractShape::setDescription(const QString &description)
 {
-    edit(ChangeHint::Name).description = description;
+    if (description != this->description())
+        edit(ChangeHint::Name).description = description;
 }
 
 }

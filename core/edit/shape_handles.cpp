@@ -39,7 +39,7 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     const AbstractShape *shape = visual->coreShape();
     const double w = m_size.width(), h = m_size.height();
     m_text = shape->hasTextFrame() && !shape->isGroupShape();
-    m_framed = m_text || shape->isGroupShape();
+    m_framed = m_text || shape->isGroupShape() || shape->hasChart();
     m_line = shape->isConnector() || isLine(shape);
     if (m_line) {
         // Ends of a tiny line would lie on top of each other.

@@ -1,7 +1,7 @@
 #include "core/markup/zip_archive.h"
 
 #include "core/base/files.h"
-#include "core/runtime/thread_pool.h"
+#include "core/base/server_files.h"
 
 #include <algorithm>
 #include <climits>
@@ -44,33 +44,39 @@ class FileAccess final : public RandomAccess {
 public:
     explicit FileAccess(std::unique_ptr<QFile> open)
         : m_file(std::move(open))
+        , m_size(m_file->size())
     {
     }
     /// A server is asked also about files that were only read.
     ~FileAccess() override
     {
-        inAMoment([file = m_file] { file->close(); });
+        leaveToServer(m_file->fileName(), [file = m_file] { file->close(); });
     }
-    int64_t size() const override { return m_file->size(); }
+    int64_t size() const override { return m_size; }
     QByteArray read(int64_t offset, int64_t count) const override
     {
-        count = std::min<int64_t>(count, size() - offset);
+        count = std::min<int64_t>(count, m_size - offset);
         if (offset < 0 || count <= 0 || count > INT_MAX - 32)
             return {};
-        QByteArray bytes(int(count), Qt::Uninitialized);
-        int64_t done = 0;
-        while (done < count) {
-            const ssize_t n = pread(m_file->handle(), bytes.data() + done, size_t(count - done), offset + done);
-            if (n <= 0)
-                break;
-            done += n;
+        constexpr int64_t Piece = 1 << 18; // a slow server is no silent one
+        QByteArray bytes;
+        bytes.reserve(int(count));
+        for (bool goesOn = true; goesOn && bytes.size() < count;) {
+            const auto piece = std::make_shared<QByteArray>(int(std::min(Piece, count - bytes.size())), Qt::Uninitialized);
+            const auto look = [piece, file = m_file, place = offset + bytes.size()] {
+                const ssize_t length = pread(file->handle(), piece->data(), size_t(piece->size()), place);
+                piece->truncate(int(std::max<ssize_t>(length, 0)));
+            };
+            goesOn = askServer(m_file->fileName(), look) && !piece->isEmpty();
+            if (goesOn)
+                bytes.append(*piece);
         }
-        bytes.truncate(int(done));
         return bytes;
     }
 
 private:
     const std::shared_ptr<QFile> m_file;
+    const int64_t m_size;
 };
 
 class MemoryAccess final : public RandomAccess {

@@ -123,6 +123,19 @@ QSizeF jpegDpi(const QByteArray &bytes)
     return camera;
 }
 
+/// Four colours are cyan, magenta, yellow and black.
+bool isJpegOfInks(const QByteArray &bytes)
+{
+    enum : quint8 { FirstFrame = 0xC0, Tables = 0xC4, Arithmetic = 0xCC, LastFrame = 0xCF, Scan = 0xDA };
+    const Reader r(bytes, true);
+    for (qint64 at = 2; at + 4 <= r.size() && r.u8(at) == 0xFF && r.u8(at + 1) != Scan; at += 2 + qMax<int>(2, r.u16(at + 2))) {
+        const quint8 marker = r.u8(at + 1);
+        if (marker >= FirstFrame && marker <= LastFrame && marker != Tables && marker != Arithmetic)
+            return r.u8(at + 9) == 4;
+    }
+    return false;
+}
+
 QSizeF bmpDpi(const QByteArray &bytes)
 {
     const Reader r(bytes, false);
@@ -186,7 +199,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     if (r.has(0, "\x89PNG\r\n\x1A\n"))
         return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes) };
     if (r.has(0, "\xFF\xD8\xFF"))
-        return { Kind::Raster, "jpeg", jpegDpi(bytes), {} };
+        return { Kind::Raster, "jpeg", jpegDpi(bytes), {}, false, isJpegOfInks(bytes) };
     if (r.has(0, "GIF8"))
         return { Kind::Raster, "gif", {}, {} };
     if (r.has(0, "BM") && r.size() > 26)

@@ -13,6 +13,7 @@ struct ImageHeader {
     QSizeF dpi; ///< empty when the file gives none
     QSizeF size; ///< of metafiles, in pixels at 96 dots per inch
     bool leavesOutPixels = false; ///< a small version can be decoded without the memory for the whole picture
+    bool hasInks = false; ///< its colours are amounts of printing inks
 };
 
 /// Never reads past the bytes, whatever they claim.

@@ -138,6 +138,30 @@ int levelFor(const QSize &size, const QSize &wanted)
 
 }
 
+/// Printing inks on paper are less bright than the colours of a screen that the decoder takes for them.
+static void printInks(QImage *image)
+{
+    // What stands for the corners of the cube of colours; bit 0 is red, 1 green, 2 blue.
+    static constexpr int corners[8][3] = { { 35, 31, 32 }, { 237, 28, 36 }, { 0, 166, 81 }, { 255, 242, 0 }, { 46, 49, 146 },
+        { 236, 0, 140 }, { 0, 174, 239 }, { 255, 255, 255 } };
+    for (int y = 0; y < image->height(); ++y) {
+        auto *line = reinterpret_cast<QRgb *>(image->scanLine(y));
+        for (int x = 0; x < image->width(); ++x) {
+            const int light[3] = { qRed(line[x]), qGreen(line[x]), qBlue(line[x]) };
+            int sum[3] = {};
+            for (int corner = 0; corner < 8; ++corner) {
+                int share = 1;
+                for (int i = 0; i < 3; ++i)
+                    share *= corner >> i & 1 ? light[i] : 255 - light[i];
+                for (int i = 0; i < 3; ++i)
+                    sum[i] += (share >> 8) * corners[corner][i];
+            }
+            constexpr int Whole = 255 * 255 * 255 >> 8;
+            line[x] = qRgb(qMin(255, sum[0] / Whole), qMin(255, sum[1] / Whole), qMin(255, sum[2] / Whole));
+        }
+    }
+}
+
 static thread_local PictureHurry *hurry = nullptr;
 
 /// Few: some formats need the memory of the whole picture even for a small version.
@@ -385,6 +409,8 @@ private:
             if (early)
                 reader.setScaledSize(size);
             image = reader.read();
+            if (m_facts.header.hasInks && image.depth() == 32)
+                printInks(&image);
             if (image.isNull() && m_facts.header.format == "png")
                 image = readDamagedPng();
         }

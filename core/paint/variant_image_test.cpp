@@ -71,6 +71,18 @@ TEST(VariantImage, tellsSizeAndResolutionOfEachFormat)
     EXPECT_TRUE(VariantImage::fromRawData(encoded(twoHalves(9, 9, QImage::Format_ARGB32), "PNG")).hasAlphaChannel());
 }
 
+TEST(VariantImage, printingInksLookAsOnPaper)
+{
+    // Nothing but cyan.
+    const QByteArray inks = QByteArray::fromBase64(
+        "/9j/7gAOQWRvYmUAZAAAAAAA/9sAQwAbEhQXFBEbFxYXHhwbIChCKyglJShROj0wQmBVZWRfVV1baniZgWpxkHNbXYW1hpCeo6utq2eAvMm6pseZqKuk/8AAFAgA"
+        "CAAIBEMRAE0RAFkRAEsRAP/EABQAAQAAAAAAAAAAAAAAAAAAAAb/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/9oADgRDAE0AWQBLAAA/ADJMTEz/2Q==");
+    const QColor color = VariantImage::fromRawData(inks).toImage().pixelColor(4, 4);
+    EXPECT_LT(color.red(), 40);
+    EXPECT_NEAR(174, color.green(), 12);
+    EXPECT_NEAR(239, color.blue(), 12);
+}
+
 TEST(VariantImage, cropShowsThePartAndNegativeCropLeavesAMargin)
 {
     const VariantImage picture = VariantImage::fromRawData(encoded(twoHalves(200, 100), "PNG"));

@@ -37,9 +37,11 @@ KRunningWork::~KRunningWork()
 
 void KRunningWork::cancel()
 {
-    // It may end the work, and this object with it.
-    if (const auto cancel = m_cancel)
-        cancel();
+    const auto cancel = std::exchange(m_cancel, {});
+    if (!cancel)
+        return;
+    Q_EMIT KRunningWorks::instance()->changed(); // people see that it was heard
+    cancel(); // it may end the work, and this object with it
 }
 
 void KRunningWork::setProgress(qint64 done, qint64 total)

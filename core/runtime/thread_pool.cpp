@@ -2,15 +2,12 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
-#include <QFileInfo>
 #include <QHash>
 #include <QPointer>
 #include <QRunnable>
 #include <QThread>
 #include <QThreadPool>
 
-#include <chrono>
-#include <thread>
 #include <vector>
 
 /// Those that work in one folder, by its name. They are never deleted: one of them may wait for its server for ever.
@@ -36,20 +33,6 @@ void inBackground(QObject *context, std::function<std::function<void()>()> make,
         threads->setMaxThreadCount(1);
     }
     threads->start(std::move(work));
-}
-
-bool inAMoment(std::function<void()> work)
-{
-    constexpr auto Moment = std::chrono::milliseconds(300);
-    std::packaged_task<void()> task(std::move(work));
-    const std::future<void> end = task.get_future();
-    std::thread(std::move(task)).detach(); // no pool: it may stay for ever
-    return end.wait_for(Moment) == std::future_status::ready;
-}
-
-bool answers(const QString &path)
-{
-    return inAMoment([path] { QFileInfo::exists(path); });
 }
 
 namespace zavlite {

@@ -15,12 +15,6 @@ class QThreadPool;
 /// answer stops nobody else.
 void inBackground(QObject *context, std::function<std::function<void()>()> make, const QString &path = {});
 
-/// For what takes a moment where the disk answers at all: does it on a thread of its own and waits no longer than that,
-/// without events. False: it goes on, and nobody waits for it any more. So it owns what it needs.
-bool inAMoment(std::function<void()> work);
-/// Whether the disk, or the server that it lies on, answers for a place that people didn't choose just now.
-bool answers(const QString &path);
-
 namespace zavlite {
 
 using KTask = std::function<void()>;

@@ -1,4 +1,6 @@
 #pragma once
+#include "core/text/fonts.h"
+
 // Fonts that documents name, and what stands for them. One line each: names | families to try in order.
 // With = for | they have the widths of the originals: lines break at the same places, and nobody misses a font.
 constexpr char kFontSubstitutes[] = R"(
@@ -18,7 +20,7 @@ Century Gothic, Avant Garde, ITC Avant Garde Gothic = URW Gothic, TeX Gyre Adven
 Zapf Chancery, Monotype Corsiva, Lucida Calligraphy = Z003, TeX Gyre Chorus
 Verdana, Lucida Sans Unicode, Lucida Grande, Lucida Sans, Geneva | DejaVu Sans
 Tahoma, Trebuchet MS, Comic Sans MS | DejaVu Sans Condensed
-Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Noto Sans, Open Sans, Liberation Sans
+Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Liberation Sans, Noto Sans, Open Sans
 Corbel, Candara, Gill Sans MT, Gill Sans, Franklin Gothic Book, Franklin Gothic Medium, Tw Cen MT | Carlito
 Constantia, Garamond, Perpetua, Rockwell | Caladea, Liberation Serif
 Impact, Haettenschweiler | Anton, Liberation Sans Narrow
@@ -45,3 +47,26 @@ Mangal, Nirmala UI, Kokila, Aparajita | Noto Sans Devanagari, Lohit Devanagari
 Simplified Arabic, Traditional Arabic, Sakkal Majalla, Arabic Typesetting | Noto Naskh Arabic, Noto Sans Arabic, DejaVu Sans
 David, Miriam, Gisha, Levenim MT, Narkisim | Noto Sans Hebrew, DejaVu Sans
 )";
+
+// Common fonts whose substitutes have other proportions: texts keep the room that their authors saw.
+struct NamedFit {
+    const char *name;
+    TxFontFit fit;
+};
+constexpr NamedFit kFontFits[] = {
+    { "Aptos", { 0.939, 0.282, -0.011 } },
+    { "Aptos Display", { 0.939, 0.282, -0.03 } },
+    { "Arial Black", { 1.1, 0.31, 0.04 } },
+    { "Candara", { 0.952, 0.269, 0 } },
+    { "Comic Sans MS", { 1.102, 0.291, 0 } },
+    { "Constantia", { 0.952, 0.269, 0 } },
+    { "Corbel", { 0.952, 0.269, 0 } },
+    { "Garamond", { 0.862, 0.263, 0 } },
+    { "Georgia", { 0.917, 0.219, 0 } },
+    { "Segoe UI", { 1.079, 0.251, 0 } },
+    { "Segoe UI Light", { 1.079, 0.251, 0 } },
+    { "Segoe UI Semibold", { 1.079, 0.251, 0 } },
+    { "Tahoma", { 1, 0.207, 0 } },
+    { "Trebuchet MS", { 0.939, 0.222, -0.02 } },
+    { "Verdana", { 1.005, 0.21, 0 } },
+};

@@ -192,6 +192,15 @@ QString substitute(const QString &name, Kind kind)
     return fonts.families.isEmpty() ? QStringLiteral("sans-serif") : fonts.families.first();
 }
 
+const TxFontFit *fitOf(const QString &missing)
+{
+    for (const NamedFit &each : kFontFits) {
+        if (!missing.compare(QLatin1String(each.name), Qt::CaseInsensitive))
+            return &each.fit;
+    }
+    return nullptr;
+}
+
 // ------------------------------------------------------------------------------------------------------------- faces
 
 QFont font(const QString &family, double size, bool bold, bool italic)

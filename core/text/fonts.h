@@ -12,6 +12,12 @@ struct TxFontMetrics {
     double lineThickness = 0.05;
 };
 
+/// The room that letters of a missing font took, for a size of 1.
+struct TxFontFit {
+    double ascent, descent; ///< of its lines
+    double spacing; ///< between its substitute's letters, so that words are as long
+};
+
 namespace TxFonts {
 
 /// What decides the font that shows a character.
@@ -38,6 +44,8 @@ enum Kind : uint8_t { AnyKind, Serif, Monospaced };
 /// An installed family with the same widths where there is one, else of the same kind, which counts for names that
 /// nobody knows. Never empty.
 QString substitute(const QString &name, Kind kind = AnyKind);
+/// Null where a substitute takes the same room as the missing font, or nobody knows.
+const TxFontFit *fitOf(const QString &missing);
 /// The name asks for more weight than a substitute has by itself, as "Arial Black" does.
 bool isHeavy(const QString &name);
 

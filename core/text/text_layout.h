@@ -1,6 +1,7 @@
 #pragma once
 // Text in lines. All lengths are twips; x grows with the lines, y from line to line.
 #include "core/drawing/fetcher.h"
+#include "core/store/block_ref.h"
 #include "core/text/text_stream_face.h"
 
 #include <QColor>
@@ -32,6 +33,7 @@ struct TxCharFormat {
     QString latin, asian, complex; ///< installed families; asian and complex may be empty
     QString symbolFont; ///< the name of the symbol font that the run's characters or private codes belong to
     bool latinHeavy = false, asianHeavy = false; ///< the missing font was heavier than its substitute
+    double latinAscent = 0, latinDescent = 0; ///< of lines in the missing font, for a size of 1; 0: as its substitute's
     bool symbolText = false; ///< the run's own font is a symbol font
     bool bold = false, italic = false, kerning = false, emboss = false, shadow = false, hidden = false;
     bool math = false; ///< may belong to an equation
@@ -58,7 +60,7 @@ struct TxParaFormat {
     double left = 0, first = 0, right = 0; ///< first is relative to left
     bool rightToLeft = false, kinsoku = true, breakInWord = false, hanging = true;
     QString notFirst, notLast; ///< in East Asian lines; empty: the usual characters
-    ZVALUE tabs = 0; ///< TxTabStops; compared by contents
+    KSharedBlockRef tabs; ///< TxTabStops; compared by contents
 
     bool isEqual(const TxParaFormat &other) const;
 };

@@ -87,7 +87,9 @@ TEST(TextLayout, longTextsEndTheirLinesAsShortOnesDo)
     QString words;
     for (int i = 0; i < 5000; ++i)
         words += "word ";
-    for (const QString &text : { words, QString(20000, 'w'), QString(20000, 'w').replace(9000, 1, " ") }) {
+    const QChar lineBreak(QChar::LineSeparator); // one short line among long ones held the window for ever
+    for (const QString &text : { words, QString(20000, 'w'), QString(20000, 'w').replace(9000, 1, " "),
+             QString(20000, 'w').replace(494, 1, lineBreak).replace(498, 1, lineBreak) }) {
         Text whole(text), start(text.left(3000));
         const auto all = whole.layOut(7000), some = start.layOut(7000);
         int end = 0;

@@ -38,6 +38,8 @@ const TxSegment *segmentBehind(const QVector<TxSegment> &segments, int position)
 
 FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heavy)
 {
+    if (format.latinAscent > 0 && family == format.latin)
+        return { format.latinAscent * format.size, format.latinDescent * format.size };
     const TxFontMetrics &metrics = TxFonts::metrics(family, format.bold || heavy, format.italic);
     return { metrics.ascent * format.size, metrics.descent * format.size };
 }
@@ -100,7 +102,7 @@ static TxTabStops ownStops(const TxParaFormat &para)
 {
     TxTabStops stops;
     if (para.tabs && KSharedBlock::size(para.tabs) >= sizeof stops)
-        std::memcpy(&stops, reinterpret_cast<const void *>(para.tabs), sizeof stops);
+        std::memcpy(&stops, static_cast<const void *>(KSharedBlock::text(para.tabs)), sizeof stops);
     return stops;
 }
 
@@ -270,6 +272,7 @@ void TxParagraph::breakLines(double firstStart)
     do {
         const bool first = m_lines.empty();
         const int to = layoutEnd(from, length);
+        const size_t before = m_lines.size();
         Part part { makeLayout(from, to, first ? firstStart : para.left), from };
         part.layout->beginLayout();
         for (;;) {
@@ -337,7 +340,7 @@ void TxParagraph::breakLines(double firstStart)
             part.layout->setTextOption(option);
         }
         // A word that fills several lines is looked through from each of them to its end.
-        if (length <= kLayoutLength && !m_lines.empty() && to < m_source.text.size() && !part.layout->text().contains(QLatin1Char(' ')))
+        if (length <= kLayoutLength && m_lines.size() > before && to < m_source.text.size() && !part.layout->text().contains(QLatin1Char(' ')))
             length = qMin(4 * m_lines.back().length + 1, kLayoutLength);
         m_parts.push_back(std::move(part));
         from = m_lines.empty() ? 0 : m_lines.back().start + m_lines.back().length;

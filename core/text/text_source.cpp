@@ -28,7 +28,7 @@ static bool sameFetcher(const drawing::FillFetcher &a, const drawing::FillFetche
 bool TxCharFormat::isEqual(const TxCharFormat &o) const
 {
     return size == o.size && latin == o.latin && asian == o.asian && complex == o.complex && symbolFont == o.symbolFont
-        && latinHeavy == o.latinHeavy && asianHeavy == o.asianHeavy && symbolText == o.symbolText && bold == o.bold
+        && latinHeavy == o.latinHeavy && latinAscent == o.latinAscent && latinDescent == o.latinDescent && asianHeavy == o.asianHeavy && symbolText == o.symbolText && bold == o.bold
         && italic == o.italic && kerning == o.kerning && emboss == o.emboss && shadow == o.shadow && hidden == o.hidden
         && underline == o.underline && strike == o.strike && capitals == o.capitals && position == o.position
         && language == o.language && math == o.math && spacing == o.spacing && color == o.color && highlight == o.highlight
@@ -214,6 +214,12 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
+    // An embedded font has its own name here and needs nothing.
+    if (const TxFontFit *fit = TxFonts::fitOf(latinFace.name); fit && f.latin != latinFace.name && f.latin == TxFonts::substitute(latinFace.name)) {
+        f.latinAscent = fit->ascent;
+        f.latinDescent = fit->descent;
+        f.spacing += fit->spacing * f.size;
+    }
     f.position = number(Chp::Position);
     f.capitals = number(Chp::Capitals);
     f.underline = number(Chp::Underline);
@@ -720,7 +726,7 @@ bool TxSourceReader::next(TxParaSource &out)
     d->span = -1;
     d->beginsParagraph = true;
     out.para = d->knownParaFormat(para.get());
-    out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr); // borrowed from its own formats
+    out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
     out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
     QString stored(range.length, Qt::Uninitialized);

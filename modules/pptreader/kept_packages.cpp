@@ -2,7 +2,6 @@
 
 #include "core/base/units.h"
 #include "core/markup/xml_reader.h"
-#include "modules/pptreader/own_tags.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/slides/slide_id.h"
 
@@ -27,6 +26,11 @@ static QString mainPartOf(const opc::Package &package, const QString &from)
 
 KAdditionImporter::KAdditionImporter(const QByteArray &package)
 {
+    if (package.startsWith(kPieceMark)) {
+        m_part = QLatin1String(kPiecePart);
+        m_markup = unpackedPiece(package);
+        return;
+    }
     if (!package.startsWith("PK"))
         return;
     m_package = opc::Package::fromBytes(package);
@@ -56,6 +60,8 @@ static int storedPicture(const Deck &deck, const opc::Relationship &way)
 
 bool KAdditionImporter::hasPictures(const Deck &deck) const
 {
+    if (!m_package)
+        return true;
     const opc::Relationships &ways = m_package->relationships(m_part);
     return std::none_of(ways.begin(), ways.end(), [&deck](const opc::Relationship &way) { return storedPicture(deck, way) < 0; });
 }
@@ -101,7 +107,7 @@ QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) cons
     QByteArray out;
     const char *done = reader.document().constData();
     for (const std::string_view id : reader.relationIds()) {
-        const opc::Relationship *way = m_package->relationships(m_part).find(QString::fromUtf8(id.data(), int(id.size())));
+        const opc::Relationship *way = !m_package ? nullptr : m_package->relationships(m_part).find(QString::fromUtf8(id.data(), int(id.size())));
         const int picture = way ? storedPicture(part.deck, *way) : 0;
         const QString target = !way || picture ? QString()
             : way->external         ? way->target

@@ -1,5 +1,6 @@
 #pragma once
 // What newer programs left beside records that can't say all: the markup that they flattened, each in a small package.
+#include "modules/pptreader/own_tags.h"
 #include "modules/pptreader/shapes.h"
 
 namespace ppt {
@@ -18,7 +19,7 @@ public:
     /// The same as an element, without the declaration before it.
     QByteArray element() const;
     /// One of our own, which leave nothing to the records.
-    bool isWhole() const { return m_part == QLatin1String("ppt/piece.xml"); }
+    bool isWhole() const { return m_part == QLatin1String(kPiecePart); }
     /// Other programs may have dropped pictures that only the markup shows.
     bool hasPictures(const Deck &deck) const;
     /// All of it or one of its elements, to stand in a part, which gets what it refers to.

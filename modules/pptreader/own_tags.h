@@ -1,6 +1,7 @@
 #pragma once
 // What our files say in binary tags of their own, which other programs keep without knowing them.
 #include <QCryptographicHash>
+#include <QtEndian>
 
 namespace ppt {
 
@@ -41,6 +42,22 @@ inline QByteArray placeDigest(uint32_t flags, const QByteArray &anchor)
 {
     constexpr uint32_t Mirrored = 0xC0;
     return shapeDigest(int(flags & Mirrored), anchor, {});
+}
+/// Behind these two lies the markup of shapes that need no package, since it refers to nothing: most of a small package says only
+/// that it is one.
+constexpr int kDigestsSize = 32;
+constexpr char kPiecePart[] = "ppt/piece.xml", kPieceMark[] = "PIECE";
+inline QByteArray packedPiece(const QByteArray &markup)
+{
+    return kPieceMark + qCompress(markup);
+}
+/// Empty when it is damaged.
+inline QByteArray unpackedPiece(const QByteArray &piece)
+{
+    constexpr int MostPacked = 1032; // no byte stands for more
+    const QByteArray packed = piece.mid(int(sizeof kPieceMark) - 1);
+    const bool isSound = packed.size() > 4 && qFromBigEndian<uint32_t>(packed.constData()) / MostPacked <= uint32_t(packed.size());
+    return isSound ? qUncompress(packed) : QByteArray();
 }
 
 }

@@ -22,6 +22,12 @@ static uint32_t missingHeader(Cursor array, uint32_t size)
     return count && room >= count && size == count * (element == Shortened ? 4 : element) ? HeaderSize : 0;
 }
 
+void VynShapePropDataImpl::add(int option, const QByteArray &data)
+{
+    m_values.insert(option, uint32_t(data.size()));
+    m_data.insert(option, data);
+}
+
 void VynShapePropDataImpl::add(const Record &options)
 {
     constexpr uint16_t IsPicture = 0x4000, HasData = 0x8000;

@@ -92,6 +92,7 @@ enum Option : int {
     SlantAngle = 720,
     SlantAmount,
     ViewSwitches = 767,
+    MasterShape = 769, ///< which a placeholder follows; 0: none
     ConnectorStyle = 771, ///< straight, bent, curved
     ShapeName = 896,
     ShapeDescription = 897,
@@ -106,6 +107,7 @@ class VynShapePropDataImpl {
 public:
     /// What is known already wins.
     void add(const Record &options);
+    void add(int option, const QByteArray &data);
 
     bool has(int option) const { return m_values.contains(option); }
     uint32_t value(int option, uint32_t usual = 0) const { return m_values.value(option, usual); }

@@ -95,6 +95,8 @@ Shape::Shape(const Record &record)
     flags = c.u32();
     for (const int kind : { RtOptions, RtOptions2, RtOptions3 })
         options.add(record.find(kind));
+    if (const Record own = taggedBytes(client(), kDigestTag); own.size > kDigestsSize)
+        options.add(KeptPackage, QByteArray(own.data + kDigestsSize, own.size - kDigestsSize));
     placeholder = readPlaceholder(client());
 
     if (const Record child = record.find(RtChildAnchor)) {
@@ -492,7 +494,7 @@ static SinceKept sinceKept(const Shape &shape, const QByteArray &rest)
         return SinceKept::Unknown;
     const QByteArray now = isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox));
     const QByteArray before(known.data, known.size), place = placeDigest(shape.flags, contents(RtAnchor) + contents(RtChildAnchor));
-    return !before.startsWith(now) ? SinceKept::Changed : before.endsWith(place) ? SinceKept::Same : SinceKept::Moved;
+    return !before.startsWith(now) ? SinceKept::Changed : before.mid(now.size(), place.size()) == place ? SinceKept::Same : SinceKept::Moved;
 }
 
 /// As newer programs left it.
@@ -585,7 +587,8 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     const bool isArt = shape.type >= drawing::OldWordArtFirst && shape.type <= drawing::OldWordArtLast;
     const QByteArray warp = isArt ? drawing::presetShapeName(drawing::presetOfOldType(shape.type)) : QByteArray();
     const bool isConnector = shape.has(Shape::Connector) && !shape.record.find(RtTextBox);
-    const Unstated unstated = shape.placeholder ? Unstated::Inherited : Unstated::Usual;
+    const bool followsNone = shape.options.has(MasterShape) && !shape.options.value(MasterShape);
+    const Unstated unstated = shape.placeholder && !followsNone ? Unstated::Inherited : Unstated::Usual;
     w.start(isConnector ? "p:cxnSp" : "p:sp");
     if (!isConnector && isLikeBackground(shape.options))
         w.attribute("useBgFill", true);

@@ -4,6 +4,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
+#include "core/markup/package.h"
 #include "modules/pptreader/own_tags.h"
 #include "vyn/io/content/content_tags.h"
 
@@ -77,17 +78,36 @@ int connectorStyle(int type)
     return type < FirstBent || type > LastCurved ? Straight : type < FirstCurved ? Bent : Curved;
 }
 
-/// With the markup that newer programs take in their place. Answers the digest by which these see that nobody has changed
-/// the shape since; empty without markup.
-QByteArray writeFormats(RecordWriter &out, DeckParts &parts, const ContentNode &shape, ShapeFormats formats, int type, const QByteArray &text)
+/// Of a package that holds nothing else.
+QByteArray onlyMarkup(const QByteArray &bytes)
+{
+    const auto package = bytes.isEmpty() ? nullptr : opc::Package::fromBytes(bytes);
+    const QString part = QLatin1String(kPiecePart);
+    if (!package || !package->relationships(part).isEmpty())
+        return {};
+    const QStringList all = package->partNames();
+    const auto isOther = [&part](const QString &name) { return name != part && !name.endsWith(QLatin1String(".rels")) && !name.startsWith(QLatin1Char('[')); };
+    return std::any_of(all.begin(), all.end(), isOther) ? QByteArray() : package->read(part);
+}
+
+/// The markup that newer programs take in place of the records.
+struct KeptMarkup {
+    QByteArray digest; ///< by which they see that nobody has changed the shape since; empty without markup
+    QByteArray piece; ///< unless it lies in a package among the formats
+
+    QByteArray tag(const QByteArray &place) const { return digest.isEmpty() ? digest : digest + place + piece; }
+};
+KeptMarkup writeFormats(RecordWriter &out, DeckParts &parts, const ContentNode &shape, ShapeFormats formats, int type, const QByteArray &text)
 {
     RecordWriter plain;
     formats.write(plain); // what old programs see of it
-    const QByteArray kept = parts.withoutPictures(shape.bytes(content::KeptShape));
-    if (!kept.isEmpty())
+    const QByteArray kept = parts.withoutPictures(shape.bytes(content::KeptShape)), markup = onlyMarkup(kept);
+    if (!kept.isEmpty() && markup.isEmpty())
         formats.setData(KeptPackage, kept);
     formats.write(out);
-    return kept.isEmpty() ? QByteArray() : shapeDigest(type, contentsOf(plain), text);
+    if (kept.isEmpty())
+        return {};
+    return { shapeDigest(type, contentsOf(plain), text), markup.isEmpty() ? markup : packedPiece(markup) };
 }
 
 }
@@ -162,9 +182,9 @@ void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
     const ContentNode &background = drawing.child(content::Background);
     shapes.start(RtShape);
     newShape(shapes, Rectangle, IsBackground);
-    const QByteArray digest = writeFormats(shapes, m_parts, background, formatsOf(background), Rectangle, {});
+    const KeptMarkup kept = writeFormats(shapes, m_parts, background, formatsOf(background), Rectangle, {});
     shapes.start(RtClientData);
-    writeTags(shapes, background, { { kDigestTag, ownRecord(digest.isEmpty() ? digest : digest + placeDigest(0, {})) } });
+    writeTags(shapes, background, { { kDigestTag, ownRecord(kept.tag(placeDigest(0, {}))) } });
     shapes.end();
     shapes.end();
     writeDocks(shapes);
@@ -254,9 +274,9 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
         object = m_parts.addObject(shape.list(content::ObjectDescription));
         formats.set(PictureObject, object);
     }
-    const QByteArray digest = writeFormats(out, m_parts, shape, formats, type, text.text.records());
+    const KeptMarkup kept = writeFormats(out, m_parts, shape, formats, type, text.text.records());
     const QByteArray anchor = writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, shape, object, text.numberings, digest.isEmpty() ? digest : digest + placeDigest(flagsOf(shape), anchor));
+    writeClientData(out, shape, object, text.numberings, kept.tag(placeDigest(flagsOf(shape), anchor)));
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);
         out.addRaw(text.text.records());
@@ -265,7 +285,7 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     out.end();
 }
 
-/// Do the members reach to all sides of their group? Those of diagrams often don't.
+/// Do the members reach to all sides of their group? Those of diagrams often don't, unlike others.
 static bool isFilled(const ContentNode &group, const QRectF &space)
 {
     constexpr double Rounding = 0.01;
@@ -306,13 +326,15 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     if (group.number(content::ShapeFlags) & content::IsOldDiagram)
         formats.set(OldDiagram, 1);
     RecordWriter members;
-    if (!isFilled(group, space))
+    if (group.number(content::ShapeFlags) & content::IsDiagram && !isFilled(group, space))
         writeFiller(members, space);
     for (const ContentNode &member : group.children)
         writeShape(members, member, true);
-    const bool hasMarkup = !writeFormats(out, m_parts, group, formats, 0, {}).isEmpty();
+    KeptMarkup kept = writeFormats(out, m_parts, group, formats, 0, {});
+    if (!kept.digest.isEmpty())
+        kept.digest = shapeDigest(0, {}, members.records());
     const QByteArray anchor = writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, group, 0, {}, hasMarkup ? shapeDigest(0, {}, members.records()) + placeDigest(flagsOf(group), anchor) : QByteArray());
+    writeClientData(out, group, 0, {}, kept.tag(placeDigest(flagsOf(group), anchor)));
     out.end();
     out.addRaw(members.records());
     out.end();

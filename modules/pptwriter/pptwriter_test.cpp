@@ -51,7 +51,7 @@ struct OldPrograms : ShapesTest {
         EXPECT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
         QFile file(path);
         file.open(QIODevice::ReadWrite);
-        QByteArray bytes = isOld ? file.readAll().replace("PK\3\4", "--\3\4") : file.readAll();
+        QByteArray bytes = isOld ? file.readAll().replace("PK\3\4", "--\3\4").replace("PIECE", "-----") : file.readAll();
         if (change)
             change(bytes);
         file.seek(0);

@@ -169,6 +169,27 @@ int schemeOf(int numbering)
     return int(std::find_if(std::begin(kNumberingSchemes), std::end(kNumberingSchemes), same) - std::begin(kNumberingSchemes));
 }
 
+/// What follows each other in the same format counts as one, as other programs write it.
+class Runs {
+public:
+    void add(uint32_t length, const QByteArray &format)
+    {
+        if (m_runs.empty() || m_runs.back().second != format)
+            m_runs.emplace_back(0, format);
+        m_runs.back().first += length;
+    }
+    Bytes write() const
+    {
+        Bytes out;
+        for (const auto &[length, format] : m_runs)
+            out.u32(length).bytes(format);
+        return out;
+    }
+
+private:
+    std::vector<std::pair<uint32_t, QByteArray>> m_runs;
+};
+
 class TextWriter {
 public:
     TextWriter(const ContentNode &text, ActionRecords &actions)
@@ -191,7 +212,8 @@ private:
     ActionRecords &m_actions;
     TextRecords m_out;
     QString m_letters;
-    Bytes m_paragraphs, m_runs, m_lengthsAndLevels;
+    Runs m_paragraphs, m_runs;
+    Bytes m_lengthsAndLevels;
     /// Paragraphs that begin at the same place, by the first of them.
     struct Indented {
         const ContentNode *paragraph;
@@ -236,8 +258,9 @@ void TextWriter::readParagraph(const ContentNode &paragraph, bool isLast)
         if (run.text.isEmpty() && !isEnd)
             continue;
         m_letters += run.text;
-        m_runs.u32(uint32_t(run.text.size() + isEnd));
-        addCharacters(m_runs, run, numbering);
+        Bytes format;
+        addCharacters(format, run, numbering);
+        m_runs.add(uint32_t(run.text.size() + isEnd), format);
     }
     const auto length = uint32_t(m_letters.size() - start + isLast);
     m_lengthsAndLevels.u32(length).u16(level);
@@ -246,8 +269,9 @@ void TextWriter::readParagraph(const ContentNode &paragraph, bool isLast)
     if (alike == all.end())
         alike = all.insert(alike, { &paragraph, 0 });
     alike->letters += int(length);
-    m_paragraphs.u32(length).u16(level);
-    addParagraph(m_paragraphs, paragraph, Margins::InRuler);
+    Bytes format;
+    addParagraph(format.u16(level), paragraph, Margins::InRuler);
+    m_paragraphs.add(length, format);
 }
 
 TextRecords TextWriter::write()
@@ -269,8 +293,8 @@ TextRecords TextWriter::write()
         out.add(RtTextChars, Bytes().text(m_letters));
     if (m_text.number(content::HasOnlyLevels))
         out.add(RtTextLevels, m_lengthsAndLevels);
-    else if (m_paragraphs.size())
-        out.add(RtTextStyle, Bytes().bytes(m_paragraphs).bytes(m_runs));
+    else if (const Bytes paragraphs = m_paragraphs.write(); paragraphs.size())
+        out.add(RtTextStyle, Bytes().bytes(paragraphs).bytes(m_runs.write()));
     writeFields();
     writeLanguages();
     writeRuler();

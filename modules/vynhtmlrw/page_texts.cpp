@@ -6,9 +6,6 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
-#include "vyn/model/records/action_settings.h"
-#include "vyn/model/records/hyperlinks.h"
-#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/tables/model/cell_model.h"
@@ -19,7 +16,6 @@
 #include <QTransform>
 
 using drawing::AbstractShape;
-using zbase::tv_stdptr;
 
 namespace vynhtmlrw {
 
@@ -108,38 +104,10 @@ QByteArray textElements(ISlide *slide, AbstractVisual *page)
     return out;
 }
 
-/// Shapes that lead somewhere when they are clicked.
-static void addShapeLinks(AbstractShape *shape, AbstractVisual *page, std::vector<SlideTextLink> *links)
-{
-    if (shape->isHidden())
-        return;
-    tv_stdptr<IKActionSettingsImpl> actions;
-    tv_stdptr<IKActionSettingImpl> click;
-    tv_stdptr<IKHyperlink> link;
-    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
-    const AbstractVisual *visual = shape->getVisual(page->getContext());
-    if (visual && data && SUCCEEDED(data->getActionSettings(actions.put())) && actions
-        && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click
-        && SUCCEEDED(click->GetHyperlink(link.put())) && link)
-        links->push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(visual->rect()),
-            toQString(link->GetAddress()), toQString(link->GetSubAddress()) });
-    for (AbstractModel *child : shape->children()) {
-        if (auto *inner = dynamic_cast<AbstractShape *>(child))
-            addShapeLinks(inner, page, links);
-    }
-}
-
 QByteArray linkElements(ISlide *slide, AbstractVisual *page, const std::function<QString(const QString &place)> &slideAddress)
 {
-    std::vector<SlideTextLink> links;
-    VynShapeTree *tree = slide->getShapeTree();
-    for (int i = 0; tree && i < tree->childCount(); ++i)
-        addShapeLinks(tree->childAt(i), page, &links);
-    // Words lie over their shape.
-    for (const SlideTextLink &link : slideTextLinks(slide, page->getContext()))
-        links.push_back(link);
     QByteArray out;
-    for (const SlideTextLink &link : links) {
+    for (const SlideLink &link : slideLinks(slide, page->getContext())) {
         const QString address = link.address.isEmpty() ? slideAddress(link.place) : safeAddress(link.address);
         if (address.isEmpty())
             continue;

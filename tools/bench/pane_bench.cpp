@@ -57,16 +57,6 @@ void paneFirstSlide(benchmark::State &state)
 }
 BENCHMARK(paneFirstSlide)->Unit(benchmark::kMillisecond);
 
-void paneFirstOutline(benchmark::State &state)
-{
-    Deck deck(int(state.range(0)));
-    for (auto _ : state) {
-        const auto outline = deck.pane(OutlineView, { 300, 900 });
-        benchmark::DoNotOptimize(outline->painted());
-    }
-}
-BENCHMARK(paneFirstOutline)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
-
 /// As if somebody scrolled slowly through all of them.
 void paneAllThumbnails(benchmark::State &state)
 {

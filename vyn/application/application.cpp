@@ -34,7 +34,6 @@
 #include "vyn/view/panes/pane.h"
 
 #include <QDir>
-#include <QStorageInfo>
 #include <QTimer>
 
 #include <atomic>
@@ -272,8 +271,8 @@ void KVApplication::addLivePresentation(KVPresentation *presentation)
 /// A drive can be taken out only while no program stands in one of its folders, as one does that was started there.
 static void releaseRemovableCurrentDirectory(const QString &closed, const std::vector<KVPresentation *> &open)
 {
-    const QString folder = QDir::currentPath(), drive = QStorageInfo(folder).rootPath();
-    const bool isRemovable = drive.startsWith(QLatin1String("/media/")) || drive.startsWith(QLatin1String("/run/media/"));
+    const QString folder = QDir::currentPath();
+    const bool isRemovable = folder.startsWith(QLatin1String("/media/")) || folder.startsWith(QLatin1String("/run/media/"));
     const auto isHere = [&](const QString &path) { return QFileInfo(path).path() == folder; };
     if (isRemovable && isHere(closed)
         && std::none_of(open.begin(), open.end(), [&](const KVPresentation *other) { return isHere(other->fullPath()); }))

@@ -220,10 +220,10 @@ protected:
     bool addMainWindowNotify(IKMainWindow *window, zavNotify *notify) override;
     bool removeMainWindowNotify(IKMainWindow *window, zavNotify *notify) override;
     void setStartupInfo(KxStartup *startup) { m_startup = startup; }
+    /// Brings what the window in front shows up to date.
+    virtual void onIdle(class KIdleEvent *event);
 
 private:
-    void onIdle(class KIdleEvent *event);
-
     IKApplication *m_core = nullptr;
     IDispatch *m_dispatch = nullptr;
     KxStartup *m_startup = nullptr;

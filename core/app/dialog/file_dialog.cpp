@@ -6,7 +6,6 @@
 #include "core/base/ptr.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
-#include "core/runtime/thread_pool.h"
 
 #include <QCheckBox>
 #include <QDir>
@@ -18,7 +17,6 @@
 #include <QHeaderView>
 #include <QImageReader>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -27,34 +25,12 @@
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTimer>
-#include <QToolTip>
 #include <QTreeView>
 #include <QUrl>
-#include <QValidator>
 
 #include <memory>
 
 namespace {
-
-/// The dialog asks the disk about each letter of a path. One that leads to a silent server can't be typed.
-class AnsweringPlace : public QValidator {
-public:
-    explicit AnsweringPlace(QLineEdit *edit)
-        : QValidator(edit)
-        , m_edit(edit)
-    {
-    }
-    State validate(QString &text, int &) const override
-    {
-        if (!text.startsWith(QLatin1Char('/')) || answers(text))
-            return Acceptable;
-        QToolTip::showText(m_edit->mapToGlobal({}), QFileDialog::tr("“%1” doesn't answer.").arg(text), m_edit);
-        return Invalid;
-    }
-
-private:
-    QLineEdit *const m_edit;
-};
 
 /// Its model reads folders in order, and waits for the one that it reads when it is deleted: for ever, if a server doesn't
 /// answer. So it stays behind until it has read what comes last.
@@ -64,8 +40,6 @@ public:
     FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
         : QFileDialog(goStraightTo(begin, parent), title, begin, kinds)
     {
-        if (auto *name = findChild<QLineEdit *>(QStringLiteral("fileNameEdit")))
-            name->setValidator(new AnsweringPlace(name));
     }
     ~FileDialog() override
     {
@@ -239,9 +213,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const int filterIndex = qMax(1, value(parameters, u"FilterIndex").toInt());
     const QString extension = value(parameters, u"DefaultExt");
 
-    QString start = value(parameters, folder ? u"Root" : u"InitialDir");
-    if (!answers(start))
-        start = usualFolder(filters.value(0));
+    const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
     FileDialog dialog(dialogParent(), value(parameters, u"Title"), start);
     // Nobody knows the folder that the program was started in.
     if (QFileInfo(start).isDir())

@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 
 #include <QApplication>
+#include <QBitmap>
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QMenu>
@@ -227,7 +228,10 @@ static QPainterPath arrowBox(const QRect &rect, int y, bool right)
     const double at = qBound(body.top() + 2 * arrow, double(y), qMax(body.top() + 2 * arrow, body.bottom() - 2 * arrow));
     QPainterPath tip;
     const double edge = right ? body.left() : body.right(), point = right ? edge - arrow + 1 : edge + arrow - 1;
-    tip.addPolygon(QPolygonF(QVector<QPointF> { { edge, at - arrow }, { point, at }, { edge, at + arrow } }));
+    // It begins within the box, or a line would stay between them.
+    const double inside = edge + (edge - point) / (arrow - 1);
+    tip.addPolygon(QPolygonF(QVector<QPointF> { { inside, at - arrow - 1 }, { point, at }, { inside, at + arrow + 1 } }));
+    tip.closeSubpath();
     return path.united(tip);
 }
 
@@ -237,8 +241,15 @@ KArrowPopupWidget::KArrowPopupWidget(QWidget *parent, int type, Qt::WindowFlags 
     setAttribute(Qt::WA_TranslucentBackground);
     // Desktops that mix no windows would show black beside the tip.
     const auto cut = [this] {
-        const QRegion inside(arrowBox(rect(), m_anchor.center().y() - y(), m_right).toFillPolygon().toPolygon());
-        setMask(inside + inside.translated(-1, -1)); // with its border
+        QImage shown(size(), QImage::Format_ARGB32_Premultiplied);
+        shown.fill(Qt::transparent);
+        QPainter painter(&shown);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::black);
+        painter.setBrush(Qt::black);
+        painter.drawPath(arrowBox(rect(), m_anchor.center().y() - y(), m_right));
+        painter.end();
+        setMask(QBitmap::fromImage(shown.createAlphaMask(Qt::ThresholdDither)));
     };
     connect(this, &KPopupWidget::aboutToShow, this, cut);
     connect(this, &KPopupWidget::updateContentWidgetSize, this, cut);

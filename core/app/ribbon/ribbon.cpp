@@ -100,7 +100,7 @@ void KRbSubTabBar::setStatus(int status, bool remember)
     update();
 }
 
-void KRbSubTabBar::setTabAccent(int index, const QColor &color)
+void KRbSubTabBar::setTabAccent(int index, const QString &color)
 {
     setTabData(index, color);
 }
@@ -127,7 +127,8 @@ void KRbSubTabBar::paintEvent(QPaintEvent *)
     for (int i = 0; i < count(); ++i) {
         const QRect tab = tabRect(i);
         const bool selected = i == currentIndex() && m_status == Open;
-        const QColor own = tabData(i).value<QColor>();
+        const QString name = tabData(i).toString();
+        const QColor own = name.isEmpty() ? QColor() : KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), name);
         const QColor accent = own.isValid() ? own : c.accent;
         if (!selected && underMouse() && tab.contains(pointer))
             KDrawHelper::drawBackGroundPlus(&painter, tab.adjusted(px(2), px(4), -px(2), -px(4)), c.hover, QColor(), KQIVStyle::dpiScaled(4));
@@ -354,7 +355,7 @@ void KRbTabWidget::syncTabs()
             if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data())) {
                 const QString tag = context->getContextThemeTag();
                 if (tab.context)
-                    m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), tag.isEmpty() ? QStringLiteral("context") : tag));
+                    m_tabs->setTabAccent(at, tag.isEmpty() ? QStringLiteral("context") : tag);
                 if (context->takeVisibleRaise())
                     raise = i;
                 // What is about the words of an object stands beside the tab of the object.

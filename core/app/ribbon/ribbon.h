@@ -34,8 +34,8 @@ public:
     explicit KRbSubTabBar(QWidget *parent);
     int status() const { return m_status; }
     void setStatus(int status, bool remember);
-    /// Contextual tabs stand out by their colour.
-    void setTabAccent(int index, const QColor &color);
+    /// Contextual tabs stand out by their colour, a name in the theme.
+    void setTabAccent(int index, const QString &color);
 
 Q_SIGNALS:
     void statusChanged(int status);

@@ -10,7 +10,6 @@
 #include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
-#include "core/runtime/thread_pool.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -211,13 +210,13 @@ class SaveFolder {
 public:
     static QString of(KVPresentation *presentation)
     {
-        if (presentation->hasFile() && answers(presentation->fullPath()))
+        if (presentation->hasFile())
             return QFileInfo(presentation->fullPath()).path();
         const QString usual = usualFolder(presentation->application());
         if (usual != s_usual)
             s_last.clear();
         s_usual = usual;
-        return s_last.isEmpty() || !answers(s_last) ? usual : s_last;
+        return s_last.isEmpty() ? usual : s_last;
     }
     static void remember(const QString &path) { s_last = QFileInfo(path).path(); }
 
@@ -495,7 +494,7 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 static QString lastFolder(KVApplication *application)
 {
     const QString last = application->settings()->text(Setting::LastOpenFilePath);
-    return answers(last) && QFileInfo(last).isDir() ? last : usualFolder(application);
+    return QFileInfo(last).isDir() ? last : usualFolder(application);
 }
 
 /// Everything, all presentations, then kind by kind.

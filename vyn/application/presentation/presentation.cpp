@@ -7,7 +7,6 @@
 #include "core/runtime/log.h"
 #include "core/runtime/freed_memory.h"
 #include "core/runtime/services.h"
-#include "core/runtime/thread_pool.h"
 #include "core/store/data_layer.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -58,20 +57,15 @@ bool KVynFileLock::acquire(const QString &path)
 void KVynFileLock::release()
 {
     if (m_lock != NoFileLock)
-        inAMoment([lock = m_lock] { _XFileUnlockWrite(lock); });
+        _XFileUnlockWrite(m_lock);
     m_lock = NoFileLock;
     m_path.clear();
 }
 
 KVynFileLock::Stamp KVynFileLock::stampOf(const QString &path)
 {
-    const auto stamp = std::make_shared<Stamp>();
-    const auto look = [path, stamp] {
-        const QFileInfo file(path);
-        if (file.exists())
-            *stamp = { file.size(), file.lastModified() };
-    };
-    return inAMoment(look) ? *stamp : Stamp();
+    const QFileInfo file(path);
+    return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
 }
 
 void KVynFileLock::remember(const QString &path)

@@ -18,13 +18,22 @@ static bool isOpen(IKVynWindow *window)
     return window && !window->IsDestroyed();
 }
 
+void notifyFocusIn(IKView *pane)
+{
+    if (IViewEvent *events = pane ? pane->GetViewEvent() : nullptr)
+        events->OnEvent(ViewActivated, 0, 0);
+}
+
+void notifyFocusOut(IKView *pane)
+{
+    if (IViewEvent *events = pane ? pane->GetViewEvent() : nullptr)
+        events->OnEvent(ViewDeactivated, 0, 0);
+}
+
 static void tell(int code, IKVynWindow *window)
 {
     const zbase::tv_stdptr<IKVynWindow> alive(window);
-    // Drags end with it, and the caret goes.
-    IKView *pane = window->GetActiveView();
-    if (IViewEvent *events = pane ? pane->GetViewEvent() : nullptr)
-        events->OnEvent(code == NotifyItemActive ? ViewActivated : ViewDeactivated, 0, 0);
+    (code == NotifyItemActive ? notifyFocusIn : notifyFocusOut)(window->GetActiveView());
     for (uint32_t i = 0; i < window->GetReferenceCount(); ++i) {
         zavNotify notify(code, window);
         window->GetReferenceItem(i)->FireCoreNotify(&notify);
@@ -52,6 +61,12 @@ IKCoreObject *Front::among(const std::vector<IKCoreObject *> &windows) const
             return window;
     }
     return windows.empty() ? nullptr : windows.front();
+}
+
+bool Front::isBehind(const IKVynWindow *window) const
+{
+    const auto first = std::find_if(m_windows.begin(), m_windows.end(), isOpen);
+    return first != m_windows.end() && *first != window;
 }
 
 void Front::add(IKVynWindow *window)

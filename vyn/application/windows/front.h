@@ -2,7 +2,12 @@
 #include <vector>
 
 struct IKCoreObject;
+struct IKView;
 struct IKVynWindow;
+
+/// A pane has come to the front, or left it: then its drags end and its caret goes. Null is nobody.
+void notifyFocusIn(IKView *pane);
+void notifyFocusOut(IKView *pane);
 
 /// What is in front: the windows in which people work or show, the one used last first. There is only one list.
 /// People and scripts change it; widgets and keys follow. Windows that are being closed don't count any more.
@@ -13,6 +18,8 @@ public:
     IKVynWindow *window() const;
     /// The one of these that was used last, else the first; null without any. Whatever window a command works in.
     IKCoreObject *among(const std::vector<IKCoreObject *> &windows) const;
+    /// People work in another one, whatever window a command works in.
+    bool isBehind(const IKVynWindow *window) const;
 
     /// Behind all others, until somebody brings it.
     void add(IKVynWindow *window);

@@ -1,10 +1,15 @@
 #include "vyn/automation/shapes/original_picture.h"
 
 #include "core/drawing/shape.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
+#include <QCoreApplication>
+#include <QFileInfo>
 #include <QImage>
+#include <QLocale>
+#include <QRandomGenerator>
 #include <QTemporaryDir>
 
 TEST_F(ShapesTest, picturesComeBackAsTheyWere)
@@ -36,4 +41,28 @@ TEST_F(ShapesTest, picturesComeBackAsTheyWere)
         shape->setRotation(drawing::Angle::fromDegree(30));
         EXPECT_EQ(E_FAIL, exportOriginalPicture(shape, target)) << "it looks otherwise now";
     }
+}
+
+TEST_F(ShapesTest, largePicturesOfOneCommandAreToldTogether)
+{
+    program.application->settings()->SetValue(Setting::IsShowPicCompressDlg, 1);
+    qint64 size = 0;
+    const QTemporaryDir folder;
+    for (int i = 0; i < 3; ++i) {
+        QImage image(700, 600, QImage::Format_RGB32); // 1.2 MiB that nothing makes smaller
+        QRandomGenerator(quint32(i)).fillRange(reinterpret_cast<quint32 *>(image.bits()), image.width() * image.height());
+        const QString file = folder.filePath(QStringLiteral("%1.png").arg(i));
+        ASSERT_TRUE(image.save(file));
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(file).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 70, 60, added.put()));
+        requestShapeCompression({ getCoreShapeOfApiShape(added.get()) });
+        if (i < 2)
+            size += QFileInfo(file).size();
+        else
+            added->Delete(); // the command took it back
+    }
+    QCoreApplication::processEvents();
+    const auto &all = presentation->notices().all();
+    ASSERT_EQ(1u, all.count(KPresentationNotices::LargePictures));
+    EXPECT_EQ(QLocale().formattedDataSize(size), all.at(KPresentationNotices::LargePictures));
 }

@@ -10,6 +10,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/rubber.h"
+#include "core/drawing/shape_id.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_range.h"
@@ -97,16 +98,19 @@ HRESULT KVynShape::Ungroup(ZavShapeRange **result)
     return made;
 }
 
-/// Ids are no part of what a shape's record keeps for undoing.
+/// Ids are no part of what a shape's record keeps for undoing. The other one stays reserved: no new shape takes it meanwhile.
 class IdChange final : public AbstractCommand {
 public:
     static constexpr int Kind = KeepRepeats | 0x79;
 
     IdChange(AbstractShape *shape, unsigned former)
         : m_shape(shape)
+        , m_ids(shape->shapeTree()->getIDAllocate()->pool())
         , m_other(former)
     {
+        m_ids->insert(m_other);
     }
+    ~IdChange() override { m_ids->remove(m_other); }
     void redo() override { exchange(); }
     void undo() override { exchange(); }
 
@@ -114,9 +118,12 @@ private:
     void exchange()
     {
         const unsigned now = m_shape->id();
+        m_ids->remove(m_other);
         m_shape->setId(std::exchange(m_other, now));
+        m_ids->insert(m_other);
     }
     const ObjectRef<AbstractShape> m_shape;
+    const std::shared_ptr<ShapeIdPool> m_ids;
     unsigned m_other;
 };
 
@@ -128,10 +135,11 @@ HRESULT KVynShape::put_Id(int32_t value)
         const unsigned former = shape->id();
         if (!shape->setId(unsigned(value)))
             return E_INVALIDARG;
-        const auto step = zbase::adoptPtr<IKTransCommand>(zbase::KComObject<KCommandAdapter>::create(new IdChange(shape, former), int(IdChange::Kind)));
         AbstractRootModel *root = shape->shapeTree() ? shape->shapeTree()->getRootModel() : nullptr;
-        if (former != shape->id() && root && root->transactionTool())
-            root->transactionTool()->appendCommand(step.get(), 0);
+        if (former == shape->id() || !root || !root->transactionTool())
+            return S_OK;
+        const auto step = zbase::adoptPtr<IKTransCommand>(zbase::KComObject<KCommandAdapter>::create(new IdChange(shape, former), int(IdChange::Kind)));
+        root->transactionTool()->appendCommand(step.get(), 0);
         return S_OK;
     };
     return changeEach("put_Id", change, value);

@@ -43,6 +43,7 @@
 #include "vyn/io/html/html_table.h"
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -54,6 +55,8 @@
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
+#include <QPointer>
+#include <QSet>
 #include <QTimer>
 #include <QUrl>
 
@@ -455,22 +458,64 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     return E_INVALIDARG;
 }
 
+namespace {
+
+/// One command may bring many pictures one by one. What they take together is told when it has ended, without those that it
+/// took back.
+class NewPictures : public QObject {
+public:
+    explicit NewPictures(KVPresentation *presentation)
+        : QObject(&presentation->notices())
+        , m_presentation(presentation)
+    {
+        QTimer::singleShot(0, parent(), [this] {
+            tell();
+            delete this;
+        });
+    }
+    static NewPictures *of(KVPresentation *presentation)
+    {
+        static QPointer<NewPictures> latest;
+        if (!latest || latest->m_presentation != presentation)
+            latest = new NewPictures(presentation);
+        return latest;
+    }
+    void add(const IKBlipAtom *picture) { m_pictures.insert(picture); }
+
+private:
+    void tell()
+    {
+        constexpr double GoodDpi = 220;
+        constexpr qint64 Large = 2 << 20;
+        qint64 size = 0;
+        const auto count = [&](AbstractShape *shape) {
+            const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
+            if (m_pictures.contains(picture) && _CanPicDecreResolution(shape, GoodDpi) && m_pictures.remove(picture))
+                size += picture->source()->size();
+        };
+        if (m_presentation->coreDocument())
+            visitAllShapes(m_presentation->coreDocument(), count);
+        if (size >= Large)
+            m_presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
+    }
+
+    KVPresentation *const m_presentation;
+    QSet<const IKBlipAtom *> m_pictures; ///< only to be compared: they may be gone
+};
+
+}
+
 void requestShapeCompression(const ShapeList &added)
 {
-    constexpr double GoodDpi = 220;
-    constexpr qint64 Large = 2 << 20;
     KVApplication *program = KVApplication::getInstance();
-    if (added.isEmpty() || !program || !program->settings()->number(Setting::IsShowPicCompressDlg))
+    auto *presentation = added.isEmpty() ? nullptr : dynamic_cast<KVPresentation *>(documentOf(added.first()));
+    if (!presentation || !program || !program->settings()->number(Setting::IsShowPicCompressDlg))
         return;
-    qint64 size = 0;
     for (AbstractShape *shape : added) {
         const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
-        if (picture && picture->source() && _CanPicDecreResolution(shape, GoodDpi))
-            size += picture->source()->size();
+        if (picture && picture->source())
+            NewPictures::of(presentation)->add(picture);
     }
-    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(added.first()));
-    if (presentation && size >= Large)
-        presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
 }
 
 HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)

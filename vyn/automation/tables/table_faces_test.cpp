@@ -4,9 +4,13 @@
 #include "core/api/font2.h"
 #include "core/api/text_frame.h"
 #include "core/api/text_range2.h"
+#include "core/base/units.h"
 #include "vyn/api/interfaces/table.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
+#include "vyn/tables/model/table_graphic.h"
 
 using zbase::tv_stdptr;
 using Range = KObjTableCellRange;
@@ -101,4 +105,27 @@ TEST_F(TableFaces, cellsKeepTheirTextOnALargerSlide)
     resizeSlides(presentation->coreDocument(), slideSize(presentation->coreDocument()) * 2, ScaleSlideMode::EnsureFit);
     font->get_Size(&after);
     EXPECT_EQ(before, after);
+}
+
+TEST_F(TableFaces, filesTellHowHighRowsHaveGrown)
+{
+    tv_stdptr<vynoldapi::Shape> shape, inside;
+    tv_stdptr<vynoldapi::Table> table;
+    tv_stdptr<vynoldapi::Cell> cell;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 200, 20, shape.put()));
+    ASSERT_TRUE(SUCCEEDED(shape->get_Table(table.put())) && SUCCEEDED(table->Cell(1, 1, cell.put())) && SUCCEEDED(cell->get_Shape(inside.put())));
+    ASSERT_TRUE(SUCCEEDED(inside->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"a heading that is far too long for its cell").get()));
+    const QString path = program.folder.filePath("rows.pptx");
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
+    KVPresentation *again = program.open(path);
+    ASSERT_TRUE(again);
+    const VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+    const auto *rows = dynamic_cast<const objtable::TableGraphic *>(found->getGraphicData());
+    ASSERT_TRUE(rows);
+    EXPECT_GT(rows->rowBorders()[1], 40 * EmuPerPoint);
+    EXPECT_NEAR(found->extents().height(), rows->rowBorders().back(), 2 * EmuPerTwip);
 }

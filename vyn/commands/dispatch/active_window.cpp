@@ -54,8 +54,22 @@ bool takesNewObjects()
     return view && view->GetKind() != SorterView && view->GetKind() != PrintPreviewView && selection::slide() && selection::mayChange();
 }
 
+static bool s_isInserting = false;
+
+bool isNewObjectSelected()
+{
+    static const drawing::AbstractShape *inserted = nullptr; // only compared
+    const drawing::AbstractShape *shape = selection::singleShape();
+    if (std::exchange(s_isInserting, false))
+        inserted = shape;
+    else if (shape != inserted)
+        inserted = nullptr;
+    return inserted;
+}
+
 drawing::ShapeTreeControl *drawingForNewObjects()
 {
+    s_isInserting = true;
     KVDocumentWindow *window = getActiveDocumentWindow();
     IKVynView *active = selection::view();
     const int kind = active ? active->GetKind() : 0;

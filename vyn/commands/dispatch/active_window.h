@@ -22,3 +22,5 @@ void makeRoomFor(drawing::AbstractShape *inserted);
 /// Where new objects are selected and written in. Beside a list of slides or notes this is the slide, which people go on
 /// with: its pane becomes the active one. Null where no shapes are shown.
 drawing::ShapeTreeControl *drawingForNewObjects();
+/// The selected object was inserted just now, and no other one was selected since. Asked whenever the window rests.
+bool isNewObjectSelected();

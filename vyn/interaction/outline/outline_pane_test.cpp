@@ -66,6 +66,23 @@ struct OutlinePaneTest : WindowTest {
 
 }
 
+TEST_F(OutlinePaneTest, allOfItCanBeSelected)
+{
+    ASSERT_TRUE(view);
+    for (const char *title : { "One", "Two", "Three" }) {
+        type(QLatin1String(title));
+        key(Qt::Key_Return, "\r");
+    }
+    key(Qt::Key_Up);
+    key(Qt::Key_Up);
+    QCoreApplication::processEvents();
+    auto *shown = static_cast<KVDocumentWindow *>(program->application->activeWindow());
+    ASSERT_EQ(S_OK, shown->runCommand(CmdSelectAll));
+    QCoreApplication::processEvents();
+    const drawing::TextSelection *selection = outline()->textVisual()->getRenderTextSelection();
+    EXPECT_EQ(text().size() - 1, qAbs(selection->getInsertion() - selection->getRef()));
+}
+
 TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
 {
     ASSERT_TRUE(view);

@@ -310,6 +310,7 @@ enum Attribute : uint32_t {
     TimingSound = 0x0B000002, ///< by the name that the markup has for it
 };
 
-enum ShapeFlag : int { FlippedAcross = 1, FlippedDown = 2, Hidden = 4, IsConnector = 8, IsTextBox = 16, IsGroup = 32, IsTable = 64, IsOldDiagram = 128 };
+enum ShapeFlag : int { FlippedAcross = 1, FlippedDown = 2, Hidden = 4, IsConnector = 8, IsTextBox = 16, IsGroup = 32, IsTable = 64, IsOldDiagram = 128,
+    IsDiagram = 256 };
 
 }

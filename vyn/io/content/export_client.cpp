@@ -218,6 +218,7 @@ static int shapeFlags(const AbstractShape *shape)
     flag(shape->isTextBox(), content::IsTextBox);
     flag(shape->isGroupShape(), content::IsGroup);
     flag(shape->hasDiagram(), content::IsOldDiagram);
+    flag(shape->hasSmartArt(), content::IsDiagram);
     return flags;
 }
 

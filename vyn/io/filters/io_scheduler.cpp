@@ -6,12 +6,14 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QTimer>
 
 #include <algorithm>
 #include <optional>
 
 static constexpr int Look = 10; ///< milliseconds between looks whether something has ended
+static constexpr int Patience = 500; ///< milliseconds in which cancelled work may still end properly
 
 namespace {
 
@@ -100,7 +102,9 @@ struct KIOScheduler::KIOWorkThread {
     std::future<HRESULT> result;
     std::unique_ptr<KRunningWork> shown;
     QTimer timer; ///< looks how far it is
+    QElapsedTimer cancelled;
 
+    bool isOver() const { return hasEnded() || (cancelled.isValid() && cancelled.elapsed() > Patience); }
     bool hasEnded() const { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
 };
 
@@ -112,8 +116,24 @@ KIOScheduler::KIOScheduler(std::function<bool()> isBusy)
 KIOScheduler::~KIOScheduler()
 {
     cancel();
-    if (m_run)
-        m_run->result.wait();
+    if (m_run && m_run->result.wait_for(std::chrono::milliseconds(Patience)) != std::future_status::ready)
+        leave(m_run);
+}
+
+void KIOScheduler::leave(const std::shared_ptr<KIOWorkThread> &run)
+{
+    run->timer.stop();
+    run->shown.reset();
+    auto *held = new std::shared_ptr<KIOWorkThread>(run); // for ever, if the program ends before
+    auto *timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, timer, [held, timer] {
+        if (!(*held)->hasEnded())
+            return;
+        delete held;
+        timer->stop();
+        timer->deleteLater();
+    });
+    timer->start(Patience);
 }
 
 void KIOScheduler::start(
@@ -164,7 +184,7 @@ void KIOScheduler::finishWhenCalm()
     const bool isFree = m_run->shown ? isCalm(m_isBusy) : !m_isBusy || isResting(m_isBusy);
     if (isFree)
         run->work->putQuestion();
-    if (isFree && m_run == run && run->hasEnded())
+    if (isFree && m_run == run && run->isOver())
         finish();
 }
 
@@ -176,7 +196,10 @@ HRESULT KIOScheduler::finish()
     run->shown.reset();
     HRESULT hr = E_FAIL;
     try {
-        hr = run->result.get();
+        if (run->hasEnded())
+            hr = run->result.get();
+        else
+            leave(run), hr = IoStoppedByUser;
     } catch (const std::bad_alloc &) {
         hr = E_OUTOFMEMORY;
     } catch (const std::exception &) {
@@ -193,9 +216,9 @@ HRESULT KIOScheduler::wait()
     const std::shared_ptr<KIOWorkThread> run = m_run;
     const auto hasEnded = [&] {
         run->work->putQuestion();
-        return m_run != run || run->hasEnded();
+        return m_run != run || run->isOver();
     };
-    runEventsUntil(hasEnded, [this] { cancel(); });
+    waitWithBox(run->shown ? run->shown->title() : QString(), hasEnded, [this] { cancel(); }, [run] { return std::pair(run->work->percent(), 100); });
     return m_run == run ? finish() : S_OK;
 }
 
@@ -217,6 +240,9 @@ bool KIOScheduler::isWaiting()
 
 void KIOScheduler::cancel()
 {
-    if (m_run)
-        m_run->work->cancel();
+    if (!m_run)
+        return;
+    m_run->work->cancel();
+    if (!m_run->cancelled.isValid())
+        m_run->cancelled.start();
 }

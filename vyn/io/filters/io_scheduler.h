@@ -46,16 +46,17 @@ class KIOScheduler {
 public:
     /// isBusy: the owner's document is in the middle of something, so `done` has to wait.
     explicit KIOScheduler(std::function<bool()> isBusy = {});
-    /// Stops the task and waits for it; `done` isn't called.
+    /// Stops the task; `done` isn't called.
     ~KIOScheduler();
     KIOScheduler(const KIOScheduler &) = delete;
 
-    /// title: for the status bar; none is shown for an empty one. The task gets plain data only.
+    /// title: for the status bar; none is shown for an empty one. The task gets plain data only, and holds it: who cancels
+    /// doesn't wait for a server or a long step. Then `done` comes with IoStoppedByUser, and the task ends when it can.
     /// `done` comes when no other scheduler waits, no dialog is up, no mouse button is down and the owner isn't busy.
     /// Not while one is running.
     void start(const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done);
-    /// Only for what a user started. Paints on, and calls `done` when the task has ended. Escape stops the work, other
-    /// input reaches no document. A dialog that is up goes on working.
+    /// Only for what a user started. Paints on, tells in a box what it waits for, and calls `done` when the task has ended.
+    /// Escape stops the work, other input reaches no document. A dialog that is up goes on working.
     HRESULT wait();
     /// For writing, without events and questions: lets a running task end, calls its `done`, then runs this one on the calling thread.
     HRESULT runHere(const std::function<HRESULT(KPptBreakIO *)> &task);
@@ -69,6 +70,8 @@ private:
     struct KIOWorkThread;
     HRESULT finish();
     void finishWhenCalm();
+    /// Not for a task that still works after it was cancelled: it gets some time to end, and is left alone then.
+    static void leave(const std::shared_ptr<KIOWorkThread> &run);
 
     const std::function<bool()> m_isBusy;
     std::shared_ptr<KIOWorkThread> m_run;

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QShortcut>
 #include <QThread>
 #include <QTimer>
 
@@ -79,6 +80,36 @@ TEST(IOScheduler, stopsWhenItIsCancelled)
         scheduler.start({}, untilStopped, [&](HRESULT) { result = S_OK; });
     }
     EXPECT_EQ(HRESULT(IoStoppedByUser), result) << "nobody hears of it when the scheduler goes";
+}
+
+// A silent server keeps it for ever, and old formats are checked in one long step.
+TEST(IOScheduler, nobodyWaitsForCancelledWorkThatDoesNotStop)
+{
+    const auto mayEnd = std::make_shared<std::atomic<bool>>(false);
+    HRESULT result = S_OK;
+    int acted = 0;
+    {
+        KIOScheduler scheduler;
+        const auto untilLate = [mayEnd](IBreakIO *) {
+            while (!*mayEnd)
+                std::this_thread::yield();
+            return S_OK;
+        };
+        scheduler.start(QStringLiteral("Saving"), untilLate, [&](HRESULT hr) { result = hr; });
+        QWidget window;
+        QShortcut undo(QKeySequence::Undo, &window);
+        QObject::connect(&undo, &QShortcut::activated, &undo, [&] { ++acted; });
+        QTimer::singleShot(10, &undo, [&] {
+            QShortcutEvent pressed(undo.key(), undo.id());
+            QCoreApplication::sendEvent(&undo, &pressed);
+            scheduler.cancel();
+        });
+        EXPECT_EQ(HRESULT(IoStoppedByUser), scheduler.wait());
+        EXPECT_EQ(HRESULT(IoStoppedByUser), result);
+        EXPECT_EQ(0, acted) << "while people wait, no key changes anything";
+        scheduler.start({}, untilLate, {});
+    }
+    *mayEnd = true;
 }
 
 TEST(IOScheduler, questionsOfTheWorkerAreAskedOnTheWindowsThread)

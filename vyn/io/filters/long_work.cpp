@@ -39,13 +39,16 @@ private:
             return false;
         switch (event->type()) {
         case QEvent::KeyPress:
-        case QEvent::ShortcutOverride:
             if (static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
                 m_cancel();
             return true;
+        case QEvent::ShortcutOverride:
+            event->accept(); // it comes as a plain key then
+            return true;
+        case QEvent::Shortcut: // these belong to no widget
+            return true;
         case QEvent::KeyRelease:
         case QEvent::InputMethod:
-        case QEvent::Shortcut:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
@@ -112,9 +115,22 @@ private:
     const std::function<void()> m_cancel;
 };
 
-/// progress: parts done and all parts; none when nobody can tell.
+}
+
+static void runEventsUntil(const std::function<bool()> &isThere, const std::function<void()> &cancel)
+{
+    const InputStop noInput(cancel);
+    constexpr int Look = 10; // milliseconds
+    QTimer wake;
+    wake.start(Look);
+    ++s_waiting;
+    while (!isThere())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    --s_waiting;
+}
+
 void waitWithBox(const QString &title, const std::function<bool()> &isThere, const std::function<void()> &cancel,
-    const std::function<std::pair<int, int>()> &progress = {})
+    const std::function<std::pair<int, int>()> &progress)
 {
     constexpr int Moment = 500; // milliseconds
     std::unique_ptr<WaitBox> box;
@@ -130,20 +146,6 @@ void waitWithBox(const QString &title, const std::function<bool()> &isThere, con
     });
     timer.start(Moment);
     runEventsUntil(isThere, cancel);
-}
-
-}
-
-void runEventsUntil(const std::function<bool()> &isThere, const std::function<void()> &cancel)
-{
-    const InputStop noInput(cancel);
-    constexpr int Look = 10; // milliseconds
-    QTimer wake;
-    wake.start(Look);
-    ++s_waiting;
-    while (!isThere())
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    --s_waiting;
 }
 
 HRESULT makeParts(const QString &title, int count, const std::function<void(int part)> &make)

@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <utility>
 
 /// Several threads make the parts, of plain data. S_OK: all are made, S_FALSE: people stopped it.
 HRESULT makeParts(const QString &title, int count, const std::function<void(int part)> &make);
@@ -21,6 +22,7 @@ struct WithoutEvents {
     WithoutEvents(const WithoutEvents &) = delete;
 };
 
-/// The loop below all of them, without a box.
-void runEventsUntil(const std::function<bool()> &isThere, const std::function<void()> &cancel);
+/// What is below all of them. progress: parts done and all parts; none when nobody can tell.
+void waitWithBox(const QString &title, const std::function<bool()> &isThere, const std::function<void()> &cancel,
+    const std::function<std::pair<int, int>()> &progress = {});
 bool isAnybodyWaiting();

@@ -187,7 +187,7 @@ void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGe
         m_presentation->slides()->indexOf(pages->GetSlide(item), &current);
         m_presentation->slides()->getCount(&count);
         const QTransform toPage = pages->GetSlideTransform(item);
-        for (const SlideTextLink &link : pages->GetSlideLinks(item)) {
+        for (const SlideLink &link : pages->GetSlideLinks(item)) {
             int target = -1;
             if (link.address.isEmpty()) {
                 ISlide *slide = m_presentation->slides()->item(slideOfLink(link.place, current, count));

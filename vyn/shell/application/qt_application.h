@@ -45,6 +45,7 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    void onIdle(KIdleEvent *event) override;
     bool appCoreNotify(IKApplication *core, zavNotify *notify) override;
 
 private:

@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
 #include "core/base/module_loader.h"
+#include "core/base/server_files.h"
 #include "core/runtime/at_exit.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -196,6 +197,8 @@ int run(KxVynApplication &application)
         return runForOthers(*application.startupInfo());
     if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())
         return KPipCvtOFDAgent(pipeline).run();
+    if (!isUnattended())
+        neverWaitForServers();
     KxVynDgRecordOp &recorder = KxVynDgRecordOp::instance();
     QString problem;
     if (const QString record = application.startupInfo()->recordingFile(); !record.isEmpty() && !recorder.start(record, &problem))

@@ -116,6 +116,19 @@ struct FrontTest : WindowTest {
             all.push_back(presentation);
         return all;
     }
+    KxVynView *notes() const { return notesIn(window->currentDocumentWindow()); }
+    static KxVynView *notesIn(const QWidget *area)
+    {
+        const auto all = panes(area);
+        const auto found = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == NotesView; });
+        return found == all.end() ? nullptr : *found;
+    }
+    static QString notesOf(KVPresentation *presentation)
+    {
+        zbase::tv_stdptr<IKShape> shape;
+        INotesPage *page = presentation->coreDocument()->slides()->item(0)->getNotesPage();
+        return page && SUCCEEDED(page->getNotesTextShape(shape.put())) && shape ? shape->coreShape()->textFrame()->ensureTextStream()->text() : QString();
+    }
     /// As scripts see it.
     KVDocumentWindow *front() const
     {
@@ -177,7 +190,7 @@ struct FrontTest : WindowTest {
         std::map<KVPresentation *, int> before;
         for (KVPresentation *presentation : open())
             before[presentation] = presentation->changeCount();
-        const bool writes = view && view->window() == window && isCaretSeen(view->coreView());
+        const bool writes = view && view->window() == window && isCaretSeen(view->coreView()) && !QApplication::activePopupWidget();
         letter();
         check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())
@@ -195,20 +208,10 @@ struct FrontTest : WindowTest {
 // They were lost until another slide had been shown.
 TEST_F(FrontTest, notesOfTheFirstSlideTakeWordsAtOnce)
 {
-    const auto notes = [this] {
-        const auto all = panes();
-        const auto found = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == NotesView; });
-        return found == all.end() ? nullptr : *found;
-    };
-    const auto words = [](KVPresentation *presentation) {
-        zbase::tv_stdptr<IKShape> shape;
-        INotesPage *page = presentation->coreDocument()->slides()->item(0)->getNotesPage();
-        return page && SUCCEEDED(page->getNotesTextShape(shape.put())) && shape ? shape->coreShape()->textFrame()->ensureTextStream()->text() : QString();
-    };
     ASSERT_TRUE(notes());
     press(notes(), { 40, 8 });
     letter();
-    ASSERT_EQ("x\r", words(second));
+    ASSERT_EQ("x\r", notesOf(second));
     const QString path = program->file("notes.pptx");
     ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {}));
     KVPresentation *opened = program->open(path);
@@ -216,7 +219,7 @@ TEST_F(FrontTest, notesOfTheFirstSlideTakeWordsAtOnce)
     settle();
     press(notes(), { notes()->width() / 2, notes()->height() - 4 });
     letter();
-    EXPECT_EQ("xx\r", words(opened));
+    EXPECT_EQ("xx\r", notesOf(opened));
 }
 
 // People click on "Apply to All" or Save without leaving the field first.
@@ -281,14 +284,19 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
         drawing::AbstractShape *shape = second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
         return shape->textFrame()->ensureTextStream()->text();
     };
-    QString typed = QStringLiteral("x");
-    letter();
-    ASSERT_EQ(typed + '\r', title());
-    for (const auto &leaveAndReturn : ways) {
-        leaveAndReturn();
-        settle();
+    for (const bool inNotes : { false, true }) {
+        if (inNotes)
+            press(notes(), { 40, 8 });
+        QString typed = QStringLiteral("x");
         letter();
-        EXPECT_EQ(typed += 'x', title().chopped(1)) << &leaveAndReturn - ways;
+        const auto words = [&] { return inNotes ? notesOf(second) : title(); };
+        ASSERT_EQ(typed + '\r', words());
+        for (const auto &leaveAndReturn : ways) {
+            leaveAndReturn();
+            settle();
+            letter();
+            EXPECT_EQ(typed += 'x', words().chopped(1)) << &leaveAndReturn - ways << inNotes;
+        }
     }
 }
 
@@ -326,6 +334,29 @@ TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
     EXPECT_TRUE(isSeen());
     front()->GetPaneByKind(NotesView)->ActivatePane();
     EXPECT_FALSE(isSeen());
+}
+
+// It stayed there, and the letters typed at it were lost.
+TEST_F(FrontTest, notesOfAWindowBesideLeaveNoCaretInThisOne)
+{
+    ASSERT_EQ(S_OK, second->NewWindow(nullptr));
+    settle();
+    window->getMdiArea()->vertTileSubWindows(true);
+    settle();
+    IKView *slide = front()->GetPaneByKind(SlideView);
+    const QMdiSubWindow *here = window->getMdiArea()->currentSubWindow();
+    for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList()) {
+        if (frame != here && qobject_cast<KxSubWindow *>(frame->widget())->coreWindow()->GetPresentation() == second)
+            press(notesIn(frame));
+    }
+    ASSERT_NE(here, window->getMdiArea()->currentSubWindow());
+    EXPECT_FALSE(isCaretSeen(slide));
+    EXPECT_TRUE(isCaretSeen(front()->GetPaneByKind(NotesView)));
+    KVDocumentWindow *const now = front();
+    IKView *behind = static_cast<KVDocumentWindow *>(slide->GetWindow())->GetPaneByKind(NotesView);
+    behind->ActivatePane();
+    EXPECT_EQ(now, front());
+    EXPECT_FALSE(isCaretSeen(behind)) << "people don't work there yet";
 }
 
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.

@@ -1,5 +1,6 @@
 #include "vyn/shell/window/mdi_area.h"
 
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/view.h"
 #include "vyn/application/application.h"
@@ -26,6 +27,16 @@ void KxVynMdiSubWindow::tellPlace()
         core->SetPosition(x(), y());
         core->SetSize(width(), height());
     }
+}
+
+bool KxVynMdiSubWindow::focusNextPrevChild(bool next)
+{
+    // The toolkit asks when the one with the keys hides, and gives them to this frame when it finds none: for ever.
+    auto *main = qobject_cast<KxMainWindow *>(window());
+    if (!main || (hasUsableKeys(main) && main->focusWidget() != this))
+        return KMdiSubWindow::focusNextPrevChild(next);
+    returnKeys(main);
+    return true;
 }
 
 void KxVynMdiSubWindow::moveEvent(QMoveEvent *event)

@@ -9,6 +9,8 @@ public:
     void beforeMdiRearrange(bool sideBySide) override;
 
 protected:
+    /// Tab goes on inside. Widgets that hide lose the keys to the pane in front.
+    bool focusNextPrevChild(bool next) override;
     // Scripts ask the core where the window is.
     void moveEvent(QMoveEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;

@@ -3,73 +3,114 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/recent_files_pane.h"
+#include "core/base/file_lock.h"
+#include "core/base/server_files.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/file_dialog_parameters.h"
-#include "vyn/application/presentation/file_dialogs.h"
-#include "vyn/application/presentation/saving/save.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/dialogs/export/pictures_dialog.h"
 
 #include <QDateTime>
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QSettings>
+#include <QTimer>
 #include <QUrl>
 
 #include <atomic>
 #include <climits>
 #include <cstdarg>
 #include <cstring>
-#include <string>
 
 #include <fcntl.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
-static QByteArray s_silent; ///< the folder; empty: none is watched
+static QByteArray s_folder; ///< of the silent server; empty: none is watched
 static QByteArrayList s_asked; ///< of it, by the window's thread
-static std::atomic<bool> s_isDead { false }; ///< whoever else asks waits
+static std::atomic<bool> s_isSilent { false };
 
-static void note(const char *path)
+/// The window's thread is only noted, as nobody could end its waiting.
+static void touch(const char *what, const char *path)
 {
-    const bool isWindow = syscall(SYS_gettid) == getpid();
-    if (isWindow && path && !s_silent.isEmpty() && !std::strncmp(path, s_silent.constData(), size_t(s_silent.size())))
-        s_asked.append(path);
-    while (!isWindow && s_isDead && path && !std::strncmp(path, s_silent.constData(), size_t(s_silent.size())))
-        usleep(10000);
+    if (!path || s_folder.isEmpty() || std::strncmp(path, s_folder.constData(), size_t(s_folder.size())))
+        return;
+    if (syscall(SYS_gettid) == getpid())
+        s_asked.append(QByteArray(what) + ' ' + path);
+    for (int i = 0; s_isSilent && syscall(SYS_gettid) != getpid() && i < 20000; ++i)
+        usleep(1000);
 }
 
 // In the place of the system's functions, for all libraries of this program.
 extern "C" int statx(int folder, const char *path, int flags, unsigned wanted, struct statx *out) noexcept
 {
-    note(path);
+    touch("statx", path);
     return int(syscall(SYS_statx, folder, path, flags, wanted, out));
 }
 
-extern "C" int open64(const char *path, int flags, ...)
+extern "C" int lstat64(const char *path, struct stat64 *out) noexcept
 {
-    note(path);
-    va_list more;
-    va_start(more, flags);
-    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(more, mode_t) : 0;
-    va_end(more);
-    return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    touch("lstat", path);
+    return int(syscall(SYS_newfstatat, AT_FDCWD, path, out, AT_SYMLINK_NOFOLLOW));
 }
 
-extern "C" int access(const char *path, int mode) noexcept
+extern "C" int unlink(const char *path) noexcept
 {
-    note(path);
-    return int(syscall(SYS_access, path, mode));
+    touch("unlink", path);
+    return int(syscall(SYS_unlink, path));
+}
+
+extern "C" int inotify_add_watch(int watcher, const char *path, uint32_t wanted) noexcept
+{
+    touch("watch", path);
+    return int(syscall(SYS_inotify_add_watch, watcher, path, wanted));
 }
 
 extern "C" int close(int file)
 {
-    char path[PATH_MAX] = {};
-    if (!s_silent.isEmpty() && readlink(("/proc/self/fd/" + std::to_string(file)).c_str(), path, sizeof path - 1) > 0)
-        note(path);
+    char name[PATH_MAX] {};
+    if (!s_folder.isEmpty() && readlink(("/proc/self/fd/" + std::to_string(file)).c_str(), name, sizeof name - 1) > 0)
+        touch("close", name);
     return int(syscall(SYS_close, file));
+}
+
+static int openFile(const char *path, int flags, va_list more)
+{
+    touch("open", path);
+    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(more, mode_t) : 0;
+    return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
+
+extern "C" int open64(const char *path, int flags, ...)
+{
+    va_list more;
+    va_start(more, flags);
+    const int file = openFile(path, flags, more);
+    va_end(more);
+    return file;
+}
+
+extern "C" int open(const char *path, int flags, ...)
+{
+    va_list more;
+    va_start(more, flags);
+    const int file = openFile(path, flags, more);
+    va_end(more);
+    return file;
 }
 
 namespace {
@@ -86,10 +127,17 @@ struct SilentFolder : WindowTest {
         QSettings dialogs(QSettings::UserScope, QStringLiteral("QtProject"));
         dialogs.setValue(QStringLiteral("FileDialog/history"), QStringList { QUrl::fromLocalFile(folder).toString() });
         dialogs.setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(folder).toString());
-        s_silent = QFile::encodeName(folder);
+        neverWaitForServers();
+        treatAsNetwork(folder);
+        s_folder = QFile::encodeName(folder);
         s_asked.clear();
     }
-    ~SilentFolder() { s_silent.clear(); }
+    ~SilentFolder()
+    {
+        s_isSilent = false;
+        s_folder.clear();
+        treatAsNetwork({});
+    }
 
     const QString path = program->file("server/deck.pptx");
 };
@@ -137,32 +185,45 @@ TEST_F(SilentFolder, isNotAskedWhenPeopleSaveElsewhere)
     EXPECT_EQ("", s_asked.join('\n').toStdString());
 }
 
-TEST_F(SilentFolder, holdsUpNobodyWhoHasADeckFromThere)
+// A deck lies there, and its server falls silent. People still want to save it elsewhere, close it, and go on with the others.
+TEST_F(SilentFolder, stopsNoCommand)
 {
-    KSaveRequest save;
-    save.path = program->file("server/open.pptx");
-    save.saveAs = save.quiet = true;
-    ASSERT_EQ(S_OK, first->save(save));
-    program->application->settings()->setText(Setting::LastOpenFilePath, program->file("server"));
-    s_asked.clear();
-    s_isDead = true;
-    EXPECT_EQ(S_FALSE, runOpenDialog(program->application));
-    saveAsByUser(first);
-    KOpenSaveDlgParams::Wishes wishes;
-    wishes.folder = program->file("server");
-    KOpenSaveDlgParams parameters;
-    parameters.initSaveParams(wishes);
-    const KDialogScript look = [](QDialog *dialog) {
-        auto *name = dialog->findChild<QLineEdit *>();
-        name->clear();
-        name->insert(QString::fromLocal8Bit(s_silent)); // as people type
+    ASSERT_EQ(S_OK, first->writeCopy(path, FormatPptx));
+    zbase::tv_stdptr<KVPresentation> deck;
+    ASSERT_EQ(S_OK, program->application->presentations()->openFile(path, VynOpenArgs(), deck.put()));
+    program->application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
+    QTimer giveUp; // whoever reads "Waiting for" presses Cancel
+    QObject::connect(&giveUp, &QTimer::timeout, [] {
+        if (QWidget *dialog = QApplication::activeModalWidget())
+            dialog->close();
+    });
+    giveUp.start(100);
+    const KDialogScript typeAndAccept = [this](QDialog *dialog) {
+        if (auto *name = dialog->findChild<QLineEdit *>(QStringLiteral("fileNameEdit"))) {
+            name->setText(path);
+            Q_EMIT name->textEdited(path);
+        }
+        dialog->grab();
+        dialog->accept();
         dialog->reject();
     };
-    prepareTestAnswers({ QVariant::fromValue(look) });
-    runFileDialog(SaveFileBox, &parameters, nullptr, nullptr);
-    prepareTestAnswers({});
-    first->setSaved(true);
-    first->Close(VARIANT_FALSE);
-    EXPECT_EQ("", s_asked.join('\n').toStdString());
-    s_isDead = false;
+    const auto tryIt = [&](const std::function<void()> &act) {
+        static_cast<KVDocumentWindow *>(deck->documentWindows()->activeWindow())->Activate();
+        s_asked.clear();
+        const QVariant answer = QVariant::fromValue(typeAndAccept);
+        prepareTestAnswers({ answer, answer, answer });
+        act();
+        prepareTestAnswers({});
+        QCoreApplication::processEvents();
+        EXPECT_EQ("", s_asked.join('\n').toStdString());
+    };
+    s_isSilent = true;
+    for (const uint32_t command : { CmdSaveAs, CmdSaveFile, CmdSaveAllFiles, CmdOpenFile, CmdProperties, CmdPrintToPDF, CmdPrintToOFD, CmdPrintPreview, CmdEncrypt,
+             CmdNewFileFromExisting }) {
+        SCOPED_TRACE(command);
+        ASSERT_TRUE(stateOf(CommandCall::here(command)).enabled);
+        tryIt([=] { runCommand(CommandCall::here(command)); });
+    }
+    tryIt([&] { runDialog(KxExportPicturesDlg::Id, static_cast<IKPresentationInfo *>(deck.get())); });
+    tryIt([&] { deck->Close(VARIANT_FALSE); });
 }

@@ -4,7 +4,6 @@
 #include "core/app/application/idle.h"
 #include "core/app/popup/toast.h"
 #include "core/app/style/skin.h"
-#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/application/application.h"
@@ -362,12 +361,6 @@ bool KxVynSubWindow::queryClose()
 }
 
 // ---- What the core wants of the widget ----
-
-bool KxVynSubWindow::focusNextPrevChild(bool next)
-{
-    KxMainWindow *main = mainWindow();
-    return main && !hasUsableKeys(main) ? passKeys(main, next) : KxSubWindow::focusNextPrevChild(next);
-}
 
 bool KxVynSubWindow::event(QEvent *event)
 {

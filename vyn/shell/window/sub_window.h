@@ -48,7 +48,6 @@ Q_SIGNALS:
 
 protected:
     /// Tab moves on inside of the document. What hides there with the keys gives them back.
-    bool focusNextPrevChild(bool next) override;
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;

@@ -83,6 +83,7 @@ bool makeFilm(KVPresentation *copy, const OutputRequest &request, const std::fun
     VideoRequest film;
     QDataStream data(request.details);
     stream([&data](auto &value) { data >> value; }, film);
+    film.path = request.path;
     return data.status() == QDataStream::Ok && exportVideo(copy, film, goOn, problem);
 }
 

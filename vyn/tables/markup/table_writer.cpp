@@ -1,8 +1,12 @@
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/model/table_graphic.h"
+
+#include <algorithm>
+#include <cmath>
 
 using namespace dml;
 
@@ -118,6 +122,20 @@ void TableWriter::writeCell(int row, int column)
     c.xml.end();
 }
 
+/// Rows grow with their texts, and so does the frame. Other programs believe the heights of the rows.
+static BordersPos toldRows(const TableGraphic *table)
+{
+    const BordersPos &own = table->rowBorders();
+    const std::vector<int> &shown = table->rowPositions();
+    const double height = table->frame() ? table->frame()->extents().height() : 0;
+    const auto isFrame = [height](double bottom) { return std::abs(bottom - height) <= 2 * EmuPerTwip; };
+    if (shown.size() != own.size() || isFrame(double(own.back())) || !isFrame(shown.back() * EmuPerTwip))
+        return own;
+    BordersPos rows = own;
+    std::transform(shown.begin(), shown.end(), rows.begin(), [](int position) { return position * int(EmuPerTwip); });
+    return rows;
+}
+
 void TableWriter::write()
 {
     const zav::RawParts *const outer =
@@ -125,7 +143,7 @@ void TableWriter::write()
     c.xml.start("a:tbl");
     writeProperties();
     c.xml.start("a:tblGrid");
-    const BordersPos &columns = m_table->columnBorders(), &rows = m_table->rowBorders();
+    const BordersPos &columns = m_table->columnBorders(), rows = toldRows(m_table);
     for (int column = 0; column < m_table->getColCount(); ++column) {
         c.xml.start("a:gridCol").attribute("w", columns[size_t(column) + 1] - columns[size_t(column)]);
         c.xml.raw(m_table->columnExtra(column));

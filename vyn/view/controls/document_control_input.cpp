@@ -69,7 +69,8 @@ void VynAbstractDocumentControl::enterNotes()
     if (!notes || FAILED(notes->getNotesTextShape(shape.put())))
         return;
     drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
-    drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr;
+    // The one seen here: people may still be at work in another window.
+    auto *text = frame ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(m_context)) : nullptr;
     if (text && !text->isTextEditState())
         text->enterTextEditState();
 }
@@ -145,6 +146,9 @@ HRESULT VynAbstractDocumentControl::onNotify(ULONG code, ZVALUE w, ZVALUE l)
     case ViewDeactivated:
         if (agent)
             agent->SetFocused(code == ViewActivated);
+        // Notes are a text and nothing else: who comes goes on typing.
+        if (code == ViewActivated && viewKind() == NotesView)
+            enterNotes();
         // What is selected looks different.
         if (IKViewportService *viewport = getViewPortService())
             viewport->Invalidate(nullptr, IKViewportService::InvalidatePlain);

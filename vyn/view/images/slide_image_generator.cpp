@@ -108,14 +108,14 @@ QImage paintSlide(ISlideBase *slide, const QSize &pixels, int view)
     return paintSlide(&generator, slide, pixels);
 }
 
-std::vector<SlideTextLink> SlideImgGenerator::links(ISlideBase *slide, const QRectF &target)
+std::vector<SlideLink> SlideImgGenerator::links(ISlideBase *slide, const QRectF &target)
 {
     SlideLayer *layer = slide->getSlideLayer();
     AbstractVisual *visual = layer->getVisual(m_context);
     if (!visual)
         return {};
     visual->setGeometry(target);
-    std::vector<SlideTextLink> found = slideTextLinks(slide, m_context);
+    std::vector<SlideLink> found = slideLinks(slide, m_context);
     layer->destroyDataOfView(m_context);
     return found;
 }

@@ -55,7 +55,7 @@ public:
     /// Lays the slide out once, to be painted and measured several times.
     void withVisual(ISlideBase *slide, const QRectF &target, const std::function<void(AbstractVisual *)> &use);
     /// The words of the slide that lead somewhere, when it fills the rectangle.
-    std::vector<SlideTextLink> links(ISlideBase *slide, const QRectF &target);
+    std::vector<SlideLink> links(ISlideBase *slide, const QRectF &target);
 
 private:
     VynDocumentLayer *m_document;

@@ -8,6 +8,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -68,16 +69,41 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
     return found;
 }
 
-std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *view)
+static void addLink(IKActionSettingsImpl *actions, const QRectF &rect, std::vector<SlideLink> *links)
 {
-    std::vector<SlideTextLink> found;
-    for (const SlideTextActions &words : slideTextActions(slide, view)) {
-        zbase::tv_stdptr<IKActionSettingImpl> click;
-        zbase::tv_stdptr<IKHyperlink> link;
-        if (SUCCEEDED(words.actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click
-            && SUCCEEDED(click->GetHyperlink(link.put())) && link)
-            found.push_back({ words.rect, toQString(link->GetAddress()), toQString(link->GetSubAddress()) });
+    zbase::tv_stdptr<IKActionSettingImpl> click;
+    zbase::tv_stdptr<IKHyperlink> link;
+    if (SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click && SUCCEEDED(click->GetHyperlink(link.put())) && link)
+        links->push_back({ rect, toQString(link->GetAddress()), toQString(link->GetSubAddress()) });
+}
+
+static void addShapeLinks(drawing::AbstractShape *shape, const AbstractVisual *page, AbstractContext *view, std::vector<SlideLink> *links)
+{
+    if (shape->isHidden())
+        return;
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+    if (data && SUCCEEDED(data->getActionSettings(actions.put())) && actions) {
+        if (const AbstractVisual *visual = shape->getVisual(view))
+            addLink(actions.get(), visual->calcTransFromCurrent2AncestorVisual(page).mapRect(visual->rect()), links);
     }
+    for (AbstractModel *child : shape->children()) {
+        if (auto *inner = dynamic_cast<drawing::AbstractShape *>(child))
+            addShapeLinks(inner, page, view, links);
+    }
+}
+
+std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view)
+{
+    std::vector<SlideLink> found;
+    const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
+    VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; page && tree && i < tree->childCount(); ++i) {
+        if (!slide->isMasterKind() || !tree->childAt(i)->isPlaceholder())
+            addShapeLinks(tree->childAt(i), page, view, &found);
+    }
+    for (const SlideTextActions &words : slideTextActions(slide, view))
+        addLink(words.actions.get(), words.rect, &found);
     return found;
 }
 

@@ -10,8 +10,8 @@ class AbstractContext;
 struct IKActionSettingsImpl;
 struct ISlideBase;
 
-/// Words of a slide that lead somewhere.
-struct SlideTextLink {
+/// Words or a shape of a slide that lead somewhere.
+struct SlideLink {
     QRectF rect; ///< twips of the slide
     QString address; ///< empty for places in the presentation
     QString place; ///< such as "257,3,Title" or "-1,-1,NEXT"
@@ -28,8 +28,8 @@ struct SlideTextActions {
 /// Makes the visuals of texts with actions in that view, and only those. Placeholders of masters and layouts have none: slides
 /// don't show them.
 std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContext *view);
-/// Those whose click leads somewhere.
-std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *view);
+/// Those whose click leads somewhere, and shapes that do; words lie over their shape.
+std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view);
 /// Words that lead there have the colour of followed links from now on, until the document closes.
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place);
 /// The slide, from 0, that a place means; -1 for none.

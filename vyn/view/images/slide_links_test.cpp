@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
@@ -55,4 +56,21 @@ TEST_F(ShapesTest, followedLinksAreMarked)
         EXPECT_FALSE(isMarked(0));
         EXPECT_TRUE(isMarked(4));
     }
+}
+
+TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
+{
+    const auto shape = box();
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    ASSERT_EQ(S_OK, shape->get_ActionSettings(actions.put()));
+    ASSERT_EQ(S_OK, actions->Item(1, click.put()));
+    ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
+    ASSERT_EQ(S_OK, link->put_Address(tv_bstr("https://one.example/").get()));
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
+    ASSERT_EQ(1u, links.size());
+    EXPECT_EQ(QStringLiteral("https://one.example/"), links[0].address);
+    EXPECT_FALSE(links[0].rect.isEmpty());
 }

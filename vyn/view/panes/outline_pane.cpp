@@ -86,8 +86,10 @@ void KRealOutlinePane::followShownSlide()
     int start = 0, end = 0;
     if (shown < 0 || !stream()->slideTextRange(shown, &start, &end))
         return;
-    const int caret = selection ? selection->getInsertion() : -1;
-    if (caret < start || caret >= end)
+    // Text that is selected across several slides belongs to all of them.
+    const int caret = selection ? selection->getInsertion() : -1, other = selection ? selection->getRef() : -1;
+    const bool isThere = caret == other ? caret >= start && caret < end : qMin(caret, other) < end && qMax(caret, other) > start;
+    if (!isThere)
         moveCaret(start);
 }
 

@@ -20,7 +20,7 @@ struct IPrintService : IUnknown {
     virtual int GetPageOfSlide(int index) = 0;
     virtual QTransform GetSlideTransform(int index) = 0;
     /// In the slide's own twips.
-    virtual std::vector<SlideTextLink> GetSlideLinks(int index) = 0;
+    virtual std::vector<SlideLink> GetSlideLinks(int index) = 0;
 };
 Z_NAMED_IID(IPrintService)
 

@@ -9,7 +9,7 @@
 
 class SlideImgGenerator;
 class VynDocumentLayer;
-struct SlideTextLink;
+struct SlideLink;
 namespace zpt {
 class PainterExt;
 }
@@ -55,7 +55,7 @@ public:
     QSizeF paper() const { return m_paper; }
     /// From the slide to its place on the page.
     QTransform itemTransform(int index) const;
-    std::vector<SlideTextLink> itemLinks(int index);
+    std::vector<SlideLink> itemLinks(int index);
 
     void draw(int page, zpt::PainterExt *painter);
 

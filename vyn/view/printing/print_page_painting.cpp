@@ -187,8 +187,8 @@ void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
     }
 }
 
-std::vector<SlideTextLink> KPrintPageLayout::itemLinks(int index)
+std::vector<SlideLink> KPrintPageLayout::itemLinks(int index)
 {
     // Only pages that show whole slides have places to click on.
-    return m_slides && itemAt(index) ? m_slides->links(itemAt(index), { QPointF(), m_slide }) : std::vector<SlideTextLink>();
+    return m_slides && itemAt(index) ? m_slides->links(itemAt(index), { QPointF(), m_slide }) : std::vector<SlideLink>();
 }

@@ -14,11 +14,16 @@
 
 KPresentationOpening::KPresentationOpening(KVApplication *application, const VynOpenArgs &args)
     : m_application(application)
+    , m_file(new tagFILTERMEDIUM,
+          [](tagFILTERMEDIUM *file) {
+              _zav_ReleaseFilterMedium(file);
+              delete file;
+          })
     , m_args(args)
 {
-    _zav_CopyFilterMedium(args.source, &m_file);
-    m_args.source = &m_file;
-    m_path = bstrToQString(m_file.name);
+    _zav_CopyFilterMedium(args.source, m_file.get());
+    m_args.source = m_file.get();
+    m_path = bstrToQString(m_file->name);
 }
 
 KPresentationOpening::~KPresentationOpening()
@@ -46,9 +51,9 @@ void KPresentationOpening::start(Done done)
     questions->setPasswords(m_args.openPassword, m_args.modifyPassword);
     questions->setQuiet(m_args.quiet);
     const auto read = std::make_shared<PreparedFile>();
-    const auto work = [this, read, questions, file = &m_file, readers = KVynFilterService::readersFor(&m_file)](KPptBreakIO *work) {
+    const auto work = [this, read, questions, file = m_file, readers = KVynFilterService::readersFor(m_file.get())](KPptBreakIO *work) {
         questions->setBreakIO(work);
-        *read = KVynFilterService::prepare(readers, file, questions.get(), work);
+        *read = KVynFilterService::prepare(readers, file.get(), questions.get(), work);
         HRESULT hr = read->result == S_OK ? HRESULT(S_FALSE) : read->result;
         while (hr == S_FALSE)
             hr = work->ask([this, read] { return fillSome(*read); });

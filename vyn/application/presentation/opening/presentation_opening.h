@@ -28,8 +28,7 @@ private:
     bool eventFilter(QObject *receiver, QEvent *event) override;
 
     KVApplication *const m_application;
-    tagFILTERMEDIUM m_file;
-    const KFilterMediumGuardian m_fileGuard { m_file };
+    const std::shared_ptr<tagFILTERMEDIUM> m_file; ///< the reader has it, too
     VynOpenArgs m_args;
     zbase::tv_stdptr<KVPresentation> m_document; ///< grows in turns
     QString m_path;

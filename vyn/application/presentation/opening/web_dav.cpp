@@ -37,8 +37,11 @@ HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, cons
         hasEnded = true;
     });
     service->open();
-    if (waitFor(loading(plain), [&] { return hasEnded; }) == S_OK)
+    if (waitFor(loading(plain), [&] { return hasEnded || service->isLoaded(); }) == S_OK) {
+        if (!hasEnded)
+            presentations->waitForOpenings();
         return result;
+    }
     QObject::disconnect(connection);
     service->giveUp();
     return E_ABORT;
@@ -152,6 +155,7 @@ void KWebDAVService::download()
         }
         m_args.readOnly = m_args.readOnly || m_token.isEmpty();
         m_args.addToRecentFiles = false;
+        m_isLoaded = true;
         m_presentations->startOpening(m_path, m_args, [this](KVPresentation *presentation) { bind(presentation); });
     });
 }

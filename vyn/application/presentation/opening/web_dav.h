@@ -29,6 +29,8 @@ public:
     void open();
     /// Nobody waits for it any more.
     void giveUp();
+    /// It is loaded: the presentations open it.
+    bool isLoaded() const { return m_isLoaded; }
 
 Q_SIGNALS:
     /// presentation: null when it failed. code: 401 when the server wants another login.
@@ -57,6 +59,7 @@ private:
     QPointer<ZDownloadTask> m_request; ///< the last one
     QString m_path;
     std::unique_ptr<Listener> m_listener; ///< as long as the presentation is open
+    bool m_isLoaded = false;
     bool m_isUploading = false;
     bool m_isOld = false; ///< saved again meanwhile
     bool m_isUnsent = false; ///< the server didn't take the last save

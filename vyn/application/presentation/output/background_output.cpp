@@ -14,6 +14,7 @@
 #include "vyn/view/printing/print_agent.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 namespace {
 
@@ -151,6 +152,7 @@ bool makePackage(KVPresentation *copy, const OutputRequest &output, const std::f
 {
     PackageRequest request;
     readDetails(output, request.location, request.name, request.folder, request.archive, request.files);
+    request.workshop = QFileInfo(output.path).path();
     const HRESULT hr = packagePresentation(copy, request, goOn);
     return hr != E_ABORT && isDone(hr, output.path, problem);
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/disk_space.h"
+#include "core/base/files.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
@@ -13,11 +14,13 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDir>
+#include <QDirIterator>
 #include <QFileInfo>
 #include <QHash>
 #include <QTimer>
@@ -56,6 +59,32 @@ bool readRequest(OutputRequest *request, QString *document, const QString &folde
     return file.isOpen() && data.status() == QDataStream::Ok;
 }
 
+/// Null where nothing can be made.
+std::shared_ptr<QTemporaryDir> folderBeside(const QString &path)
+{
+    QString place = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
+    while (!QFileInfo::exists(place))
+        place = QFileInfo(place).absolutePath();
+    const auto folder = std::make_shared<QTemporaryDir>(place + QLatin1String("/.vyn-XXXXXX"));
+    return folder->isValid() ? folder : nullptr;
+}
+
+/// A web page has pictures beside it, and slides as pictures are many.
+HRESULT placeAll(const QString &from, const QString &to)
+{
+    for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
+        const QString made = each.next(), target = to + made.mid(from.size());
+        const QString folder = QFileInfo(target).path();
+        // A new folder is made for many files, not for one whose place was mistyped.
+        if (folder == to ? !QFileInfo(to).isDir() : !QDir().mkpath(folder))
+            return E_ACCESSDENIED;
+        const HRESULT hr = zReplaceFile(target, made);
+        if (FAILED(hr))
+            return hr;
+    }
+    return S_OK;
+}
+
 QHash<QString, OutputMaker> &makers()
 {
     static QHash<QString, OutputMaker> all;
@@ -82,7 +111,8 @@ const QList<CopyJob *> &CopyJob::all()
 
 CopyJob::CopyJob(const OutputRequest &request)
     : m_request(request)
-    , m_work(request.title.isEmpty() ? tr("Making “%1”").arg(QFileInfo(request.path).fileName()) : request.title, [this] { cancel(); })
+    , m_work(std::make_unique<KRunningWork>(
+          request.title.isEmpty() ? tr("Making “%1”").arg(QFileInfo(request.path).fileName()) : request.title, [this] { cancel(); }))
 {
     jobs().append(this);
 }
@@ -112,7 +142,12 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
         *problem = tr("This presentation is protected. It can't be exported.");
         return nullptr;
     }
-    if (!request.path.isEmpty() && isDiskFull(request.path)) {
+    const bool isPaper = request.path.isEmpty();
+    if (!isPaper && reach({ request.path }) != S_OK) {
+        *problem = tr("“%1” can't be made: its folder doesn't answer.").arg(name);
+        return nullptr;
+    }
+    if (!isPaper && isDiskFull(request.path)) {
         *problem = exportFailureText(request.path, E_DISKFULL);
         return nullptr;
     }
@@ -120,17 +155,28 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
     auto job = std::unique_ptr<CopyJob>(new CopyJob(request));
     const QString folder = job->m_folder.path();
     const auto copy = std::make_shared<KPresentationFile>(copyIn(folder), FileRights::OwnerOnly);
-    if (!job->m_folder.isValid() || !writeRequest(request, presentation->fullPath(), folder) || FAILED(copy->take(presentation, FormatPptx))) {
+    if (!job->m_folder.isValid() || FAILED(copy->take(presentation, FormatPptx))) {
         *problem = noCopy;
         return nullptr;
     }
     zbase::tv_stdptr<IUnknown> crypt;
     presentation->coreDocument()->getCryptDocument(crypt.put());
     const auto passwords = crypt.query<IKDocumentPasswords>();
-    job->m_copying.start({}, [copy](KPptBreakIO *work) { return copy->write(work); },
-        [job = job.get(), copy, noCopy, password = passwords ? passwords->openPassword() : QString()](HRESULT written) {
+    const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
+    const auto prepare = [copy, made, request, folder, document = presentation->fullPath()](KPptBreakIO *work) -> HRESULT {
+        *made = request.path.isEmpty() ? std::make_shared<QTemporaryDir>() : folderBeside(request.path);
+        if (!*made)
+            return STG_E_ACCESSDENIED;
+        const OutputRequest there { (*made)->filePath(QFileInfo(request.path).fileName()), request.maker, request.details };
+        return writeRequest(there, document, folder) ? copy->write(work) : E_FAIL;
+    };
+    job->m_copying.start({}, prepare,
+        [job = job.get(), copy, made, noCopy, password = passwords ? passwords->openPassword() : QString()](HRESULT written) {
+            job->m_made = *made;
             if (SUCCEEDED(written) && SUCCEEDED(copy->place()))
                 job->run(password);
+            else if (!*made)
+                job->end(exportFailureText(job->path(), STG_E_ACCESSDENIED));
             else
                 job->end(noCopy);
         });
@@ -148,8 +194,9 @@ void CopyJob::run(const QString &password)
     });
     connect(&m_maker, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this](int code, QProcess::ExitStatus status) {
         read();
-        const bool isDone = status == QProcess::NormalExit && code == 0;
-        end(isDone ? QString() : m_problem.isEmpty() ? tr("“%1” could not be made.").arg(QFileInfo(path()).fileName()) : m_problem);
+        if (status == QProcess::NormalExit && code == 0 && !m_isCancelled)
+            return place();
+        end(m_problem.isEmpty() ? tr("“%1” could not be made.").arg(QFileInfo(path()).fileName()) : m_problem);
     });
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QStringLiteral("QT_QPA_PLATFORM"), QStringLiteral("offscreen"));
@@ -165,7 +212,8 @@ void CopyJob::read()
     while (m_maker.canReadLine()) {
         const QByteArray line = m_maker.readLine().trimmed();
         if (line.startsWith(Progress)) {
-            m_work.setProgress(line.mid(1).toInt(), 100);
+            if (m_work)
+                m_work->setProgress(line.mid(1).toInt(), 100);
             Q_EMIT progressed(line.mid(1).toInt());
         } else if (line.startsWith(Phase)) {
             Q_EMIT phaseBegan(line.mid(1).toInt());
@@ -175,16 +223,31 @@ void CopyJob::read()
     }
 }
 
+void CopyJob::place()
+{
+    m_isPlacing = true;
+    const auto move = [made = m_made, to = QFileInfo(path()).absolutePath()](KPptBreakIO *) { return placeAll(made->path(), to); };
+    m_copying.start({}, move, [this](HRESULT hr) { end(FAILED(hr) ? exportFailureText(path(), hr) : QString()); });
+}
+
 void CopyJob::cancel()
 {
-    m_isCancelled = true;
+    if (m_isPlacing || std::exchange(m_isCancelled, true))
+        return;
     m_copying.cancel();
     m_maker.closeWriteChannel();
+    constexpr int Patience = 3000; // it clears up what it has begun
+    QTimer::singleShot(Patience, &m_maker, &QProcess::kill);
+    jobs().removeOne(this);
+    m_work.reset();
+    QMetaObject::invokeMethod(this, [this] { Q_EMIT finished({}, true); }, Qt::QueuedConnection);
 }
 
 void CopyJob::end(const QString &problem)
 {
-    Q_EMIT finished(m_isCancelled ? QString() : problem, m_isCancelled);
+    jobs().removeOne(this);
+    if (!m_isCancelled)
+        Q_EMIT finished(problem, false);
     deleteLater();
 }
 
@@ -262,5 +325,7 @@ int runCopyJob(const QString &folder)
     const bool isDone = isOpen && make(presentation.get(), request, goOn, &problem);
     if (!problem.isEmpty())
         std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));
+    if (!isWanted()) // perhaps nobody is left to clear up
+        QFileInfo(request.path).dir().removeRecursively();
     return isDone ? 0 : 1;
 }

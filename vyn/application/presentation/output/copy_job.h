@@ -22,14 +22,15 @@ using OutputMaker = bool (*)(KVPresentation *copy, const OutputRequest &request,
 void registerOutputMaker(const QString &name, OutputMaker make);
 
 /// Something made of a presentation while people work on: in a process of its own, since only a window's thread can paint
-/// slides, with a copy of the presentation as it is now. The status bar shows it and can stop it. Deletes itself at the end.
+/// slides, with a copy of the presentation as it is now. What it makes takes the old one's place when all of it is there.
+/// The status bar shows it and can stop it. Deletes itself at the end.
 class CopyJob : public QObject {
     Q_OBJECT
 public:
     /// Null when the copy can't be made; problem tells why.
     static CopyJob *start(KVPresentation *presentation, const OutputRequest &request, QString *problem);
     ~CopyJob() override;
-    /// No file is left.
+    /// At once: what stood there stays as it was.
     void cancel();
     const QString &path() const { return m_request.path; }
     static const QList<CopyJob *> &all();
@@ -44,15 +45,17 @@ private:
     explicit CopyJob(const OutputRequest &request);
     void run(const QString &password);
     void read();
+    void place();
     void end(const QString &problem);
 
     QTemporaryDir m_folder;
+    std::shared_ptr<QTemporaryDir> m_made; ///< beside its place, for one move to get there
     const OutputRequest m_request;
-    KIOScheduler m_copying;
+    KIOScheduler m_copying; ///< and placing
     QProcess m_maker;
-    KRunningWork m_work;
+    std::unique_ptr<KRunningWork> m_work;
     QString m_problem;
-    bool m_isCancelled = false;
+    bool m_isCancelled = false, m_isPlacing = false;
 };
 
 /// Tells people in the status bar when a file is there, and what went wrong in a box, with more to say then.

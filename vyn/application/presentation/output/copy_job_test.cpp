@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 
@@ -66,9 +67,38 @@ TEST_F(CopyJobTest, packsThePresentationWithItsFiles)
     ASSERT_EQ(S_OK, presentation->save(save));
     CopyJob *job = startPackage(presentation, { program.folder.path(), QStringLiteral("package"), true, true, {} }, &problem);
     ASSERT_TRUE(job) << problem.toStdString();
+    // All that is begun lies in the job's own folder, which goes with it even when its process has to be killed.
+    const auto begun = [this] { return QDir(program.folder.path()).entryList({ ".vyn-*", "package*" }, QDir::AllEntries | QDir::Hidden).size(); };
+    int most = 0;
+    QObject::connect(job, &CopyJob::progressed, job, [&] { most = qMax(most, begun()); });
     EXPECT_EQ("", end(job).toStdString());
+    EXPECT_EQ(1, most);
     EXPECT_TRUE(QFile::exists(program.file("package/deck.pptx")));
     EXPECT_TRUE(QFile::exists(program.file("package.zip")));
+}
+
+TEST_F(CopyJobTest, takesTheOldOnesPlaceWhenAllIsThere)
+{
+    const QString page = program.file("page.htm");
+    const auto content = [&] {
+        QFile file(page);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    QFile old(page);
+    ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("old") == 3);
+    old.close();
+    KSaveRequest request;
+    request.path = page;
+    request.format = FormatHtml;
+    CopyJob *job = startExport(presentation, request, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    QObject::connect(job, &CopyJob::progressed, job, &CopyJob::cancel); // once it has begun
+    EXPECT_EQ("cancelled", end(job).toStdString());
+    EXPECT_EQ("old", content());
+    job = startExport(presentation, request, &problem);
+    EXPECT_EQ("", end(job).toStdString());
+    EXPECT_TRUE(content().contains("<html"));
+    EXPECT_TRUE(QDir(program.file("")).entryList({ ".vyn-*" }, QDir::AllEntries | QDir::Hidden).isEmpty());
 }
 
 TEST_F(CopyJobTest, leavesNothingThatNobodyWants)

@@ -364,7 +364,7 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
 HRESULT packagePresentation(
     KVPresentation *presentation, const PackageRequest &request, const std::function<bool(int, int)> &goOn)
 {
-    const QDir location(request.location);
+    const QDir location(request.workshop.isEmpty() ? request.location : request.workshop);
     QTemporaryDir work(location.filePath(QStringLiteral(".vyn-XXXXXX")));
     if (!presentation->hasFile() || !work.isValid())
         return work.isValid() ? E_INVALIDARG : E_ACCESSDENIED;

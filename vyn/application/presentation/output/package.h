@@ -24,6 +24,7 @@ struct PackageRequest {
     QString name; ///< of the package folder, and of the archive without its ".zip"
     bool folder = true, archive = false;
     QStringList files; ///< those of linkedFiles() that go along; links to others stay as they are
+    QString workshop {}; ///< a folder that gets the package in place of `location`, for those who put it there themselves
 };
 
 /// Nothing of it remains when it fails or `goOn` answers false (E_ABORT). The presentation has a file and is saved.

@@ -158,9 +158,9 @@ void KPresentationAutoSave::startBackUp()
     showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));
     m_work.start(
         {},
-        [file = &m_current->file](KPptBreakIO *work) {
-            const HRESULT described = file->describe(work);
-            return SUCCEEDED(described) ? file->write(work) : described;
+        [made = m_current](KPptBreakIO *work) {
+            const HRESULT described = made->file.describe(work);
+            return SUCCEEDED(described) ? made->file.write(work) : described;
         },
         [this, folder, made = m_current](HRESULT written) {
             showText({});

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 
+#include "core/base/server_files.h"
 #include "core/runtime/log.h"
 #include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
@@ -167,7 +168,8 @@ HRESULT KPresentationFile::place()
         return saveCustomDocument(m_custom.get(), m_path, &m_medium);
     if (!m_isBeside)
         return overwrite();
-    const HRESULT hr = m_replacement->replace();
+    const auto answer = std::make_shared<HRESULT>(STG_E_WRITEFAULT);
+    const HRESULT hr = askServer(m_path, [answer, written = m_replacement] { *answer = written->replace(); }) ? *answer : STG_E_WRITEFAULT;
     // In public folders people may write each other's files, but not take their place.
     if (hr == E_ACCESSDENIED && QFileInfo(m_path).isWritable())
         return overwrite();

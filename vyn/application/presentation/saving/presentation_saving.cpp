@@ -317,13 +317,12 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
     const HRESULT hr = begin(request, true);
     if (FAILED(hr) || !m_job)
         return hr;
-    KPresentationFile *file = &m_job->file;
     const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
     m_work.start(
         title,
-        [file](KPptBreakIO *work) {
-            const HRESULT described = file->describe(work);
-            return SUCCEEDED(described) ? file->write(work) : described;
+        [job = m_job](KPptBreakIO *work) {
+            const HRESULT described = job->file.describe(work);
+            return SUCCEEDED(described) ? job->file.write(work) : described;
         },
         [this](HRESULT written) { finish(written); });
     return hr;
@@ -333,7 +332,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
 {
     const tv_stdptr<KVPresentation> held(m_presentation);
     KVPresentation *const p = m_presentation;
-    const std::unique_ptr<Job> job = std::move(m_job);
+    const std::shared_ptr<Job> job = std::move(m_job);
     KSaveRequest &request = job->request;
     const QString &path = job->path;
     HRESULT hr = written;

@@ -41,7 +41,7 @@ private:
     HRESULT replaceWorkOfOthers(const QString &path);
 
     KVPresentation *const m_presentation;
-    std::unique_ptr<Job> m_job;
+    std::shared_ptr<Job> m_job; ///< the writer has it, too
     std::optional<KSaveRequest> m_next;
     HRESULT m_result = S_OK; ///< of the last one
     KIOScheduler m_work; ///< ends before what it works with

@@ -3,19 +3,28 @@
 #include "core/base/ptr.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 
+/// Panes of a window behind hear of it when that comes to the front.
+static bool isBehind(IKVynView *pane)
+{
+    return Front::get().isBehind(static_cast<IKVynWindow *>(pane->GetWindow()));
+}
+
 void KVViewsInWindow::onItemActivated(IKCoreObject *pane)
 {
-    static_cast<IKVynView *>(pane)->GetViewEvent()->OnEvent(ViewActivated, 0, 0);
+    if (!isBehind(static_cast<IKVynView *>(pane)))
+        notifyFocusIn(static_cast<IKVynView *>(pane));
 }
 
 void KVViewsInWindow::onItemDeactivated(IKCoreObject *pane)
 {
-    static_cast<IKVynView *>(pane)->GetViewEvent()->OnEvent(ViewDeactivated, 0, 0);
+    if (!isBehind(static_cast<IKVynView *>(pane)))
+        notifyFocusOut(static_cast<IKVynView *>(pane));
 }
 
 void KVPanes::init(KVDocumentWindow *window)

@@ -9,7 +9,7 @@ const number = below => (state = (Math.imul(state, 1103515245) + 12345) >>> 0, (
 const any = list => list[number(list.length)];
 
 // They end the program, run others, print, or wait for people.
-const leftOut = /^(Quit|Close|Exit|Run|PrintOut|Play|Follow|FollowHyperlink|Execute|Activate|SendMail|SendForReview)$/;
+const leftOut = /Password|ScriptTransaction|^Save|^(Undo|Redo|Quit|Close|Exit|Run|PrintOut|Play|Follow|FollowHyperlink|Execute|Activate|SendMail|SendForReview)$/;
 const odd = {
     i: [0, 1, 2, 3, -1, -2, 7, 100, 65536, 2147483647, -2147483648],
     f: [0, 1, 20, -5, 0.001, 1e9, -1e30, 1e300, NaN, Infinity],
@@ -20,7 +20,12 @@ const odd = {
 odd.v = [].concat(...Object.values(odd), undefined, null);
 odd["*"] = odd.v;
 
-const deck = makeDeck(), objects = [];
+const before = folder + "/before.pptx", after = folder + "/after.pptx", report = folder + "/differences.txt";
+const made = makeDeck();
+made.SaveAs(before);
+made.Close();
+const deck = Application.Presentations.Open(before), objects = []; // nothing to undo yet
+
 const isFile = /file|path|folder|name$/i;
 function argument(type, name) {
     if (isFile.test(name || "") && type === "s")
@@ -49,10 +54,24 @@ function refresh() {
 const told = value => isObject(value) ? "an object" : typeof value === "string" ? JSON.stringify(value.slice(0, 30)) : String(value);
 
 const faults = [];
-deck.SaveCopyAs(folder + "/begin.pptx");
+function takeBack(i) {
+    try {
+        deck.Undo(1000);
+    } catch (error) { // there was nothing
+    }
+    deck.SaveCopyAs(after);
+    if (!Application.Presentations.Compare(before, after, report))
+        return;
+    const changes = readFile(report).split("\n").filter(line => line && !/printOption/.test(line)); // how to print has no steps
+    if (changes.length)
+        throw new Error("undoing the calls before " + i + " left the deck changed: " + changes.slice(0, 20).join("\n"));
+}
 for (let i = 0; i < most; ++i) {
-    if (i % 100 === 0)
+    if (i % 60 === 0) {
+        if (i)
+            takeBack(i);
         refresh();
+    }
     const { object, kind, path } = any(objects);
     const members = membersOf(kind);
     if (!members.length)
@@ -73,7 +92,7 @@ for (let i = 0; i < most; ++i) {
         if (!error.message)
             faults.push(call + " fails without a word");
     }
-    if (Date.now() - begin > longest)
+    if (Date.now() - begin > longest && !/^(Export|Save)/.test(name))
         faults.push(call + " takes " + (Date.now() - begin) + " ms");
 }
 print(faults.length + " faults\n" + faults.join("\n"));

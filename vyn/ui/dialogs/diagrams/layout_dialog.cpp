@@ -41,7 +41,7 @@ public:
         m_layouts->setResizeMode(QListView::Adjust);
         m_layouts->setIconSize({ px(96), px(64) });
         m_layouts->setSpacing(px(6));
-        m_layouts->setMinimumSize(px(4 * 118), px(330));
+        m_layouts->setMinimumSize(px(4 * 118 + 16), px(330)); // four beside the scroll bar
         m_preview->setFixedSize(px(240), px(160));
         m_title->setStyleSheet(QStringLiteral("font-weight: bold"));
         m_description->setWordWrap(true);

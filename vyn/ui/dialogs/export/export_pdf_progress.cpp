@@ -187,14 +187,29 @@ void KxExportToPDFProgressDlg::countDown()
 {
     if (--m_seconds > 0)
         m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
-    else
-        openDocument();
+    else if (!openIt())
+        m_info->setText(failedToOpen()); // a box that comes by itself would stand in the way of other work
+}
+
+bool KxExportToPDFProgressDlg::openIt()
+{
+    m_timer.stop();
+    m_open->setText(m_openText);
+    const bool isOpen = QDesktopServices::openUrl(QUrl::fromLocalFile(m_request.path));
+    if (isOpen)
+        KxShellDialog::accept();
+    return isOpen;
+}
+
+QString KxExportToPDFProgressDlg::failedToOpen() const
+{
+    return named(tr("Encountered an error when opening PDF file!"));
 }
 
 void KxExportToPDFProgressDlg::openDocument()
 {
-    m_timer.stop();
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(m_request.path)))
-        zMessageBox(this, named(tr("Encountered an error when opening PDF file!")), windowTitle(), BoxWarning);
+    if (openIt())
+        return;
+    zMessageBox(this, failedToOpen(), windowTitle(), BoxWarning);
     KxShellDialog::accept();
 }

@@ -143,6 +143,18 @@ KPrintSettings::KPrintSettings(KVPresentation *presentation, Shape shape, QWidge
     grid->addWidget(copiesGroup(), isWide ? 1 : 2, isWide ? 1 : 0, 1, isWide ? 1 : 2);
     grid->addWidget(contentGroup(), 3, 0, 1, 2);
     grid->setRowStretch(4, 1);
+    if (shape == Column) { // all fields begin at one edge
+        QList<QWidget *> heads { m_customShowRadio, m_slidesRadio };
+        for (QLabel *label : findChildren<QLabel *>()) {
+            if (label->buddy() && !m_handoutNoteGroup->isAncestorOf(label))
+                heads.append(label);
+        }
+        int widest = 0;
+        for (const QWidget *head : qAsConst(heads))
+            widest = qMax(widest, head->sizeHint().width());
+        for (QWidget *head : qAsConst(heads))
+            head->setMinimumWidth(widest);
+    }
     readOptions();
     connectControls();
     KThreadingPrint::getInstance()->start();

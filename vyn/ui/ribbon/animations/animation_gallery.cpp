@@ -62,7 +62,8 @@ public:
     {
         const QSize size(px(48), px(30));
         const double ratio = painter->device()->devicePixelRatioF();
-        if (m_picture.isNull()) {
+        if (m_picture.isNull() || m_isDark != KAppSkin::instance()->isDarkSkin()) {
+            m_isDark = KAppSkin::instance()->isDarkSkin();
             m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfEffectKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
             if (tool != PathDrawing::None)
                 drawWay(&m_picture);
@@ -163,13 +164,14 @@ private:
     {
         picture->fill(0);
         QPainter painter(picture);
-        painter.setPen(KAppSkin::instance()->colors().secondary);
+        painter.setPen(KAppSkin::instance()->colors().text); // its strokes are thin
         QFont font = QApplication::font();
         font.setPixelSize(picture->height() * 3 / 4);
         painter.setFont(font);
         painter.drawText(picture->rect(), Qt::AlignCenter, preset ? QStringLiteral("?") : QStringLiteral("\u2606"));
     }
     QImage m_picture;
+    bool m_isDark = false; ///< what the picture was made for
     QPointer<QWidget> m_view; ///< that painted it
     QRect m_rect; ///< there
 };

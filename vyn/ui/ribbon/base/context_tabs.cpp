@@ -10,6 +10,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/diagrams/diagrams.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/media/playback.h"
 #include "vyn/commands/tables/table_drawing.h"
@@ -35,6 +36,14 @@ QList<AbstractShape *> shapesOf(QObject *host)
     _gatherShapes(range, GatherAsSelected, shapes);
     range->Release();
     return shapes;
+}
+
+/// Whoever inserts an object goes on with its tools.
+bool followInserted(KxContextCategory *tab, bool isVisible)
+{
+    const bool isNew = isNewObjectSelected();
+    tab->setVisibleRaise(isVisible && isNew);
+    return isVisible;
 }
 
 const KCommandRegistration<KxVynHandoutMasterContext, KxMainWindow> handoutMaster(u"KxVynHandoutMasterContext");
@@ -103,7 +112,7 @@ bool KxVynTableToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
     const bool areTables = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasTable(); });
-    return (!shapes.isEmpty() && areTables) || tables::isDrawing();
+    return followInserted(this, (!shapes.isEmpty() && areTables) || tables::isDrawing());
 }
 
 KxVynChartToolContext::KxVynChartToolContext(QObject *host, QObject *parent)
@@ -115,7 +124,7 @@ KxVynChartToolContext::KxVynChartToolContext(QObject *host, QObject *parent)
 bool KxVynChartToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
-    return shapes.size() == 1 && shapes.first()->hasChart();
+    return followInserted(this, shapes.size() == 1 && shapes.first()->hasChart());
 }
 
 KxVynDiagramToolContext::KxVynDiagramToolContext(QObject *host, QObject *parent)
@@ -126,7 +135,7 @@ KxVynDiagramToolContext::KxVynDiagramToolContext(QObject *host, QObject *parent)
 
 bool KxVynDiagramToolContext::isCoreVisible()
 {
-    return diagrams::active();
+    return followInserted(this, diagrams::active());
 }
 
 KxVynMediaToolContext::KxVynMediaToolContext(QObject *host, QObject *parent)
@@ -137,7 +146,7 @@ KxVynMediaToolContext::KxVynMediaToolContext(QObject *host, QObject *parent)
 
 bool KxVynMediaToolContext::isCoreVisible()
 {
-    return media::single() || !media::selected().isEmpty();
+    return followInserted(this, media::single() || !media::selected().isEmpty());
 }
 
 KxVynPictureToolContext::KxVynPictureToolContext(QObject *host, QObject *parent)
@@ -149,8 +158,8 @@ KxVynPictureToolContext::KxVynPictureToolContext(QObject *host, QObject *parent)
 bool KxVynPictureToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
-    return viewKind(host()) != NotesView && !shapes.isEmpty()
-        && std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isPicture() && !shape->hasMedia(); });
+    const bool arePictures = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isPicture() && !shape->hasMedia(); });
+    return followInserted(this, viewKind(host()) != NotesView && !shapes.isEmpty() && arePictures);
 }
 
 KxVynEquationToolContext::KxVynEquationToolContext(QObject *host, QObject *parent)

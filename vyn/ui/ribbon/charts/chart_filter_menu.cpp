@@ -27,6 +27,8 @@ public:
         setHeaderHidden(true);
         setRootIsDecorated(false);
         setMinimumWidth(px(220));
+        setFrameShape(QFrame::NoFrame); // the menu has one
+        setIndentation(px(16));
         fill();
         connect(this, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem *item) { apply(item); });
     }
@@ -34,11 +36,13 @@ public:
 private:
     enum { Index = Qt::UserRole };
 
+    static QSize rowSize() { return { px(40), px(28) }; }
     QTreeWidgetItem *addTitle(const QString &text)
     {
         auto *title = new QTreeWidgetItem(this, { text });
         title->setFlags(Qt::ItemIsEnabled);
         title->setExpanded(true);
+        title->setSizeHint(0, rowSize());
         return title;
     }
     static void addTick(QTreeWidgetItem *title, const QString &text, int index, bool isShown)
@@ -46,6 +50,7 @@ private:
         auto *item = new QTreeWidgetItem(title, { text });
         item->setCheckState(0, isShown ? Qt::Checked : Qt::Unchecked);
         item->setData(0, Index, index);
+        item->setSizeHint(0, rowSize());
     }
     void fill()
     {
@@ -65,6 +70,11 @@ private:
         m_categories = names.isEmpty() ? nullptr : addTitle(QCoreApplication::translate("Charts", "Categories"));
         for (int i = 0; i < names.size(); ++i)
             addTick(m_categories, names[i], i, !hidden.count(i));
+        int rows = topLevelItemCount();
+        for (int i = 0; i < topLevelItemCount(); ++i)
+            rows += topLevelItem(i)->childCount();
+        constexpr int MostRows = 16; // more are scrolled to
+        setFixedHeight(qMin(rows, MostRows) * rowSize().height() + px(2));
     }
     void apply(QTreeWidgetItem *item)
     {

@@ -12,6 +12,7 @@
 
 #include <QCoreApplication>
 #include <QPainter>
+#include <QPainterPath>
 
 namespace {
 
@@ -33,6 +34,45 @@ QImage sample(const QSize &size, const QColor &paper, const QColor &ink)
     return image;
 }
 
+constexpr int Morph = 3954; ///< by objects; words and characters follow
+
+/// Transitions whose middle tells nothing have a sign. False: it has none.
+bool paintSign(QPainter *painter, int effect, const QSize &size)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    const double w = size.width(), h = size.height();
+    QPainterPath path;
+    if (effect == TransitionEffect::Cut) { // both slides, parted by a cut
+        path.addPolygon(QPolygonF({ { w * 0.6, 0 }, { w, 0 }, { w, h }, { w * 0.4, h } }));
+        painter->drawImage(0, 0, sample(size, c.field, c.secondary));
+        painter->setClipPath(path);
+        painter->drawImage(0, 0, sample(size, c.accent, c.field));
+        painter->setClipping(false);
+        return true;
+    }
+    if (effect != TransitionEffect::Random && effect != Morph)
+        return false;
+    painter->fillRect(QRect({}, size), c.field);
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(c.accent);
+    if (effect == Morph) { // a small circle becomes a large square
+        constexpr int Steps = 3;
+        for (int i = 0; i < Steps; ++i) {
+            const double side = h * (0.26 + 0.16 * i), round = side / 2 * (Steps - 1 - i) / (Steps - 1);
+            painter->setOpacity(0.3 + 0.35 * i);
+            painter->drawRoundedRect(QRectF(w * (0.2 + 0.27 * i) - side / 2, (h - side) / 2, side, side), round, round);
+        }
+    } else { // the five of a die
+        const double dot = h * 0.2;
+        for (const QPointF &at : { QPointF(-1, -1), QPointF(1, -1), QPointF(0, 0), QPointF(-1, 1), QPointF(1, 1) })
+            painter->drawEllipse(QPointF(w / 2, h / 2) + at * h * 0.27, dot / 2, dot / 2);
+    }
+    painter->setOpacity(1);
+    painter->setRenderHint(QPainter::Antialiasing, false);
+    return true;
+}
+
 /// The middle of the transition, painted as shows do it.
 QPixmap momentOf(int effect, const QSize &size)
 {
@@ -41,16 +81,17 @@ QPixmap momentOf(int effect, const QSize &size)
     frame.from = sample(size, c.field, c.secondary);
     frame.to = sample(size, c.accent, c.field);
     frame.area = QRect(QPoint(), size);
-    frame.effect = effect == TransitionEffect::Random ? TransitionEffect::FadeSmoothly : effect;
+    frame.effect = effect;
     constexpr double Middle = 0.45;
     frame.progress = effect == TransitionEffect::None ? 0 : Middle;
     QPixmap picture(size);
     QPainter painter(&picture);
-    if (isInstantTransition(frame.effect) && effect == TransitionEffect::None)
+    if (effect == TransitionEffect::None)
         painter.drawImage(0, 0, frame.from);
-    else
+    else if (!paintSign(&painter, effect, size))
         paintTransition(&painter, frame);
     painter.setPen(c.line);
+    painter.setBrush(Qt::NoBrush);
     painter.drawRect(0, 0, size.width() - 1, size.height() - 1);
     return picture;
 }
@@ -75,8 +116,10 @@ public:
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const QSize size(px(PictureWidth), px(PictureHeight));
-        if (m_picture.isNull())
+        if (m_picture.isNull() || m_isDark != KAppSkin::instance()->isDarkSkin()) {
+            m_isDark = KAppSkin::instance()->isDarkSkin();
             m_picture = momentOf(effect, size * painter->device()->devicePixelRatioF());
+        }
         QFont font = QApplication::font();
         font.setPixelSize(px(11));
         const QFontMetrics metrics(font);
@@ -107,6 +150,7 @@ private:
     static constexpr int PictureWidth = 48, PictureHeight = 30;
 
     bool m_isKind;
+    bool m_isDark = false; ///< what the picture was made for
     QPixmap m_picture;
 };
 
@@ -148,8 +192,6 @@ public:
 private:
     bool m_enabled = false;
 };
-
-constexpr int Morph = 3954; ///< by objects; words and characters follow
 
 /// For the operation log.
 void reportMorph(const char *event, const char *what)

@@ -14,7 +14,6 @@
 #include "vyn/ui/views/panes.h"
 #include "vyn/ui/views/slide_smart_widget.h"
 #include "vyn/ui/views/tabs/tab_widget.h"
-#include "vyn/view/controls/document_control.h"
 
 #include <QApplication>
 #include <QFocusEvent>
@@ -107,7 +106,6 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
         m_notesPane = new KxVynPane(m_vertical, notes, QStringLiteral("Normal4"), ShowVerticalBar);
         m_notesPane->setVisible(notesSettings().value(QStringLiteral("ShowNoteView"), true).toBool());
         m_vertical->installEventFilter(this);
-        m_notesPane->view()->installEventFilter(this);
         connect(m_vertical, &QSplitter::splitterMoved, this, [this] {
             m_slideShare = areNotesShut() ? 1 : double(m_vertical->sizes().first()) / qMax(1, m_vertical->height());
         });
@@ -234,16 +232,6 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_vertical && event->type() == QEvent::Resize)
         fitNotes();
-    // Notes are a text and nothing else: who comes with F6 goes on typing. A window that closes hands the keys on, too.
-    if (m_notesPane && watched == m_notesPane->view() && event->type() == QEvent::FocusIn
-        && static_cast<QFocusEvent *>(event)->reason() == Qt::ShortcutFocusReason) {
-        // A window that closes hands the keys on, too: the pane may be empty by then.
-        QTimer::singleShot(0, m_notesPane, [this] {
-            IKView *notes = m_notesPane->view()->coreView();
-            if (auto *control = dynamic_cast<VynAbstractDocumentControl *>(notes ? notes->GetDocumentControl() : nullptr))
-                control->enterNotes();
-        });
-    }
     return KxVynThumbnailViewPage::eventFilter(watched, event);
 }
 

@@ -1,0 +1,21 @@
+#pragma once
+#include <QString>
+
+#include <functional>
+
+/// A folder may lie on another machine, or belong to a program that acts as a disk. When that falls silent, whoever asks
+/// waits for ever. So the window's thread hands its questions to a thread of that disk, waits a moment, and takes what
+/// doesn't answer for missing. After neverWaitForServers, QFile, QFileInfo and QDir do so by themselves, wherever they are
+/// called from: our rooms, file dialogs, icons. What people chose is worth waiting for: `reach` does that before.
+void neverWaitForServers();
+
+/// The same for calls of the system. Other threads, and local disks, do the work at once.
+/// False: no answer came. Work that had begun by then ends later, so it must own what it uses.
+bool askServer(const QString &path, const std::function<void()> &work);
+/// For what has to be done all the same, such as letting a lock go: it is done when the server answers.
+bool leaveToServer(const QString &path, const std::function<void()> &work);
+
+/// Where the disk of another machine begins; empty for a local one. Asks no server.
+QString serverOf(const QString &path);
+/// Something that it was asked is still without an answer.
+bool isSilent(const QString &path);
