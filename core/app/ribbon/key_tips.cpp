@@ -8,11 +8,13 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/app/window/shortcuts.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDockWidget>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
@@ -291,6 +293,21 @@ void KKeyTips::type(const QString &text)
     }
 }
 
+bool KKeyTips::isForRibbon(const QKeyEvent &event)
+{
+    if (event.modifiers() != Qt::AltModifier || event.key() <= Qt::Key_Space || event.key() > Qt::Key_Z || QApplication::activePopupWidget()
+        || (m_window->shortcuts() && m_window->shortcuts()->commandAt(QKeySequence(Qt::ALT | event.key()))))
+        return false;
+    for (const QWidget *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget()) {
+        if (qobject_cast<const QDockWidget *>(widget))
+            return false;
+    }
+    if (m_area)
+        return true;
+    const QVector<KKeyTip> tabs = tipsOfTabs();
+    return std::any_of(tabs.begin(), tabs.end(), [&event](const KKeyTip &tip) { return tip.key.startsWith(QChar(event.key())); });
+}
+
 /// True when nobody else shall have it.
 bool KKeyTips::takeKey(const QKeyEvent &event)
 {
@@ -340,6 +357,11 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
 bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
 {
     switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isForRibbon(*static_cast<QKeyEvent *>(event)))
+            return false;
+        event->accept();
+        return true;
     case QEvent::KeyPress: {
         const auto &key = *static_cast<QKeyEvent *>(event);
         m_altAlone = key.key() == Qt::Key_Alt && (key.modifiers() & ~Qt::AltModifier) == Qt::NoModifier;

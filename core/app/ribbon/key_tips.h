@@ -66,6 +66,8 @@ protected:
 
 private:
     bool takeKey(const class QKeyEvent &event);
+    /// Before buttons of docked panes see it, whose letters count only while people work there.
+    bool isForRibbon(const QKeyEvent &event);
     void type(const QString &text);
     void press(const KKeyTip &tip);
     void showSigns();

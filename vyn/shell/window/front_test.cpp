@@ -1,11 +1,13 @@
 // What is in front: people, scripts, commands and keys must mean the same document and the same pane.
 #include "core/app/command/spin_command.h"
+#include "core/app/command/tab_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
+#include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -22,6 +24,8 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/painting/comment_markers.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -281,6 +285,7 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
         [this] { type(Qt::Key_N, Qt::ControlModifier), type(Qt::Key_W, Qt::ControlModifier); },
         [this] { press(window->headerBar()->fileButton()), type(Qt::Key_Escape); },
         [this] { zMessageBox(nullptr, QStringLiteral("?"), {}, BoxOk); },
+        [this] { type(Qt::Key_F5), second->ExitSlideShow(); },
     };
     const auto title = [this] {
         drawing::AbstractShape *shape = second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
@@ -300,6 +305,43 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
             EXPECT_EQ(typed += 'x', words().chopped(1)) << &leaveAndReturn - ways << inNotes;
         }
     }
+}
+
+// The card of a comment had closed, and the letters were lost.
+TEST_F(FrontTest, commentsGoOnAfterALookAtAnotherDocument)
+{
+    KCommentHandler *shown = dynamic_cast<VynAbstractDocumentControl *>(front()->GetPaneByKind(SlideView)->GetDocumentControl())->comments();
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, shown->add({ 25, 25 }, comment.put()));
+    shown->edit(comment.get());
+    settle();
+    letter();
+    pressTab(0);
+    ASSERT_EQ(first, front()->GetPresentation());
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    pressTab(1);
+    QElapsedTimer time;
+    for (time.start(); !QApplication::activePopupWidget() && time.elapsed() < 5000;)
+        settle();
+    letter();
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->close();
+    EXPECT_EQ("xx", toQString(comment->GetText()));
+}
+
+// Its buttons have letters, too: "Slide Show" filled the title with a colour.
+TEST_F(FrontTest, lettersOfTheRibbonCountBesideAnOpenPane)
+{
+    press(window->currentView());
+    window->taskpaneContainer()->activateItem(PaneFormat);
+    letter();
+    KxApplication::ForceIdle();
+    settle();
+    ASSERT_FALSE(window->taskpaneContainer()->isAncestorOf(QApplication::focusWidget()));
+    const int changes = second->changeCount();
+    type(Qt::Key_S, Qt::AltModifier);
+    EXPECT_EQ(changes, second->changeCount());
+    EXPECT_EQ("CT_SlideShow", window->headerBar()->tabCommand(window->headerBar()->subTabBar()->currentIndex())->commandName());
 }
 
 // What people open by keys they use by keys. Who works with the mouse goes on with the shape.

@@ -7,9 +7,11 @@
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/shortcuts.h"
+#include "core/app/window/sub_window.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/services.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/ui/comments/comment_edit.h"
 
 #include <QAbstractButton>
@@ -84,6 +86,13 @@ QLabel *label(QWidget *parent, QRgb color, bool bold)
     label->setPalette(palette);
     label->setTextFormat(Qt::PlainText);
     return label;
+}
+
+void putCaret(QTextEdit *edit, int position)
+{
+    QTextCursor caret = edit->textCursor();
+    caret.setPosition(qMin(position, edit->toPlainText().size()));
+    edit->setTextCursor(caret);
 }
 
 }
@@ -173,6 +182,7 @@ bool KxCommentWidget::fits() const
 void KxCommentWidget::open(Mode mode, IComment *comment, const QRect &marker)
 {
     hide();
+    delete m_visit;
     m_mode = mode;
     m_comment = comment;
     m_marker = QRect(m_view->mapToGlobal(marker.topLeft()), marker.size());
@@ -240,9 +250,7 @@ void KxCommentWidget::runShortcut(const QKeySequence &keys)
     if (!goesOn)
         return;
     edit(m_comment.get(), QRect(m_view->mapFromGlobal(m_marker.topLeft()), m_marker.size()));
-    QTextCursor place = m_edit->textCursor();
-    place.setPosition(qMin(caret, m_edit->toPlainText().size()));
-    m_edit->setTextCursor(place);
+    putCaret(m_edit, caret);
 }
 
 void KxCommentWidget::closed()
@@ -250,6 +258,41 @@ void KxCommentWidget::closed()
     keepText();
     if (std::exchange(m_mode, Hidden) == Editing && m_text.isEmpty())
         m_comments->leaveEmpty(m_comment.get());
+}
+
+/// A press on the tab of another document closes the card, too. Who comes back writes on.
+void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
+{
+    const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
+    const KMdiArea *area = window ? window->getMdiArea() : nullptr;
+    if (!area || m_popup->geometry().contains(pressed))
+        return;
+    const QMdiSubWindow *here = area->currentSubWindow();
+    const QMdiSubWindow *visited = area->tabBarEx()->subWindowAt(area->tabBarEx()->tabAt(area->tabBarEx()->mapFromGlobal(pressed)));
+    if (!visited || visited == here)
+        return;
+    constexpr int Look = 20; // milliseconds
+    delete m_visit;
+    m_visit = new QTimer(this);
+    connect(area, &KMdiArea::curSubWindowChange, m_visit, [timer = m_visit.data()] { timer->start(Look); });
+    connect(m_visit, &QTimer::timeout, this, [this, area, here, comment = m_comment, caret = m_edit->textCursor().position()] {
+        if (area->currentSubWindow() != here)
+            return m_visit->stop();
+        // The card would take the release of the press that led back.
+        if (QApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() || QApplication::activeModalWidget())
+            return;
+        m_visit->stop();
+        m_visit->deleteLater();
+        m_visit = nullptr;
+        zbase::tv_stdptr<IComments> shown;
+        if (ISlide *slide = m_comments->slide())
+            slide->getComments(shown.put());
+        if (!shown || shown->IndexOf(comment.get()) < 0)
+            return;
+        m_comments->edit(comment.get());
+        putCaret(m_edit, caret);
+    });
+    m_visit->start(Look);
 }
 
 /// The document has it, and its backups.
@@ -297,6 +340,8 @@ bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_popup && event->type() == QEvent::Resize)
         m_popup->setMask(QRegion(cardPath(m_popup->rect()).toFillPolygon().toPolygon()));
+    if (watched == m_popup && m_mode == Editing && event->type() == QEvent::MouseButtonPress)
+        goOnAfterVisit(static_cast<QMouseEvent *>(event)->globalPos());
     if (m_mode == Pinned && event->type() == QEvent::MouseButtonDblClick) {
         // The card that the first click opened also receives the second one on the marker.
         const bool onMarker = m_marker.contains(static_cast<QMouseEvent *>(event)->globalPos());

@@ -39,6 +39,7 @@ private:
     void runShortcut(const QKeySequence &keys);
     void closed();
     void keepText();
+    void goOnAfterVisit(const QPoint &pressed);
     bool fits() const;
 
     QWidget *const m_view;
@@ -53,4 +54,5 @@ private:
     QRect m_marker; ///< on the screen
     QString m_text; ///< as the comment has it
     QTimer m_pause; ///< in the typing
+    QPointer<QTimer> m_visit; ///< to another document, from writing
 };

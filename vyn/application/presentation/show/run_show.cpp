@@ -229,9 +229,13 @@ HRESULT KVPresentation::ExitSlideShow()
         return S_FALSE;
     const auto slide = zbase::queryInterface<ISlide>(shown.get());
     int index = -1;
-    // Who works on masters goes on there: a slide would take their place in the view.
+    // Who works on masters goes on there: a slide would take their place in the view. Selecting the slide that is there
+    // already would take the caret out of its text.
     KVSelection *selection = document->selection();
-    if (slide && selection && selection->GetContainerKind() == IKSelectionInfo::SlideContainerShown
+    tv_stdptr<ISlide> displayed;
+    if (selection)
+        selection->GetDisplayedSlide(displayed.put());
+    if (slide && selection && slide != displayed && selection->GetContainerKind() == IKSelectionInfo::SlideContainerShown
         && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0)
         selection->SelectSlide(slide.get(), 0);
     // A show that a link of another one started makes way for that one.
