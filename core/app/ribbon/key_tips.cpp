@@ -293,7 +293,7 @@ void KKeyTips::type(const QString &text)
     }
 }
 
-bool KKeyTips::isForRibbon(const QKeyEvent &event)
+bool KKeyTips::isMeantHere(const QKeyEvent &event)
 {
     if (event.modifiers() != Qt::AltModifier || event.key() <= Qt::Key_Space || event.key() > Qt::Key_Z || QApplication::activePopupWidget()
         || (m_window->shortcuts() && m_window->shortcuts()->commandAt(QKeySequence(Qt::ALT | event.key()))))
@@ -302,10 +302,7 @@ bool KKeyTips::isForRibbon(const QKeyEvent &event)
         if (qobject_cast<const QDockWidget *>(widget))
             return false;
     }
-    if (m_area)
-        return true;
-    const QVector<KKeyTip> tabs = tipsOfTabs();
-    return std::any_of(tabs.begin(), tabs.end(), [&event](const KKeyTip &tip) { return tip.key.startsWith(QChar(event.key())); });
+    return true;
 }
 
 /// True when nobody else shall have it.
@@ -358,7 +355,7 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::ShortcutOverride:
-        if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isForRibbon(*static_cast<QKeyEvent *>(event)))
+        if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isMeantHere(*static_cast<QKeyEvent *>(event)))
             return false;
         event->accept();
         return true;

@@ -66,8 +66,8 @@ protected:
 
 private:
     bool takeKey(const class QKeyEvent &event);
-    /// Before buttons of docked panes see it, whose letters count only while people work there.
-    bool isForRibbon(const QKeyEvent &event);
+    /// Buttons of docked panes have letters, too, but they count only while people work there.
+    bool isMeantHere(const QKeyEvent &event);
     void type(const QString &text);
     void press(const KKeyTip &tip);
     void showSigns();

@@ -339,6 +339,8 @@ TEST_F(FrontTest, lettersOfTheRibbonCountBesideAnOpenPane)
     settle();
     ASSERT_FALSE(window->taskpaneContainer()->isAncestorOf(QApplication::focusWidget()));
     const int changes = second->changeCount();
+    type(Qt::Key_P, Qt::AltModifier); // no tab's letter
+    EXPECT_FALSE(window->taskpaneContainer()->isAncestorOf(QApplication::focusWidget()));
     type(Qt::Key_S, Qt::AltModifier);
     EXPECT_EQ(changes, second->changeCount());
     EXPECT_EQ("CT_SlideShow", window->headerBar()->tabCommand(window->headerBar()->subTabBar()->currentIndex())->commandName());
