@@ -4,6 +4,7 @@
 #include "core/app/command/command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
@@ -100,6 +101,7 @@ KDocTabbarEx::KDocTabbarEx(KMdiArea *area)
     setMouseTracking(true);
     setFocusPolicy(Qt::NoFocus);
     connect(this, &QTabBar::currentChanged, this, [this](int index) {
+        endTyping(); // what stands in a field is meant for the document that people leave
         if (QMdiSubWindow *window = subWindowAt(index))
             m_area->setActiveSubWindow(window);
     });

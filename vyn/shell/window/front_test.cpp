@@ -258,6 +258,17 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(3000, slideTransition(second->coreDocument()->slides()->item(i)).length()) << i;
     EXPECT_EQ(QApplication::focusWidget(), window->currentView()) << "letters go to the slide again";
+
+    // The deck beside it got what was typed when people turned to that one.
+    window->getMdiArea()->vertTileSubWindows(true);
+    settle();
+    press(duration, { 8, duration->height() / 2 });
+    type(Qt::Key_A, Qt::ControlModifier);
+    type(Qt::Key_5, {}, QStringLiteral("5"));
+    pressTab(0);
+    ASSERT_NE(front()->GetPresentation(), second);
+    EXPECT_EQ(5000, slideTransition(second->coreDocument()->slides()->item(1)).length()) << "the slide that was shown";
+    EXPECT_NE(5000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
 }
 
 // Delete took a slide of the deck that was clicked before.

@@ -7,6 +7,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/view/view.h"
+#include "core/app/window/keys.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
@@ -231,8 +232,10 @@ bool KxVynMainWindow::event(QEvent *event)
             QCoreApplication::sendEvent(this, event); // which it hears now
             return true;
         }
-        if (type == QEvent::WindowActivate)
+        if (type == QEvent::WindowActivate) {
+            endTyping(); // in a field of the window that people leave
             bringDocument();
+        }
         // A new window moves before it has a frame, and not again when it gets one.
         if (type == QEvent::ActivationChange)
             tellPlace();
