@@ -151,13 +151,14 @@ HRESULT KPresentationFile::write(IBreakIO *work)
 {
     if (!m_originals.isEmpty())
         backup::keepOriginal(m_originals, m_path);
+    const auto isStopped = [work] { return work && work->IsCancelled(); };
     const HRESULT hr = m_snapshot->write(&m_medium, work);
     if (FAILED(hr))
         return hr;
     // What can't be opened again must not take the place of what can.
-    if (!m_reader.canRead(&m_medium))
+    if (!isStopped() && !m_reader.canRead(&m_medium))
         return STG_E_WRITEFAULT;
-    if (work && work->IsCancelled())
+    if (isStopped())
         return IoStoppedByUser;
     return m_isBeside ? m_replacement->prepare(m_rights) : S_OK;
 }
