@@ -155,11 +155,6 @@ public:
             m_questions.erase(std::remove(m_questions.begin(), m_questions.end(), question), m_questions.end());
         return false;
     }
-    bool isSilent()
-    {
-        const std::lock_guard<std::mutex> lock(m_mutex);
-        return m_isSilent;
-    }
 
 private:
     struct Question {
@@ -407,18 +402,7 @@ bool leaveToServer(const QString &path, const std::function<void()> &work)
     return ask(path, work, Server::DoLater);
 }
 
-QString serverOf(const QString &path)
-{
-    return QFile::decodeName(folderOfServer(path));
-}
-
 bool isNetworkPath(const QString &path)
 {
     return !folderOfServer(path).isEmpty();
-}
-
-bool isSilent(const QString &path)
-{
-    const QByteArray server = folderOfServer(path);
-    return !server.isEmpty() && Server::at(server)->isSilent();
 }

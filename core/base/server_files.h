@@ -14,8 +14,3 @@ void neverWaitForServers();
 bool askServer(const QString &path, const std::function<void()> &work);
 /// For what has to be done all the same, such as letting a lock go: it is done when the server answers.
 bool leaveToServer(const QString &path, const std::function<void()> &work);
-
-/// Where the disk of another machine begins; empty for a local one. Asks no server.
-QString serverOf(const QString &path);
-/// Something that it was asked is still without an answer.
-bool isSilent(const QString &path);
