@@ -57,6 +57,17 @@ void paneFirstSlide(benchmark::State &state)
 }
 BENCHMARK(paneFirstSlide)->Unit(benchmark::kMillisecond);
 
+/// Four times the slides may not take four times as long.
+void paneOutline(benchmark::State &state)
+{
+    Deck deck(int(state.range(0)));
+    for (auto _ : state) {
+        const auto outline = deck.pane(OutlineView, { 300, 900 });
+        benchmark::DoNotOptimize(outline->painted());
+    }
+}
+BENCHMARK(paneOutline)->Arg(500)->Arg(2000)->Unit(benchmark::kMillisecond);
+
 /// As if somebody scrolled slowly through all of them.
 void paneAllThumbnails(benchmark::State &state)
 {
