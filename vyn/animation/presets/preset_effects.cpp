@@ -590,7 +590,7 @@ static bool suits(const KEzuEffect &effect, drawing::AbstractShape *shape)
 
 void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content)
 {
-    if (!timingMarkup(page))
+    if (!timingBytes(page))
         return;
     KEzuOperation timing(page);
     for (KEzuSequence &sequence : timing.sequences) {
