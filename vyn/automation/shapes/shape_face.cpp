@@ -651,6 +651,11 @@ MEMBER(HRESULT)::Delete()
     return hr;
 }
 
+MEMBER(HRESULT)::CoopDelete()
+{
+    return Delete();
+}
+
 /// Copied connectors lead to what was copied with them, or to nothing.
 static void connectCopies(const ShapeCopies &pairs, ShapeTree *tree)
 {
