@@ -30,13 +30,13 @@ public:
         setUpperBound(59);
     }
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
-    void onValueChanged(double value) override
+
+protected:
+    void store(double value) final
     {
         postAnimationUsageEvent(usage());
         changeAll([this, value](KEzuEffect &effect) { write(&effect, value * Second); });
     }
-
-protected:
     double read() const final { return animations::common(-Second, [this](const KEzuEffect &effect) { return read(effect); }) / Second; }
     bool canChange() const final { return animations::canChange() && !animations::selected().empty() && isChangeable(); }
     virtual double read(const KEzuEffect &effect) const = 0;
