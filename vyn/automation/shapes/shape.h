@@ -33,8 +33,6 @@ public:
     Z_GETTER(IKCoreObject *, WebExtension)
     HRESULT ExportImage(BSTR fileName) override;
     HRESULT Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight, int32_t exportMode) override;
-    HRESULT PickupAnimation() override;
-    HRESULT ApplyAnimation() override;
 
     // IZavShapeEx
     drawing::AbstractShape *coreShape() override { return single(); }

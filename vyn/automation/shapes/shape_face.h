@@ -83,6 +83,8 @@ public:
     HRESULT PickUp() override;
     HRESULT Apply() override;
     HRESULT SetShapesDefaultProperties() override;
+    HRESULT PickupAnimation() override;
+    HRESULT ApplyAnimation() override;
 
     // --- Connectors
     Z_GETTER(oldapi::ZavTriState, Connector)
