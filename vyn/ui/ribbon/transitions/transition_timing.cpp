@@ -37,12 +37,12 @@ public:
         setUpperBound(59);
     }
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
-    void onValueChanged(double value) override
+
+protected:
+    void store(double value) override
     {
         transitions::change([value](KEzuSlideTransition &own) { setDuration(&own, qRound(value * MsPerSecond)); });
     }
-
-protected:
     double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
         return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.length(); }) / MsPerSecond;
@@ -85,15 +85,15 @@ public:
         if (changed)
             notifyChanged();
     }
-    void onValueChanged(double value) override
+
+protected:
+    void store(double value) override
     {
         transitions::change([value](KEzuSlideTransition &own) {
             own.setAdvancesByItself(true);
             own.setTimeToAdvance(qRound(value * MsPerSecond));
         });
     }
-
-protected:
     double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
         return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.timeToAdvance(); }) / MsPerSecond;
