@@ -1,5 +1,6 @@
 #include "vyn/animation/model/slide_timing.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
@@ -784,7 +785,6 @@ void KEzuOperation::setRootValue(int value)
 
 // ---- Sounds ----
 
-constexpr double WholeVolume = 100000;
 
 KEzuSoundEffect keptSound(const MarkupElement &audio, const zav::RawParts &parts)
 {
@@ -792,7 +792,7 @@ KEzuSoundEffect keptSound(const MarkupElement &audio, const zav::RawParts &parts
     const MarkupElement *file = audio.find("p:sndTgt"), *use = audio.child("p:cMediaNode");
     if (!file || !use)
         return sound;
-    sound.volume = qBound(0.0, use->number("vol", WholeVolume / 2) / WholeVolume, 1.0);
+    sound.volume = qBound(0.0, use->number("vol", PartsPerWhole / 2) / PartsPerWhole, 1.0);
     sound.isMuted = use->isOn("mute");
     const QString owner = partPlace(file->value("r:embed"));
     for (const zav::RawParts::Part &part : parts.parts()) {
@@ -852,7 +852,7 @@ void KEzuOperation::setSound(KEzuEffect &effect, const KEzuSoundEffect &sound)
         }
         MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
         if (sound.volume != KEzuSoundEffect().volume)
-            common.set("vol", int64_t(std::lround(sound.volume * WholeVolume)));
+            common.set("vol", int64_t(std::lround(sound.volume * PartsPerWhole)));
         common.set("mute", sound.isMuted ? QStringLiteral("1") : QString());
         addStart(common.add({ "p:cTn" }));
         MarkupElement &end = common.child("p:cTn")->add({ "p:endCondLst" });
