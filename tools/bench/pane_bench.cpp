@@ -2,8 +2,11 @@
 #include "core/base/units.h"
 #include "core/layer/selection.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/text_frame.h"
@@ -61,9 +64,14 @@ BENCHMARK(paneFirstSlide)->Unit(benchmark::kMillisecond);
 void paneOutline(benchmark::State &state)
 {
     Deck deck(int(state.range(0)));
+    AbstractContext *context = deck.p->documentLayer()->allotContext(deck.selection, OutlineView);
     for (auto _ : state) {
-        const auto outline = deck.pane(OutlineView, { 300, 900 });
-        benchmark::DoNotOptimize(outline->painted());
+        VynOutlineTextFrame *frame = VynOutlineTextFrame::create(deck.p.document.get());
+        auto *visual = new VynOutlineVisual(context);
+        frame->addVisual(context, visual);
+        visual->setGeometry({ 0, 0, 4000, 13000 });
+        benchmark::DoNotOptimize(visual->viewHit()->upToDateCache());
+        frame->decRef();
     }
 }
 BENCHMARK(paneOutline)->Arg(500)->Arg(2000)->Unit(benchmark::kMillisecond);
