@@ -269,6 +269,23 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     ASSERT_NE(front()->GetPresentation(), second);
     EXPECT_EQ(5000, slideTransition(second->coreDocument()->slides()->item(1)).length()) << "the slide that was shown";
     EXPECT_NE(5000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
+
+    // The field went on showing that to the next slide with the time that this one had before.
+    const auto typeTime = [&](int key) {
+        press(duration, { 8, duration->height() / 2 });
+        type(Qt::Key_A, Qt::ControlModifier);
+        type(key, {}, QChar(key));
+    };
+    typeTime(Qt::Key_5);
+    type(Qt::Key_Return);
+    KxApplication::ForceIdle();
+    typeTime(Qt::Key_7);
+    press(panes(window->getMdiArea()->tabBarEx()->subWindowAt(1)).front());
+    KxApplication::ForceIdle();
+    settle();
+    ASSERT_EQ(front()->GetPresentation(), second);
+    EXPECT_EQ(7000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
+    EXPECT_EQ(5, static_cast<KDoubleSpinBoxBase *>(duration)->value());
 }
 
 // Delete took a slide of the deck that was clicked before.
