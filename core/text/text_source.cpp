@@ -485,12 +485,20 @@ static TxFonts::Script scriptOfSharedSign(const QString &text, int at, const QSt
     return before < 0 && cjk ? TxFonts::Asian : TxFonts::Latin;
 }
 
+static bool isRightToLeft(int language)
+{
+    switch (language & 0x3FF) { // whatever the country
+    case 0x01: case 0x0D: case 0x20: case 0x29: return true; // Arabic, Hebrew, Urdu, Persian
+    default: return false;
+    }
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
     static const QString sharedSigns = QStringLiteral("‘’“”—…");
     const TxCharFormat &f = out.formats.at(format);
-    const bool cjk = __IsCjk(f.language);
+    const bool cjk = __IsCjk(f.language), rightToLeft = isRightToLeft(f.language);
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
     TxSegment piece;
     piece.start = from;
@@ -544,6 +552,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             const bool blank = c == ' ' && i > from && previous != TxFonts::Emoji;
             if (blank)
                 script = previous;
+            else if (script == TxFonts::Latin && rightToLeft && !first.isLetter())
+                script = TxFonts::Complex; // numbers look like the words that they stand among
             switch (script) {
             case TxFonts::Asian:
                 now.family = f.asian;
