@@ -423,6 +423,20 @@ static bool mayGoUnlocked(KVPresentation *presentation, const Target &target)
         || presentation->application()->showMessageBox(question.arg(QFileInfo(target.path).fileName()), BoxYesNo | BoxWarning) == AnswerYes;
 }
 
+/// Locked presentations want a password, and whoever leaves them knows it.
+static bool mayChangeLock(KVPresentation *presentation, IKShellService *shell, int format)
+{
+    const auto passwords = passwordsOf(presentation);
+    if (format != FormatVydj) {
+        const NamedText leaves { "The document format you selected is not consistent with the original format of this document, so do you decide to save the "
+            "document in a new mode?" };
+        return presentation->format() != FormatVydj || presentation->application()->showMessageBox(leaves.text(), BoxOkCancel | BoxWarning) == AnswerOk;
+    }
+    if (passwords && passwords->openPassword().isEmpty())
+        KVEncryptSaveDlg(shell, presentation).showEncryptDialog();
+    return passwords && !passwords->openPassword().isEmpty();
+}
+
 /// What people were told about; another name or folder helps.
 static bool needsOtherPlace(HRESULT hr)
 {
@@ -444,6 +458,8 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
             return S_FALSE;
         if (!mayLoseMacros(presentation, target.format))
             continue;
+        if (!mayChangeLock(presentation, shell.get(), target.format))
+            return S_FALSE;
         answer = askAboutLosses(presentation, shell.get(), target.format);
         if (answer == SaveAsPptx)
             preferred = FormatPptx;
@@ -456,7 +472,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     request.format = target.format;
     if (isExportFormat(target.format)) {
         const auto passwords = passwordsOf(presentation);
-        request.password = passwords ? passwords->openPassword() : QString();
+        request.password = passwords && passwords->readers().isEmpty() ? passwords->openPassword() : QString(); // nobody knows that of readers
         const HRESULT hr = !own.hasNewOne() || mayGoUnlocked(presentation, target) ? exportByUser(presentation, shell.get(), request) : S_FALSE;
         own.putBack();
         return hr;

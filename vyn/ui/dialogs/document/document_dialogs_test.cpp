@@ -72,6 +72,7 @@ TEST(DocumentDialogs, readersSeeWhatTheyMayDo)
     ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
     const QPointer<KxLinkLabel> change = dialog.findChild<KxLinkLabel *>();
     Q_EMIT change->clicked();
+    QCoreApplication::processEvents();
     program.application->presentations()->waitForOpenings();
     EXPECT_EQ(Permissions::users, 1);
     EXPECT_TRUE(program.application->presentations()->findByPath(path));
