@@ -498,7 +498,7 @@ void KxVynCustomAnimationTp::refreshFromModel()
             names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
     for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
-        names += QString::number(quintptr(timingMarkup(page).get()));
+        names += QString::number(quintptr(timingBytes(page).get()));
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
         m_names = names;
