@@ -103,6 +103,15 @@ void AbstractTextFrameProperty::setTextInset(const QMargins &emu)
     setInset(3, emu.bottom());
 }
 
+void AbstractTextFrameProperty::resetTextInset()
+{
+    if (!testTextInset())
+        return;
+    TextFrameData *data = editFrameData();
+    std::copy_n(defaults().inset, 4, data->inset);
+    data->present &= ~0xFu;
+}
+
 void AbstractTextFrameProperty::setPresetTextGeometry(PresetShapeType code)
 {
     setTxWarpGeometry(nullptr, code);

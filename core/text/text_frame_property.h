@@ -112,6 +112,7 @@ public:
     /// EMU.
     virtual QMargins textInset() const;
     virtual void setTextInset(const QMargins &emu);
+    void resetTextInset();
     /// Any side set here.
     bool testTextInset() const { return (frameData().present & 0xF) != 0; }
     int textInsetLeft() const { return textInset().left(); }
