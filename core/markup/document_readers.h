@@ -7,7 +7,7 @@
 struct DocumentReader {
     QString name;
     uint32_t rights = 0; ///< IKPermission::GetGrantedRights()
-    QDate lastDay; ///< invalid: for ever
+    QDate lastDay {}; ///< invalid: for ever
     QByteArray lock {}; ///< the document's key behind the reader's password
 };
 

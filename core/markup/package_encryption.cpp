@@ -6,6 +6,8 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 
+#include <QStringList>
+
 #include <openssl/hmac.h>
 #include <openssl/rand.h>
 

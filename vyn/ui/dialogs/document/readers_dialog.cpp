@@ -6,6 +6,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDateEdit>
 #include <QDialogButtonBox>
