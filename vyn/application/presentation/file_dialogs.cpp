@@ -3,6 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -17,6 +18,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
@@ -273,6 +275,11 @@ static QString freeName(const QString &folder, const QString &name)
 static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
+    if (!readersOf(presentation->coreDocument()).isEmpty()) {
+        const bool mayExport = mayDo(presentation, RightExport);
+        const auto losesReaders = [=](const FileType *type) { return !isXmlPackage(type->format) && !(mayExport && isExportFormat(type->format)); };
+        types.erase(std::remove_if(types.begin(), types.end(), losesReaders), types.end());
+    }
     const int asBefore = presentation->hasFile() ? presentation->format()
                                                  : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
     const bool keepsMacros = asBefore == FormatPptx && presentation->coreDocument()->hasVbaProject();
@@ -280,7 +287,7 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     const auto place = [&types](int format) {
         return std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == format; }) - types.begin();
     };
-    const int index = int(canSaveFormat(usual) ? place(usual) : place(FormatPptx));
+    const int index = int(place(usual) < int(types.size()) ? place(usual) : place(FormatPptx));
     KOpenSaveDlgParams::Wishes wishes;
     wishes.folder = SaveFolder::of(presentation);
     wishes.defaultFileName = defaultFileNameFromDocument(presentation);
