@@ -16,6 +16,7 @@
 
 #include <QFile>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -52,11 +53,21 @@ TEST_F(WindowTest, spellCheckEndsOnceWhoeverLooksAtItMeanwhile)
     SpellChecker::instance()->setFolders({ folder.path() });
     zbase::tv_stdptr<IKTextRange> title;
     _TxCreateTextRange(slidePlaceholders(second->model()->slides()->item(0)).at(0)->textFrame()->ensureTextStream(), { 0, 0 }, title.put());
-    title->InsertText(u"baad", 4, nullptr);
+    title->InsertText(u"woord baad", 10, nullptr);
 
     const QPointer<KxCheckSpellingDlg> dialog(new KxCheckSpellingDlg(window));
     ASSERT_EQ(S_OK, dialog->Set_Visible(true));
     dialog->Release(); // open, it holds itself
+    const auto written = [&] { return slidePlaceholders(second->model()->slides()->item(0)).at(0)->textFrame()->textstream()->text(); };
+    auto *undo = dialog->findChild<QPushButton *>("btn_undo");
+    EXPECT_FALSE(undo->isEnabled());
+    dialog->findChild<QLineEdit *>()->setText("good");
+    dialog->findChild<QPushButton *>("btn_change")->click();
+    EXPECT_EQ("good baad\r", written());
+    undo->click();
+    EXPECT_EQ("woord baad\r", written());
+    EXPECT_FALSE(undo->isEnabled());
+    dialog->findChild<QPushButton *>("btn_ignor")->click();
     int messages = 0;
     const KDialogScript lookBack = [&](QDialog *message) {
         ++messages;
