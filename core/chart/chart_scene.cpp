@@ -1,6 +1,7 @@
-#include "core/base/units.h"
 #include "core/chart/scene_builder.h"
 
+#include "core/base/file_units.h"
+#include "core/base/units.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline_painter.h"
@@ -288,13 +289,12 @@ static QPainterPath labelFrame(const QByteArray &form, const QRectF &box, const 
         path.addRect(box);
         return path;
     }
-    constexpr double Whole = 100000;
-    const QPointF from = tip - box.center(), share(from.x() / box.width() * Whole, from.y() / box.height() * Whole);
+    const QPointF from = tip - box.center(), share(from.x() / box.width() * PartsPerWhole, from.y() / box.height() * PartsPerWhole);
     drawing::AdjustValues values;
     if (form.startsWith("wedge") || form.startsWith("cloud"))
         values = { { "adj1", share.x() }, { "adj2", share.y() } };
     else if (form.endsWith("Callout1"))
-        values = { { "adj3", share.y() + Whole / 2 }, { "adj4", share.x() + Whole / 2 } };
+        values = { { "adj3", share.y() + PartsPerWhole / 2 }, { "adj4", share.x() + PartsPerWhole / 2 } };
     for (const drawing::PainterPathItem &part : drawing::Geometry2D(type).paths(box.size() * EmuPerPoint, values, 1 / EmuPerPoint))
         path.addPath(part.path);
     return path.translated(box.topLeft());
@@ -355,10 +355,9 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     const QByteArray paragraphs = withFields(label.paragraphs, part);
     const TextLook look = label.text.over(m_layout.text());
     constexpr double Widest = 0.22; // of the chart
-    const QString text = brokenInto(m_layout.chart().width() * Widest, parts.join(label.separator.isEmpty() ? group.kind == Group::Pie && parts.size() == 2
-                ? QStringLiteral("\n")
-                : QStringLiteral("; ")
-                                                              : label.separator), look);
+    const QString usual = group.kind == Group::Pie && parts.size() == 2 ? QStringLiteral("\n") : QStringLiteral("; ");
+    const QString whole = parts.join(label.separator.isEmpty() ? usual : label.separator);
+    const QString text = brokenInto(m_layout.chart().width() * Widest, whole, look);
     const QStringList lines = (paragraphs.isEmpty() ? text : plainText(paragraphs)).split(QLatin1Char('\n'));
     const double height = lineHeight(look) * lines.size();
     double width = 0;
@@ -407,6 +406,8 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     }
     const size_t before = m_scene.texts.size();
     words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
+    if (text != whole && paragraphs.isEmpty() && m_scene.texts.size() > before)
+        m_scene.texts.back().whole = whole;
     if (under && moved.isNull() && label.text.fill.isEmpty() && paragraphs.isEmpty() && !shows(label.look.fill) && m_scene.texts.size() > before)
         m_scene.texts.back().under = formOf(under->look, under->style).fill;
 }

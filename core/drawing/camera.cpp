@@ -108,7 +108,7 @@ QTransform cameraTransform(const Scene3D &scene, const QRectF &box)
 
     double nearness = 0;
     if (camera.fieldOfView > 0) {
-        const double size = std::max({ box.width(), box.height(), 1.0 });
+        const double size = std::max(box.width() + box.height(), 1.0); // what other programs' pictures show
         nearness = 2 * std::tan(radians(qBound(1.0, camera.fieldOfView, 150.0)) / 2) / size;
         // No part of the shape may come behind the camera, nor so near that it covers the slide.
         const double reach = (std::fabs(xz) * box.width() + std::fabs(yz) * box.height()) / 2;

@@ -3,6 +3,7 @@
 #include "core/drawing/camera.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/relief_painter.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/layer.h"
 #include "core/layer/layer_types.h"
@@ -105,6 +106,8 @@ void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setTransform(event->transStack().top());
     QPainter *p = event->painter()->painter();
+    if (!camera.isIdentity())
+        paintDepthOfMembers(p);
     p->setTransform(camera, true);
     m_membersPainted = true;
     const EffectSource source = effectSource(event->getDrawEnvParam());
@@ -117,6 +120,20 @@ void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
     painter.paintLook(p);
     if (effects.effects().hasInnerShadow())
         painter.paintInnerShadow(p);
+}
+
+/// Their own cameras look straight at them: only that of the group sees their sides.
+void GroupShapeVisual::paintDepthOfMembers(QPainter *painter) const
+{
+    for (const AbstractVisual *child : getSubVisuals()) {
+        const auto *member = dynamic_cast<const ShapeVisual *>(child);
+        if (!member || !member->visible() || member->shape3DProps().isNull())
+            continue;
+        PathItemList items = member->getPaths();
+        for (PainterPathItem &item : items)
+            item.path = member->transform().map(item.path);
+        paintDepth(painter, items, rect(), member->fill(), member->shape3DProps(), scene3D());
+    }
 }
 
 /// A scene turns the group as one.

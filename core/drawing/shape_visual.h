@@ -193,6 +193,7 @@ public:
 private:
     EffectSource effectSource(const KDrawingEnvParam &environment) const;
     QTransform cameraOfMembers() const;
+    void paintDepthOfMembers(QPainter *painter) const;
     bool m_membersPainted = false;
 };
 

@@ -14,6 +14,7 @@ namespace zpt {
 namespace {
 
 constexpr double HairLine = 1.5; // device pixels up to which a pen counts as thin
+constexpr double FaintestLine = 0.3; // of its colour, however thin it is
 
 PictureEffects g_effects = nullptr;
 
@@ -117,9 +118,15 @@ void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixe
     const double width = deviceWidth(pen, combined);
     QPen drawn = pen;
     if (width < HairLine) {
-        // A line thinner than a pixel would fade, one of 1.2 would blur.
+        // A line thinner than a pixel would vanish, one of 1.2 would blur.
         drawn.setWidthF(1);
         drawn.setCosmetic(true);
+        // Full black would make grids the loudest thing in small pictures.
+        if (width < 1 && !pen.isCosmetic() && drawn.brush().style() == Qt::SolidPattern) {
+            QColor color = pen.color();
+            color.setAlphaF(color.alphaF() * qMax(width, FaintestLine));
+            drawn.setColor(color);
+        }
     }
     // Files may ask for lines that are wider than any whole number.
     const bool centred = std::fmod(std::round(qMax(width, 1.0)), 2) == 1;

@@ -1,6 +1,7 @@
 #include "core/smartart/grown_drawing.h"
 
 #include "core/base/units.h"
+#include "core/drawing/angle.h"
 #include "core/smartart/drawn_words.h"
 #include "core/smartart/spread.h"
 
@@ -14,11 +15,10 @@ namespace drawing::smartart {
 
 namespace {
 
-constexpr double UnitsPerDegree = 60000;
 
 bool liesOnSide(const Element &place)
 {
-    return std::abs(std::fmod(std::abs(place.number("rot") / UnitsPerDegree), 180) - 90) < 45;
+    return std::abs(std::fmod(std::abs(place.number("rot") / Angle::PerDegree), 180) - 90) < 45;
 }
 
 QRectF swapped(const QRectF &place)
@@ -346,8 +346,10 @@ private:
         QRectF area;
         for (const QRectF &place : siblings.before)
             area |= place;
+        // A wide title between its points covers much of their area, too.
         const QRectF own = parent.own(), shared = own & area;
-        const bool isInside = shared.width() * shared.height() > area.width() * area.height() / 2, isTop = parent.item == &m_now.root;
+        const bool isAround = std::none_of(siblings.before.begin(), siblings.before.end(), [&](const QRectF &place) { return own.contains(place.center()); });
+        const bool isInside = !isAround && shared.width() * shared.height() > area.width() * area.height() / 2, isTop = parent.item == &m_now.root;
         siblings.keepForm = m_keepsForm && !isInside;
         if (isInside || (isTop && !own.isNull()))
             siblings.room = area;
@@ -465,7 +467,7 @@ void follow(Element &arrow, const Way &before, const Way &now)
     moveTo(arrow, { way.p2() - QPointF(wanted.width(), wanted.height()) / 2, wanted });
     Element &transform = *arrow.child("dsp:spPr")->child("a:xfrm");
     if (std::abs(turned) > 0.1)
-        set(transform, "rot", std::fmod(transform.number("rot") + (turned + 360) * UnitsPerDegree, 360 * UnitsPerDegree));
+        set(transform, "rot", std::fmod(transform.number("rot") + (turned + 360) * Angle::PerDegree, 360 * Angle::PerDegree));
 }
 
 KnownPlaces inMillimetres(KnownPlaces places)

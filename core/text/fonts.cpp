@@ -267,15 +267,16 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
 {
     if (hasCharacter(first, character))
         return first;
-    static const QString others[] = { QStringLiteral("DejaVu Sans"), QStringLiteral("Noto Sans CJK SC"),
-        QStringLiteral("Noto Sans CJK JP"), QStringLiteral("Noto Sans Symbols2"), QStringLiteral("Noto Sans Symbols"),
+    // The usual fonts have Arabic letters of the narrow kind that books have, too.
+    static const QString others[] = { QStringLiteral("Noto Naskh Arabic"), QStringLiteral("DejaVu Sans"),
+        QStringLiteral("Noto Sans CJK SC"), QStringLiteral("Noto Sans CJK JP"), QStringLiteral("Noto Sans Symbols2"), QStringLiteral("Noto Sans Symbols"),
         QStringLiteral("Standard Symbols PS"), QStringLiteral("Noto Color Emoji") };
     static QHash<uint64_t, QString> known;
     QString &answer = known[uint64_t(japanese) << 32 | character];
     if (answer.isEmpty()) {
         answer = first;
         for (const QString &other : others) {
-            const QString &family = japanese && other == others[1] ? others[2] : other;
+            const QString &family = japanese && other == others[2] ? others[3] : other;
             if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
                 answer = family;
                 break;
@@ -317,6 +318,11 @@ static TxFontMetrics readMetrics(const QRawFont &font, const QString &family)
     if (family.startsWith(QLatin1String("Noto Sans CJK")) || family.startsWith(QLatin1String("Noto Serif CJK"))) {
         metrics.ascent = 0.88;
         metrics.descent = 0.12;
+    }
+    // It lends its letters to Arial and Times, whose lines don't grow by their own.
+    if (family == QLatin1String("Noto Naskh Arabic")) {
+        metrics.ascent = 0.905;
+        metrics.descent = 0.212;
     }
     if (em > 0) {
         metrics.underlinePosition = font.underlinePosition() / em;

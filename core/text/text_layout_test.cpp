@@ -67,6 +67,11 @@ TEST(TextLayout, linesEndBetweenWords)
     EXPECT_EQ("one\v|two|three", Text("one\vtwo\rthree").lines(0));
     // A word that is too long is cut.
     EXPECT_NE("incomprehensibilities", Text("incomprehensibilities").lines(1000));
+    // One that is too long by a hair isn't, nor one whose last letter only leans out.
+    Text wide("wide");
+    const double room = wide.layOut(0)->naturalWidth();
+    EXPECT_EQ("wide", wide.lines(room * 0.99));
+    EXPECT_NE("wide", wide.lines(room * 0.95));
     // Closing marks don't begin a line.
     const std::string chinese = Text(QString::fromUtf8("中文排版测试。")).lines(6 * 360 + 20);
     EXPECT_EQ(std::string::npos, chinese.find("|。")) << chinese;
@@ -560,4 +565,12 @@ TEST(TextFonts, signsLookLikeTheLettersAroundThem)
             fonts += QString(segment.family == format.asian ? "C" : "L").repeated(segment.length);
         EXPECT_EQ(QString(c.fonts), fonts) << QString::fromUtf16(c.text).toStdString();
     }
+    // Numbers in Arabic text have the Arabic font, too.
+    TxParaSource source;
+    TxCharFormat format;
+    format.latin = "Carlito";
+    format.complex = "Liberation Serif";
+    format.language = 0x1401;
+    TxSourceReader::append(source, format, "2018");
+    EXPECT_EQ(format.complex, source.segments.value(0).family);
 }

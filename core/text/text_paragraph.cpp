@@ -258,6 +258,29 @@ void TxParagraph::layOutBullet()
     m_bulletWidth = line.naturalTextWidth() * m_unit;
 }
 
+/// Fits a line into its width as other programs do, where Qt breaks earlier: slanted letters may lean out of it, and a
+/// word that is too long by a hair stays whole.
+static void fitLine(QTextLine &line, const QTextLayout &layout, double width)
+{
+    constexpr double Hair = 0.02, Lean = 0.3; // of the width; of the line's height
+    constexpr ushort FirstIdeograph = 0x2E80; // from here on words may break anywhere
+    line.setLineWidth(width);
+    const QString text = layout.text();
+    const int fitting = line.textLength(), end = line.textStart() + fitting;
+    if (end <= 0 || end >= text.size())
+        return;
+    const bool isTorn = text.at(end - 1).isLetterOrNumber() && text.at(end).isLetterOrNumber()
+        && text.at(end).unicode() < FirstIdeograph;
+    const QVector<QTextLayout::FormatRange> formats = layout.formats();
+    const bool leans = std::any_of(formats.begin(), formats.end(),
+        [&](const auto &range) { return range.start <= end && range.start + range.length > end && range.format.font().italic(); });
+    if (!isTorn && !leans)
+        return;
+    line.setLineWidth(width * (isTorn ? 1 + Hair : 1) + (leans ? Lean * line.height() : 0));
+    if (line.textLength() == fitting || line.horizontalAdvance() > width * (isTorn ? 1 + Hair : 1))
+        line.setLineWidth(width);
+}
+
 void TxParagraph::breakLines(double firstStart)
 {
     const TxParaFormat &para = m_source.para;
@@ -281,7 +304,7 @@ void TxParagraph::breakLines(double firstStart)
                 break;
             const double start = m_lines.empty() ? firstStart : para.left;
             const double width = qMax(room - start - para.right, 20.0);
-            line.setLineWidth(width / m_unit);
+            fitLine(line, *part.layout, width / m_unit);
             txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
             // Qt leaves room for the blank at the end of a justified line from right to left.
             const int end = from + line.textStart() + line.textLength();
@@ -579,6 +602,14 @@ static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)
     return b.isEmpty();
 }
 
+/// Lam and alef are one sign, also in fonts that draw them as two glyphs across each other.
+static bool joinsAlef(const QString &text, int lam, int alef)
+{
+    constexpr ushort Lam = 0x0644;
+    static const QString alefs = QStringLiteral("\u0622\u0623\u0625\u0627");
+    return text.at(lam) == QChar(Lam) && alef < text.size() && alefs.contains(text.at(alef));
+}
+
 /// Brackets turn round where lines run to the left.
 bool TxParagraph::needsLetter(int pos) const
 {
@@ -597,9 +628,11 @@ QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
         for (int pos = at->start; pos < end;) {
             TxSegment part = *at;
             part.start = pos;
-            if (needs(pos))
+            if (needs(pos)) {
                 pos = qBound(pos + 1, nextCluster(pos), end);
-            else
+                if (joinsAlef(m_source.text, part.start, pos) && pos < end)
+                    pos = qBound(pos + 1, nextCluster(pos), end);
+            } else
                 while (pos < end && !needs(pos))
                     ++pos;
             part.length = pos - part.start;

@@ -98,7 +98,7 @@ public:
 
     void shapesChanged(ISlideBase *slide, const std::vector<unsigned> &shapes) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return;
         KEzuOperation timing(slide);
         for (const unsigned id : shapes) {
@@ -113,7 +113,7 @@ public:
 
     void shapesRemoved(ISlideBase *slide) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return;
         KEzuOperation timing(slide);
         std::set<unsigned> gone;
@@ -137,7 +137,7 @@ public:
 
     bool hasLockedPath(ISlideBase *slide, unsigned shape) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return false;
         const auto timing = timingOf(slide);
         return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const KEzuSequence &sequence) {
@@ -160,7 +160,7 @@ public:
 
     bool followsText(ISlideBase *slide, unsigned shape) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return false;
         const auto timing = timingOf(slide);
         const bool isPlaceholder = asPlaceholder(slide->getShapeTree()->find(shape));
@@ -346,8 +346,11 @@ QString successor(const std::vector<ShownPoint> &before, const std::vector<Shown
         if (former && !former->point.isEmpty() && own.point == former->point)
             return own.shape;
     }
-    // The only one of before lives on in the only one of now.
-    return former && after.size() == 1 ? after.front().shape : QString();
+    // The only one of now shows what another one did, unless it was there before.
+    const ShownPoint *only = former && after.size() == 1 ? &after.front() : nullptr;
+    const bool wasThere = only && std::any_of(before.begin(), before.end(),
+        [only](const ShownPoint &own) { return own.shape == only->shape || (!own.point.isEmpty() && own.point == only->point); });
+    return only && !wasThere ? only->shape : QString();
 }
 
 void setPoint(KEzuEffect *effect, const QString &point)
@@ -409,7 +412,7 @@ void reorderGroupByPlayOrder(KEzuOperation &timing, size_t sequence, unsigned di
 void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoint> &before, const std::vector<ShownPoint> &after)
 {
     ISlideBase *slide = getSlideBase(diagram);
-    if (!slide || !timingMarkup(slide) || before.empty())
+    if (!slide || !timingBytes(slide) || before.empty())
         return;
     const unsigned id = diagram->id();
     const auto isOfDiagram = [id](const KEzuEffect &effect) {

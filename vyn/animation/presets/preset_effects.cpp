@@ -1,5 +1,7 @@
 #include "vyn/animation/presets/preset_effects.h"
 
+#include "core/base/file_units.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/smartart/diagram.h"
@@ -247,7 +249,9 @@ bool canLastOn(const EffectCatalogueEntry *preset)
 
 bool canLastOn(const KEzuEffect &effect)
 {
-    return canLastOn(presetOf(effect)) || (hasColorMode(effect) && GetColorMode(effect) == ColorMode::AtOnce);
+    constexpr int StyleEmphasis = 79; // takes a moment at first, but changes the text at once
+    const EffectCatalogueEntry *preset = presetOf(effect);
+    return canLastOn(preset) || (preset && preset->number == StyleEmphasis) || (hasColorMode(effect) && GetColorMode(effect) == ColorMode::AtOnce);
 }
 
 // ---- Paragraphs ----
@@ -292,8 +296,14 @@ static std::vector<KEzuEffect> takeApart(const KEzuEffect &whole, const std::vec
         effects.push_back(std::move(effect));
     }
     if (effects.empty() && !paragraphs.empty()) {
+        if (withBody && whole.kind() != KEzuEffect::Exit) {
+            effects.push_back(whole);
+            effects.back().setTarget({ whole.target().shape, -1, -1, true });
+        }
         effects.push_back(whole);
         effects.back().setTarget({ whole.target().shape, 0, 0 }); // the text is still to come
+        if (effects.size() > 1)
+            effects.back().setStart(startOfLevel(build, paragraphs.front().level));
     }
     if (!effects.empty() && withBody && whole.kind() == KEzuEffect::Exit) {
         effects.push_back(whole);
@@ -479,9 +489,8 @@ static void setTextEffectDuration(KEzuEffect *effect, const drawing::AbstractSha
         ++count;
     }
     const int average = count ? digits / count : 0;
-    constexpr int Second = 1000;
     if (average)
-        effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * Second);
+        effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * MsPerSecond);
 }
 
 std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const EffectCatalogueEntry &preset, TextBuild build,
@@ -506,6 +515,8 @@ std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape,
 TextBuild textBuild(const KEzuOperation &timing, const KEzuEffect &effect)
 {
     const MarkupElement *build = timing.build(effect);
+    if (build && build->name == "p:bldGraphic")
+        return build->child("p:bldAsOne") ? TextBuild::AsOneObject : TextBuild::AllAtOnce;
     if (!build || !build->has("build") || build->is("build", "whole"))
         return effect.target().isWhole() || build ? TextBuild::AsOneObject : TextBuild::ByParagraph;
     return build->is("build", "allAtOnce") ? TextBuild::AllAtOnce : TextBuild(int(TextBuild::ByParagraph) + int(build->number("bldLvl", 1)) - 1);
@@ -537,7 +548,18 @@ static std::vector<int> setLevel(KEzuOperation *timing, std::vector<KEzuEffect> 
     return ids;
 }
 
-/// Of all that were made together with the effect.
+/// Scripts and panes know an effect by its number.
+static void setNumber(KEzuEffect *effect, int id)
+{
+    const int former = std::as_const(*effect).id();
+    effect->markup().visit([=](MarkupElement &element) {
+        if (element.name == "p:tn" && int(element.number("val")) == former)
+            element.set("val", id);
+    });
+    effect->markup().child("p:cTn")->set("id", id);
+}
+
+/// Of all that were made together with the effect, which lives on as the first of the new ones.
 static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
     const KEzuOperation::EffectPos place = timing->placeOf(id);
@@ -548,7 +570,10 @@ static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::Abstrac
     KEzuEffect whole = effects[size_t(first)];
     whole.setTarget({ own.target().shape });
     effects.erase(std::remove_if(effects.begin(), effects.end(), isOfGroup), effects.end());
-    return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+    std::vector<int> made = insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+    setNumber(timing->find(made.front()), id);
+    made.front() = id;
+    return made;
 }
 
 std::vector<int> applyBuildLevel(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
@@ -590,7 +615,7 @@ static bool suits(const KEzuEffect &effect, drawing::AbstractShape *shape)
 
 void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content)
 {
-    if (!timingMarkup(page))
+    if (!timingBytes(page))
         return;
     KEzuOperation timing(page);
     for (KEzuSequence &sequence : timing.sequences) {
@@ -718,7 +743,7 @@ void setEffectColor(KEzuEffect *effect, int which, const drawing::Color &color)
 double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option option)
 {
     const MarkupElement &markup = effect.markup();
-    constexpr double Degree = 60000, Percent = 100;
+    constexpr double Percent = 100;
     switch (option) {
     case EffectCatalogueEntry::Size: {
         const MarkupElement *scale = markup.find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
@@ -729,7 +754,7 @@ double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option optio
     }
     case EffectCatalogueEntry::Angle: {
         const MarkupElement *turn = markup.find("p:animRot");
-        return turn ? turn->number("by") / Degree : 0;
+        return turn ? turn->number("by") / drawing::Angle::PerDegree : 0;
     }
     case EffectCatalogueEntry::Opacity: return textOf(effect, "style.opacity").toDouble() * Percent;
     case EffectCatalogueEntry::FontSize: {
@@ -748,7 +773,7 @@ double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option optio
 
 void setEffectAmount(KEzuEffect *effect, EffectCatalogueEntry::Option option, double amount)
 {
-    constexpr double Degree = 60000, Percent = 100;
+    constexpr double Percent = 100;
     MarkupElement &markup = effect->markup();
     const QString part = QString::number(amount / Percent);
     switch (option) {
@@ -762,7 +787,7 @@ void setEffectAmount(KEzuEffect *effect, EffectCatalogueEntry::Option option, do
     }
     case EffectCatalogueEntry::Angle:
         if (MarkupElement *turn = markup.find("p:animRot"))
-            turn->set("by", int64_t(qRound64(amount * Degree)));
+            turn->set("by", int64_t(qRound64(amount * drawing::Angle::PerDegree)));
         break;
     case EffectCatalogueEntry::Opacity:
         setText(effect, "style.opacity", part);

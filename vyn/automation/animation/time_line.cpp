@@ -1,5 +1,6 @@
 #include "vyn/automation/animation/time_line.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -179,6 +180,8 @@ static const EffectCatalogueEntry *presetOfScripts(int number, bool isExit)
     return nullptr;
 }
 
+constexpr int DeepestLevel = 10; ///< of texts that move by paragraphs
+
 HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_t level, int32_t trigger, ZavTriState exit, int32_t index,
     vynoldapi::Effect **result)
 {
@@ -190,7 +193,7 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
         return E_FAIL;
     const EffectCatalogueEntry *preset = presetOfScripts(effectId, exit != 0);
     const bool isMain = m_trigger == 0;
-    if (!preset || level < 0 || trigger < 0 || trigger > OnShapeClick || (isMain && trigger == OnShapeClick) || (!isMain && trigger == OnClick)
+    if (!preset || level < 0 || level > DeepestLevel || trigger < 0 || trigger > OnShapeClick || (isMain && trigger == OnShapeClick) || (!isMain && trigger == OnClick)
         || m_page.get()->getShapeTree()->find(shape->id()) != shape)
         return E_INVALIDARG;
     int id = 0;
@@ -259,8 +262,7 @@ HRESULT KVSequence::convert(const char *method, vynoldapi::Effect *effect, vynol
 
 HRESULT KVSequence::ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level, vynoldapi::Effect **result)
 {
-    constexpr int Deepest = 10;
-    if (level < 0 || level > Deepest)
+    if (level < 0 || level > DeepestLevel)
         return E_INVALIDARG;
     return convert(
         "ConvertToBuildLevel", effect, result,
@@ -325,10 +327,10 @@ HRESULT KVSequence::ConvertToTextUnitEffect(vynoldapi::Effect *effect, int32_t u
     return convert(
         "ConvertToTextUnitEffect", effect, result,
         [&](KEzuOperation &timing, KEzuEffect &own, int *) {
-            constexpr double Second = 1000, Longest = 10.24;
+            constexpr double Longest = 10.24;
             SetTextUnitOnParagraph(&timing, own.id(), KEzuEffect::TextUnit(unit));
             if (unit != KEzuEffect::AllAtOnce && delay != 0)
-                setTextDelay(&own, qBound(0.0, double(delay), Longest) * (usualTextDelay(own).isTime ? Second : 1));
+                setTextDelay(&own, qBound(0.0, double(delay), Longest) * (usualTextDelay(own).isTime ? MsPerSecond : 1));
             return S_OK;
         },
         unit, delay);

@@ -5,6 +5,7 @@
 #include "core/chart/chart_view.h"
 #include "core/chart/extensions.h"
 #include "core/chart/part_formats.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
@@ -54,7 +55,6 @@ static constexpr struct {
     const char *way;
     ChartTurn turn;
 } kTurns[] = { { "vert270", TurnUpwards }, { "vert", TurnDownwards }, { "wordArtVert", TurnStacked }, { "eaVert", TurnDownwards }, { "mongolianVert", TurnStacked } };
-constexpr int kUnitsPerDegree = 60000;
 
 int turnOf(const Node &element)
 {
@@ -64,7 +64,7 @@ int turnOf(const Node &element)
         if (body && body->attribute("vert") == QLatin1String(each.way))
             return each.turn;
     }
-    const int degrees = body ? -body->attribute("rot").toInt() / kUnitsPerDegree : 0;
+    const int degrees = body ? -body->attribute("rot").toInt() / drawing::Angle::PerDegree : 0;
     return degrees && std::abs(degrees) <= 90 ? degrees : int(TurnLevel);
 }
 
@@ -88,7 +88,7 @@ bool turnWords(Node &element, int turn)
     runFormats(element);
     Node *rich = element.find("c:tx/c:rich"), *body = (rich ? rich : element.make("c:txPr"))->make("a:bodyPr");
     body->setAttribute("vert", way);
-    body->setAttribute("rot", QString::number(isWay ? 0 : -turn * kUnitsPerDegree));
+    body->setAttribute("rot", QString::number(isWay ? 0 : -turn * drawing::Angle::PerDegree));
     return true;
 }
 
@@ -101,7 +101,9 @@ QString shownWords(const KCTChartLayer *chart, const PartRef &part)
     QString text = plainText(markup);
     constexpr QSizeF Roomy(12000, 8000);
     for (const SceneText &shown : markup.isEmpty() ? chart->scene(Roomy)->texts : std::vector<SceneText>()) {
-        for (const SceneText::Run &run : shown.of == part ? shown.runs : std::vector<SceneText::Run>())
+        const bool isPart = shown.of == part;
+        text += isPart ? shown.whole : QString();
+        for (const SceneText::Run &run : isPart && shown.whole.isEmpty() ? shown.runs : std::vector<SceneText::Run>())
             text += run.text;
     }
     return text;
@@ -198,7 +200,14 @@ private:
 
 class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>> {
     CHART_INTERFACES(KVynChartFormat, ChartFormat)
-    HRESULT get_Fill(ZavFillFormat **result) override { return asFace<KVynFillFormat>(this, chart(), part(), result); }
+    HRESULT get_Fill(ZavFillFormat **result) override
+    {
+        // What can be filled of a line are the signs at its points.
+        const Node *series = element() && part().part == Part::Series ? findSeries(chart()->shown(), part().series) : nullptr;
+        const Node *group = series ? groupOf(chart()->shown(), series) : nullptr;
+        const bool isLine = group && (group->is("c:lineChart") || group->is("c:scatterChart"));
+        return isLine ? ofMarker<KVynFillFormat>(result) : asFace<KVynFillFormat>(this, chart(), part(), result);
+    }
     HRESULT get_Glow(ZavGlowFormat **result) override { return asFace<KVynGlowFormat>(this, chart(), part(), result); }
     HRESULT get_Line(ZavLineFormat **result) override { return asFace<KCTApiLineFormat>(this, chart(), part(), result); }
     HRESULT get_PictureFormat(ZavPictureFormat **result) override { return asFace<KVynPictureFormat>(this, chart(), part(), result); }

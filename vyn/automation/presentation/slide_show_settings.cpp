@@ -228,9 +228,7 @@ HRESULT KVSlideShowSettings::get_SlideShowName(BSTR *result)
     if (!settings)
         return E_ACCESSDENIED;
     settings->GetSlideShowName(&name);
-    if (!name)
-        return E_FAIL;
-    *result = SysAllocString(name);
+    *result = SysAllocString(name ? name : u"");
     return S_OK;
 }
 

@@ -14,6 +14,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/picked_effects.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
@@ -501,6 +502,16 @@ MEMBER(HRESULT)::SetShapesDefaultProperties()
     return changeAll("SetShapesDefaultProperties", [](const ShapeList &all) { return makeDefault(all.first()); });
 }
 
+MEMBER(HRESULT)::PickupAnimation()
+{
+    return pickAnimations(single()) ? S_OK : E_FAIL;
+}
+
+MEMBER(HRESULT)::ApplyAnimation()
+{
+    return changeEach("ApplyAnimation", givePickedAnimations);
+}
+
 // ---- Connectors ----
 
 MEMBER(HRESULT)::get_Connector(ZavTriState *result)
@@ -651,6 +662,11 @@ MEMBER(HRESULT)::Delete()
     return hr;
 }
 
+MEMBER(HRESULT)::CoopDelete()
+{
+    return Delete();
+}
+
 /// Copied connectors lead to what was copied with them, or to nothing.
 static void connectCopies(const ShapeCopies &pairs, ShapeTree *tree)
 {
@@ -687,7 +703,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
         // Those of shapes on charts would be taken for others by their numbers.
         const auto *tree = copies.isEmpty() ? nullptr : dynamic_cast<VynShapeTree *>(copies.first()->shapeTree());
         ISlideBase *page = tree ? tree->getSlide() : nullptr;
-        if (page && timingMarkup(page))
+        if (page && timingBytes(page))
             animateCopies(KEzuOperation(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;
     });

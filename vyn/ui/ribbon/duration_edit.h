@@ -57,6 +57,11 @@ public:
         setStep(0.25);
     }
     double getValue() const override { return m_seconds; }
+    void onValueChanged(double value) final
+    {
+        m_seconds = value; // as the field shows it until something else is selected
+        store(value);
+    }
     void update() override
     {
         setEnabled(canChange());
@@ -68,6 +73,7 @@ public:
 protected:
     virtual bool canChange() const = 0;
     virtual double read() const = 0;
+    virtual void store(double seconds) = 0;
 
 private:
     double m_seconds = -1;
