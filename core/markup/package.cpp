@@ -369,13 +369,7 @@ std::unique_ptr<Package> Package::open(const QString &path, PackageFault *fault)
         why = PackageFault::NotFound;
         return nullptr;
     }
-    // Parts are read when they are needed, and by then others may have written into the file. So does saving where it can't
-    // put a new file beside it.
-    constexpr int64_t QuicklyCopied = 32 << 20;
-    const bool changesInPlace = info.isWritable() && !QFileInfo(info.canonicalPath()).isWritable();
-    auto file = info.isFile() && (changesInPlace || info.size() <= QuicklyCopied) ? RandomAccess::copyOfFile(path) : nullptr;
-    if (!file && info.isFile())
-        file = RandomAccess::file(path);
+    const auto file = info.isFile() ? RandomAccess::file(path) : nullptr;
     if (!file) {
         why = PackageFault::NoAccess;
         return nullptr;

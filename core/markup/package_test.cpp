@@ -7,6 +7,9 @@
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/zip_archive.h"
 
+#include <algorithm>
+#include <random>
+
 #include <gtest/gtest.h>
 #include <openssl/evp.h>
 
@@ -213,6 +216,24 @@ TEST(Package, staysWholeWhenOthersWriteIntoItsFile)
     file.write(QByteArray(int(file.size()), 'x'));
     file.flush();
     EXPECT_EQ("<s/>", package->read("ppt/slides/slide1.xml"));
+}
+
+TEST(Package, leavesALargeFileThatIsWrittenOver)
+{
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    PackageWriter writer(&file);
+    QByteArray film(40 << 20, 'a');
+    std::mt19937 random;
+    std::generate(film.begin(), film.end(), [&random] { return char(random()); });
+    writer.add("film.mp4", "video/mp4", film);
+    ASSERT_TRUE(writer.finish());
+    file.flush();
+    const auto package = Package::open(file.fileName());
+    ASSERT_TRUE(package);
+    EXPECT_TRUE(opc::RandomAccess::leaveFile(file.fileName()));
+    file.resize(0);
+    EXPECT_EQ(film, package->read("film.mp4"));
 }
 
 TEST(Package, packedBytesNeedNoChecksumAtTheirEnd)
