@@ -21,10 +21,18 @@ public:
     {
         if (!medium)
             return E_INVALIDARG;
-        const QByteArray file = ppt::DeckRecords(content->document).file(work, password);
-        if (file.isEmpty())
+        const std::vector<QByteArray> file = ppt::DeckRecords(content->document).file(work, password);
+        if (file.empty())
             return IoStoppedByUser;
-        return opc::saveTo(medium, {}, [&file](QIODevice *device) { return device->write(file) == file.size() ? S_OK : STG_E_WRITEFAULT; });
+        return opc::saveTo(medium, {}, [&](QIODevice *device) -> HRESULT {
+            for (const QByteArray &piece : file) {
+                if (work && work->IsCancelled())
+                    return IoStoppedByUser;
+                if (device->write(piece) != piece.size())
+                    return STG_E_WRITEFAULT;
+            }
+            return S_OK;
+        });
     }
 
     tv_stdptr<ppt::ContentTree> content = zbase::adoptPtr(new ppt::ContentTree);
