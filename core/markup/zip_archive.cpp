@@ -357,8 +357,17 @@ void ZipArchive::findEntries()
     const int64_t size = m_file->size();
     while (at + LocalSize <= size) {
         const QByteArray header = m_file->read(at, LocalSize);
-        if (header.size() < LocalSize || get<uint32_t>(header.constData()) != LocalHeader)
+        if (header.size() < LocalSize || get<uint32_t>(header.constData()) == CentralHeader)
             return;
+        if (get<uint32_t>(header.constData()) != LocalHeader) {
+            // After a hole the next entry tells where things go on.
+            const QByteArray rest = m_entries.empty() ? QByteArray() : m_file->read(at + 1, Chunk);
+            const int next = rest.indexOf(QByteArray("PK\3\4", 4));
+            if (rest.size() < LocalSize)
+                return;
+            at += next >= 0 ? next + 1 : rest.size() - 3;
+            continue;
+        }
         const char *record = header.constData();
         const int nameLength = get<uint16_t>(record + 26), extraLength = get<uint16_t>(record + 28);
         const QByteArray names = m_file->read(at + LocalSize, nameLength + extraLength);

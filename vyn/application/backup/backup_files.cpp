@@ -139,10 +139,9 @@ backup::Place backup::placeOf(const QString &path)
 
 QStringList backup::findLost(const QString &folder)
 {
+    // A document may come twice: people put the question off, went on with the file, and lost that, too.
     QStringList lost;
-    QHash<QString, QString> latest; ///< by document
-    // Names end with the time, so the newest of a document comes first.
-    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Name | QDir::Reversed)) {
+    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Time)) {
         const QString path = file.absoluteFilePath();
         QString document;
         if (!file.size() || held().contains(path) || !_zav_DecodeBackupFileName(wstr(path), &document))
@@ -151,13 +150,7 @@ QStringList backup::findLost(const QString &folder)
         if (lock < 0)
             continue;
         ::close(lock);
-        // Without a folder it was never saved, and others may have been called the same.
-        if (QDir::isAbsolutePath(document) && latest.contains(document)) {
-            putAside(path);
-        } else {
-            latest.insert(document, path);
-            lost.append(path);
-        }
+        lost.append(path);
     }
     return lost;
 }

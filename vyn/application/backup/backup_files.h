@@ -28,7 +28,7 @@ struct Place {
 void setPlace(const QString &path, const Place &place);
 Place placeOf(const QString &path);
 
-/// The latest backup of each document that nobody holds; older ones and broken ones leave the list.
+/// Backups that nobody holds, the latest first.
 QStringList findLost(const QString &folder);
 struct Copy {
     QString path, document;
