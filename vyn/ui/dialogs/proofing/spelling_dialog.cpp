@@ -77,7 +77,8 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     m_change = addButton("btn_change", tr("&Change"), &KxCheckSpellingDlg::change);
     m_changeAll = addButton("btn_change_all", tr("Change A&ll"), &KxCheckSpellingDlg::changeAll);
     m_change->setDefault(true);
-    column(5, { m_change, m_changeAll, addButton("btn_delete", tr("&Delete"), &KxCheckSpellingDlg::remove) });
+    m_undo = addButton("btn_undo", tr("Undo"), &KxCheckSpellingDlg::undo);
+    column(5, { m_change, m_changeAll, addButton("btn_delete", tr("&Delete"), &KxCheckSpellingDlg::remove), m_undo });
 
     auto *options = new QPushButton(tr("&Options"), this);
     auto *menu = new QMenu(options);
@@ -116,7 +117,7 @@ QAction *KxCheckSpellingDlg::addRule(QMenu *menu, const QString &text, int setti
     action->setChecked(settings->number(Setting::Id(setting)) > 0);
     connect(action, &QAction::toggled, this, [this, settings, setting](bool on) {
         settings->SetValue(Setting::Id(setting), on);
-        if (setting == int(Setting::SplChkSuggestSpellingCorrections))
+        if (setting == int(Setting::SplChkSuggestSpellingCorrections) && m_walk.isCurrent())
             return showMistake();
         // Words that were passed over may be wrong now.
         m_walk = {};
@@ -142,21 +143,6 @@ HRESULT KxCheckSpellingDlg::Set_Visible(BOOL visible)
     }
     showMistake();
     return KxModelessDialog::Set_Visible(visible);
-}
-
-/// Who comes back from the document may have changed the word there, or come from another presentation.
-bool KxCheckSpellingDlg::event(QEvent *event)
-{
-    if (event->type() == QEvent::WindowActivate && isOpen() && !m_walk.isCurrent())
-        QMetaObject::invokeMethod(this, [this] { comeBack(); }, Qt::QueuedConnection);
-    return KxModelessDialog::event(event);
-}
-
-void KxCheckSpellingDlg::comeBack()
-{
-    // A message of ours makes the dialog active, too: its caller goes on by itself.
-    if (!QApplication::activeModalWidget())
-        goOn();
 }
 
 void KxCheckSpellingDlg::tellEnd()
@@ -214,6 +200,7 @@ void KxCheckSpellingDlg::showMistake()
     m_replacement->setText(words.value(0, mistake.word));
     if (!words.isEmpty())
         m_suggestions->setCurrentRow(0);
+    m_undo->setEnabled(m_walk.canUndo());
     m_replacement->setFocus();
     m_replacement->selectAll();
     stayAside();
@@ -225,25 +212,34 @@ void KxCheckSpellingDlg::useSuggestion()
         m_replacement->setText(m_suggestions->currentItem()->text());
 }
 
+// Who comes back may have changed the word, or come from another presentation: then a button only shows what is wrong there.
+
 void KxCheckSpellingDlg::change()
 {
     if (!m_change->isEnabled())
         return;
-    if (FAILED(m_walk.change(m_replacement->text())))
+    if (m_walk.isCurrent() && FAILED(m_walk.change(m_replacement->text())))
         zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
     goOn();
 }
 
 void KxCheckSpellingDlg::remove()
 {
-    if (FAILED(m_walk.change({})))
+    if (m_walk.isCurrent() && FAILED(m_walk.change({})))
         zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
     goOn();
 }
 
+void KxCheckSpellingDlg::undo()
+{
+    if (m_walk.undo())
+        showMistake();
+}
+
 void KxCheckSpellingDlg::changeAll()
 {
-    m_walk.changeAll(m_replacement->text());
+    if (m_walk.isCurrent())
+        m_walk.changeAll(m_replacement->text());
     goOn();
 }
 

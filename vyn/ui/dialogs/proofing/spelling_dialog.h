@@ -21,19 +21,16 @@ public:
     /// S_FALSE, and it stays closed, when there is nothing to correct.
     HRESULT Set_Visible(BOOL visible) override;
 
-protected:
-    bool event(QEvent *event) override;
-
 private:
     QAction *addRule(QMenu *menu, const QString &text, int setting);
     void change();
     void changeAll();
     void remove();
+    void undo();
     void ignoreAll();
     void learn();
     void useSuggestion();
     void goOn();
-    void comeBack();
     void showMistake();
     void tellEnd();
 
@@ -42,5 +39,5 @@ private:
     QTextEdit *m_paragraph;
     QLineEdit *m_replacement;
     QListWidget *m_suggestions;
-    QPushButton *m_change, *m_changeAll;
+    QPushButton *m_change, *m_changeAll, *m_undo;
 };
