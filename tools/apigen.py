@@ -15,6 +15,10 @@ A description, one member a line, "#" starts a comment:
       call Cell(i32 row, opt i32 column = 1, out i32 count) -> Cell   "= N" serves scripts that leave it out
       call Run(str name, rest array values)                          "rest" gathers all further arguments of a script
       raw  virtual int plain() = 0;        as it stands, not for scripts
+      take CellFace                        all members of that block, which several interfaces share
+
+    members vynoldapi::CellFace
+      get  Shape -> Shape
 
     enum oldapi::ZavTriState
       zavTrue = -1
@@ -24,7 +28,8 @@ Types: i16 i32 u32 i64 f32 f64 day (since noon of -4712-01-01; scripts get dates
 interface. "T*" is a pointer that is passed as it stands. A result is an out-parameter, interfaces in it carry a
 reference. Marks behind a member: property, default, hidden, as NAME. An interface may "include" a header by hand.
 
-A class says MEMBERS_OF_Table instead of declaring the members of that interface, and defines each.
+A class says MEMBERS_OF_Table instead of declaring the members of that interface, and defines each. Those of a block
+have a MEMBERS_OF_CellFace of their own, for the class that has their bodies.
 """
 import pathlib
 import re
@@ -47,6 +52,10 @@ class Interface:
     def __init__(self, name, base, where):
         self.name, self.base, self.where = name, base, where
         self.iid, self.kinds, self.includes, self.members = None, None, [], []
+
+
+class Block(Interface):
+    """Members that several interfaces take in; no type of its own."""
 
 
 class Enumeration:
@@ -89,9 +98,9 @@ class Description:
                 continue
             word, _, rest = text.partition(" ")
             rest = rest.strip()
-            if word == "interface":
+            if word in ("interface", "members"):
                 name, _, base = rest.partition(" : ")
-                current = Interface(name.strip(), base.strip() or "IKCoreObject", where)
+                current = (Interface if word == "interface" else Block)(name.strip(), base.strip() or "IKCoreObject", where)
                 current.remark, remark = remark, []
                 self.things.append(current)
             elif word == "enum":
@@ -108,8 +117,9 @@ class Description:
                 current.kinds = rest.split()
             elif word == "include":
                 current.includes.append(rest.strip('"'))
-            elif word in ("get", "put", "prop", "call", "raw"):
+            elif word in ("get", "put", "prop", "call", "raw", "take"):
                 current.members.append((word, rest, where, note))
+                remark = []  # headings among members
             else:
                 raise Fault(f"{where}: \"{word}\" is no kind of line")
 
@@ -118,11 +128,31 @@ class Generator:
     def __init__(self, root):
         self.files = [Description(path, root) for folder in FOLDERS for path in sorted((root / folder).glob("*.api"))]
         self.home, self.things = {}, {}
+        blocks = {block.name: block for file in self.files for block in file.things if isinstance(block, Block)}
         for file in self.files:
+            file.blocks = [thing for thing in file.things if isinstance(thing, Block)]
+            file.things = [thing for thing in file.things if not isinstance(thing, Block)]
             for thing in file.things:
+                if isinstance(thing, Interface):
+                    self.take(thing, blocks)
                 if thing.name in self.things:
                     raise Fault(f"{thing.where}: {thing.name} is described twice")
                 self.things[thing.name], self.home[thing.name] = thing, file
+
+    @staticmethod
+    def take(thing, blocks):
+        """Puts the members of blocks where the interface takes them in; own are those that it lists itself."""
+        taken, thing.own = thing.members, []
+        thing.members = []
+        for member in taken:
+            if member[0] != "take":
+                thing.own.append(member)
+                thing.members.append(member)
+                continue
+            block = blocks.get(f"{split_name(thing.name)[0]}::{member[1]}")
+            if not block:
+                raise Fault(f"{member[2]}: no members are called {member[1]}")
+            thing.members += block.members
 
     def find(self, name, space):
         """The full name of a described type, looked up as C++ does; None for types from elsewhere."""
@@ -225,10 +255,10 @@ class Generator:
             lines += ["    " + line + (f" ///< {note}" if note and line is made[0] else "") for line in made]
         return lines + ["};"]
 
-    def members_of(self, thing):
-        """The macro by which classes declare the interface's own members; none for those with bodies of their own."""
+    def members_of(self, thing, members):
+        """The macro by which classes declare what an interface or block lists; none for those with bodies of their own."""
         space, short = split_name(thing.name)
-        lines = [line for word, text, where, _ in thing.members for line in self.member(word, text, space, set(), where)]
+        lines = [line for word, text, where, _ in members for line in self.member(word, text, space, set(), where)]
         if not lines or not all(re.fullmatch(r"virtual .*\)( const)? = 0;", line) for line in lines):
             return []
         made = [line.replace("virtual ", "    ", 1).replace(" = 0;", " override;") for line in lines]
@@ -274,7 +304,9 @@ class Generator:
         for name, iid in ids:
             lines.append(f"Z_IID(::{name}, \"{iid}\")" if iid else f"Z_NAMED_IID(::{name})")
         for name, _ in ids:
-            lines += self.members_of(self.things[name])
+            lines += self.members_of(self.things[name], self.things[name].own)
+        for block in file.blocks:
+            lines += self.members_of(block, block.members)
         return "\n".join(lines) + "\n"
 
 

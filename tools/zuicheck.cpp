@@ -2,7 +2,8 @@
 //     zuicheck [--all] [--keys]     (--all also lists warnings, --keys the keys that are taken)
 // Faults: elements nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
 // that code looks up and the file lacks, theme icons that the icon theme lacks, commands without a handler and without a word
-// why, buttons that stay grey for ever, texts without a translation, keys given to two commands. Warnings: classes that don't exist yet.
+// why, buttons that stay grey for ever, keys given to two commands, texts without a translation: of commands, and those that
+// stand in the source. Warnings: classes that don't exist yet.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
@@ -17,8 +18,12 @@
 #include "vyn/view/controls/control_commands.h"
 
 #include <QDir>
+#include <QDirIterator>
+#include <QJsonArray>
+#include <QJsonDocument>
 #include <QKeySequence>
 #include <QMap>
+#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
@@ -94,23 +99,72 @@ void checkButtons(const KCommands &commands)
     }
 }
 
+/// Literals behind one another, with their quotes, are one text. JSON knows the same escapes.
+QString textOf(QString literals)
+{
+    static const QRegularExpression seam(QStringLiteral(R"re((?<!\\)"\s+")re"));
+    return QJsonDocument::fromJson('[' + literals.remove(seam).toUtf8() + ']').array().first().toString();
+}
+
+struct Speaker {
+    QString place, context = QStringLiteral("vynostrel");
+};
+
+/// What the source says to people, and who says it: all that it has translated, and what reads like words where the window's
+/// tables are translated row by row.
+QMap<QString, Speaker> spokenTexts()
+{
+    const QString literals = QStringLiteral(R"re(((?:"(?:[^"\\\n]|\\.)*"\s*)+))re"), before = QStringLiteral(R"re((?:[^"';{}()]|\(\))*?)re");
+    const QString call = QStringLiteral(R"re(\b(?:(?:tr|QT_TR_NOOP|NamedText(?:\s+\w+)?)\s*[({]|(?:translate|kCachedTr\w*|QT_TRANSLATE_NOOP)\("?(\w*)"?,))re");
+    const QRegularExpression translated(call + before + literals + QStringLiteral("(?::") + before + literals + QStringLiteral(")?")),
+        inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z][a-z&]+(?:$|.* )")), comment(QStringLiteral("(?m)^\\s*//.*$")),
+        byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
+    const QDir root(QFileInfo(QStringLiteral(__FILE__)).dir().filePath(QStringLiteral("..")));
+    QMap<QString, Speaker> texts;
+    for (const char *folder : { "core", "vyn", "modules" }) {
+        for (QDirIterator files(root.filePath(QLatin1String(folder)), { "*.cpp", "*.h", "*.inc" }, QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
+            const QString path = root.relativeFilePath(files.next());
+            QFile file(files.filePath());
+            if (path.contains(QLatin1String("test")) || !file.open(QIODevice::ReadOnly))
+                continue;
+            const QString source = QString::fromUtf8(file.readAll()).remove(comment);
+            for (auto found = translated.globalMatch(source); found.hasNext();) {
+                const auto match = found.next();
+                for (const int text : { 2, 3 })
+                    texts.insert(textOf(match.captured(text)), { path, match.captured(1) });
+            }
+            const bool hasTables = (path.startsWith(QLatin1String("core/app")) || path.startsWith(QLatin1String("vyn/ui"))) && byRow.match(source).hasMatch();
+            for (auto found = inTable.globalMatch(source); hasTables && found.hasNext();) {
+                const QString text = textOf(found.next().captured(1));
+                if (words.match(text).hasMatch())
+                    texts.insert(text, { path });
+            }
+        }
+    }
+    return texts;
+}
+
 /// What people read, and the names of undo steps.
 void checkTranslations(const KCommands &commands)
 {
+    const QMap<QString, Speaker> spoken = spokenTexts();
+    if (spoken.isEmpty())
+        fault(QStringLiteral("the source isn't where this program was built"));
     for (const QFileInfo &language : QDir(zrt::dirs::resources() + QLatin1String("/mui")).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         const QString path = language.filePath() + QLatin1String("/texts.txt");
         if (!QFile::exists(path))
             continue;
         const TextTable texts(path);
-        const auto check = [&](const QString &text) {
-            const bool hasWords = std::any_of(text.begin(), text.end(), [](QChar letter) { return letter.isLetter(); });
-            if (hasWords && texts.translate("vynostrel", text.toUtf8().constData(), nullptr, -1).isEmpty())
-                fault(QStringLiteral("%1 lacks “%2”").arg(path, text));
-        };
+        QMap<QString, Speaker> wanted = spoken;
         for (const KCommand *command : commands.all())
-            check(command->text());
+            wanted.insert(command->text(), { command->commandName() });
         for (const CommandInfo &command : allCommands())
-            check(QLatin1String(command.text));
+            wanted.insert(QLatin1String(command.text), { QLatin1String(command.name) });
+        for (auto text = wanted.constBegin(); text != wanted.constEnd(); ++text) {
+            const bool hasWords = std::any_of(text.key().begin(), text.key().end(), [](QChar letter) { return letter.isLetter(); });
+            if (hasWords && texts.translate(text->context.toUtf8().constData(), text.key().toUtf8().constData(), nullptr, -1).isEmpty())
+                fault(QStringLiteral("%1 lacks “%2” (%3)").arg(path, text.key(), text->place));
+        }
     }
 }
 

@@ -1,6 +1,7 @@
-#include "core/base/units.h"
 #include "core/chart/scene_builder.h"
 
+#include "core/base/file_units.h"
+#include "core/base/units.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline_painter.h"
@@ -288,13 +289,12 @@ static QPainterPath labelFrame(const QByteArray &form, const QRectF &box, const 
         path.addRect(box);
         return path;
     }
-    constexpr double Whole = 100000;
-    const QPointF from = tip - box.center(), share(from.x() / box.width() * Whole, from.y() / box.height() * Whole);
+    const QPointF from = tip - box.center(), share(from.x() / box.width() * PartsPerWhole, from.y() / box.height() * PartsPerWhole);
     drawing::AdjustValues values;
     if (form.startsWith("wedge") || form.startsWith("cloud"))
         values = { { "adj1", share.x() }, { "adj2", share.y() } };
     else if (form.endsWith("Callout1"))
-        values = { { "adj3", share.y() + Whole / 2 }, { "adj4", share.x() + Whole / 2 } };
+        values = { { "adj3", share.y() + PartsPerWhole / 2 }, { "adj4", share.x() + PartsPerWhole / 2 } };
     for (const drawing::PainterPathItem &part : drawing::Geometry2D(type).paths(box.size() * EmuPerPoint, values, 1 / EmuPerPoint))
         path.addPath(part.path);
     return path.translated(box.topLeft());

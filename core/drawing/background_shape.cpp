@@ -1,5 +1,6 @@
 #include "core/drawing/background_shape.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape_data.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/layer_types.h"
@@ -13,7 +14,6 @@ int BackgroundShape::getModelType() const
 
 bool BackgroundShape::makeDefault()
 {
-    constexpr unsigned FirstBackgroundFill = 1001;
     ShapeStyle style;
     style.setFillReference(StyleMatrixReference(FirstBackgroundFill, Color(Color::Background1)));
     setStyle(style);

@@ -1,5 +1,6 @@
 #include "core/drawing/callout.h"
 
+#include "core/base/file_units.h"
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
@@ -10,7 +11,6 @@
 namespace drawing {
 
 /// Adjust values count in parts of the box's height and width.
-constexpr double Whole = 100000;
 
 /// Four kinds of frame, each with lines of one, two and three pieces.
 static int piecesOf(int type)
@@ -21,8 +21,8 @@ static int piecesOf(int type)
 static void addPoint(AdjustValues &values, int index, const QPointF &part)
 {
     const auto name = [](int number) { return StringFlyWeight("adj" + QByteArray::number(number)); };
-    values.emplace_back(name(2 * index + 1), std::round(part.y() * Whole));
-    values.emplace_back(name(2 * index + 2), std::round(part.x() * Whole));
+    values.emplace_back(name(2 * index + 1), std::round(part.y() * PartsPerWhole));
+    values.emplace_back(name(2 * index + 2), std::round(part.x() * PartsPerWhole));
 }
 
 void CalloutArranger::ArrangeCalloutToPoint(const QPointF &point)

@@ -1,5 +1,6 @@
 #include "core/drawing/connector.h"
 
+#include "core/base/file_units.h"
 #include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_place.h"
@@ -16,7 +17,6 @@ namespace {
 
 constexpr double Stub = 228600; // EMU that an elbow connector keeps from the shapes at its ends
 constexpr double LeastSide = 1270; // EMU
-constexpr int FullAdjust = 100000;
 
 KOPLDirection directionOf(const QPointF &vector)
 {
@@ -150,7 +150,7 @@ AdjustValues adjustsOf(const Geometry2D &geometry)
 bool isBetweenEnds(const AdjustValues &adjusts)
 {
     return std::all_of(adjusts.begin(), adjusts.end(),
-        [](const auto &adjust) { return adjust.second >= 0 && adjust.second <= FullAdjust; });
+        [](const auto &adjust) { return adjust.second >= 0 && adjust.second <= PartsPerWhole; });
 }
 
 /// Gives the connector place, turn, flips and form, so that it runs through the points.
@@ -186,7 +186,7 @@ void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPo
         for (int i = 1; i < bends; ++i) {
             const QPointF p = turned(points[size_t(i)] - first, 4 - quarters);
             const double share = i % 2 ? p.x() / way.x() : p.y() / way.y();
-            fresh.setAdjustValue("adj" + QByteArray::number(i), std::round(share * FullAdjust));
+            fresh.setAdjustValue("adj" + QByteArray::number(i), std::round(share * PartsPerWhole));
         }
         const bool isSameForm = geometry.hasGeometry2DData() && geometry.type() == fresh.type();
         if (!keepAdjusts || !isSameForm || !isBetweenEnds(adjustsOf(geometry)) || !isBetweenEnds(adjustsOf(fresh)))

@@ -1,6 +1,6 @@
-#include "core/base/units.h"
 #include "core/drawing/ink.h"
 
+#include "core/base/units.h"
 #include <algorithm>
 
 namespace drawing::ink {

@@ -8,6 +8,9 @@ class AbstractShape;
 class GroupShape;
 class Transform2D;
 
+/// How far from a page's corner shapes lie, and how long they are, at most: what files can hold, in points.
+constexpr double FurthestPlace = 169056;
+
 /// A client anchor that knows where shapes without a place of their own lie.
 struct IInheritedPlace {
     /// Null when there is none.

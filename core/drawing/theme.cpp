@@ -1,6 +1,7 @@
 #include "core/drawing/theme.h"
 
 #include "core/base/com_object.h"
+#include "core/base/file_units.h"
 #include "core/drawing/geometry_2d.h"
 
 #include <algorithm>
@@ -130,7 +131,6 @@ bool operator==(const FontCollection &a, const FontCollection &b)
         && a.m_supplemental == b.m_supplemental;
 }
 
-constexpr int FirstBackgroundFill = 1001;
 
 Fill ThemeFormatScheme::fillAt(int index) const
 {

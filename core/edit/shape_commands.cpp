@@ -1,7 +1,9 @@
 #include "core/edit/shape_commands.h"
 
+#include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/svg.h"
@@ -167,8 +169,7 @@ HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *,
 /// One side set by a number; the other follows where the proportions are locked.
 HRESULT setSide(const Target &target, bool height, int twips)
 {
-    constexpr int Longest = 169056 * 20; // what files can hold
-    if (twips <= 0 || twips > Longest)
+    if (twips <= 0 || twips > FurthestPlace * TwipsPerPoint)
         return E_INVALIDARG;
     return resize(target, [=](AbstractShape *shape, const QSizeF &now) {
         const double old = height ? now.height() : now.width();

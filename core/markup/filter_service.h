@@ -21,8 +21,8 @@ Z_NAMED_IID(IKPrepared)
 
 // The entries of a module
 
-/// "filterpluginImportPrepare", on any thread. NotHandled: the file is something else. Without `work`, what can be read later
-/// is read later.
+/// "filterpluginImportPrepare", on any thread. NotHandled: the file is something else. Without `work` or anybody to tell, what
+/// can be read later is read later.
 using FilterPrepare = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *work, IKPrepared **out);
 
 /// A document as plain data of one moment: bytes, texts and sources of bytes, never a model or a picture on the screen.

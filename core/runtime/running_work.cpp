@@ -1,5 +1,6 @@
 #include "core/runtime/running_work.h"
 
+#include "core/base/file_units.h"
 #include "core/runtime/exec_guard.h"
 
 #include <algorithm>
@@ -73,8 +74,8 @@ void KRunningWork::openResult()
 
 int KRunningWork::secondsLeft() const
 {
-    constexpr int Second = 1000, KnownAt = 3; // percent
-    return isDone() || m_percent < KnownAt ? -1 : int(m_time.elapsed() * (100 - m_percent) / m_percent / Second);
+    constexpr int KnownAt = 3; // percent
+    return isDone() || m_percent < KnownAt ? -1 : int(m_time.elapsed() * (100 - m_percent) / m_percent / MsPerSecond);
 }
 
 QVector<KRunningWork *> KRunningWork::all()

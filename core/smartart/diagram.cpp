@@ -1,5 +1,6 @@
 #include "core/smartart/diagram.h"
 
+#include "core/base/file_units.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
@@ -402,21 +403,20 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, opc::Pac
 
     // Places relative to the one that the layout found, so that they move along with it.
     Element &properties = point->ensureFirst("dgm:prSet");
-    constexpr double Whole = 100000;
     const QRectF from = before.transform.rect(), to = now.transform.rect();
     const auto change = [&properties](const char *name, double value, double usual) {
         properties.set(name, std::abs(value - usual) < 1 ? QString() : QString::number(qRound(value)));
     };
     change("custAng", properties.number("custAng") + now.transform.rotation().value() - before.transform.rotation().value(), 0);
-    const double scaleX = properties.number("custScaleX", Whole), scaleY = properties.number("custScaleY", Whole);
+    const double scaleX = properties.number("custScaleX", PartsPerWhole), scaleY = properties.number("custScaleY", PartsPerWhole);
     if (from.isEmpty() || from == to || scaleX <= 0 || scaleY <= 0)
         return;
-    const QSizeF laidOut(from.width() * Whole / scaleX, from.height() * Whole / scaleY);
+    const QSizeF laidOut(from.width() * PartsPerWhole / scaleX, from.height() * PartsPerWhole / scaleY);
     const QPointF moved = to.center() - from.center();
-    change("custScaleX", to.width() / laidOut.width() * Whole, Whole);
-    change("custScaleY", to.height() / laidOut.height() * Whole, Whole);
-    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * Whole, 0);
-    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * Whole, 0);
+    change("custScaleX", to.width() / laidOut.width() * PartsPerWhole, PartsPerWhole);
+    change("custScaleY", to.height() / laidOut.height() * PartsPerWhole, PartsPerWhole);
+    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
+    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
 }
 
 /// Points whose shapes people deleted, and all that is left of points that are gone.

@@ -1,5 +1,6 @@
 #include "core/smartart/diagram_styles.h"
 
+#include "core/base/file_units.h"
 #include "core/base/units.h"
 #include "core/drawing/shape_prop_data.h"
 #include "core/drawing/shape_types.h"
@@ -211,9 +212,9 @@ dml::ShapeLook lookOf(const FormatList &list)
     source.refreshPropToShadow(look.effects);
     if (const uint32_t form = valueOf(list, PropNodeForm)) {
         look.geometry = Geometry2D(presetOfOldType(int(form)));
-        constexpr double OldWhole = 21600, Whole = 100000;
+        constexpr double OldWhole = 21600;
         if (const uint32_t adjustment = valueOf(list, PropAdjustment))
-            look.geometry.setAdjustValue("adj", adjustment * Whole / OldWhole);
+            look.geometry.setAdjustValue("adj", adjustment * PartsPerWhole / OldWhole);
     }
     return look;
 }

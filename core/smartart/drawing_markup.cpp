@@ -1,6 +1,8 @@
 #include "core/smartart/drawing_markup.h"
 
+#include "core/base/file_units.h"
 #include "core/base/units.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/markup/dml.h"
@@ -15,7 +17,6 @@ namespace drawing::smartart {
 
 namespace {
 
-constexpr double UnitsPerDegree = 60000;
 constexpr int UnitsPerPoint = 100; ///< of text sizes
 
 QString whole(double value)
@@ -31,7 +32,7 @@ Element transform(const QByteArray &name, const QRectF &place, double rotation)
             Element("a:ext", { { "cx", whole(place.width() * EmuPerMillimetre) }, { "cy", whole(place.height() * EmuPerMillimetre) } }) });
     rotation = std::fmod(std::fmod(rotation, 360) + 360, 360);
     if (rotation > 0.001)
-        transform.set("rot", whole(rotation * UnitsPerDegree));
+        transform.set("rot", whole(rotation * Angle::PerDegree));
     return transform;
 }
 
@@ -64,11 +65,10 @@ Element colorFrom(const Element *list, int index, int count, const Looks &looks)
         turn = 0; // greys have none
     else if (turn > 0 && list->attribute("hueDir") == QLatin1String("ccw"))
         turn -= 1;
-    constexpr double Percent = 100000;
     const auto add = [&color](const char *name, double value) { color.children.push_back(Element(name, { { "val", whole(value) } })); };
-    add("a:hueOff", turn * rest * 360 * UnitsPerDegree);
-    add("a:satOff", (to.hslSaturationF() - from.hslSaturationF()) * rest * Percent);
-    add("a:lumOff", (to.lightnessF() - from.lightnessF()) * rest * Percent);
+    add("a:hueOff", turn * rest * 360 * Angle::PerDegree);
+    add("a:satOff", (to.hslSaturationF() - from.hslSaturationF()) * rest * PartsPerWhole);
+    add("a:lumOff", (to.lightnessF() - from.lightnessF()) * rest * PartsPerWhole);
     return color;
 }
 
@@ -288,11 +288,10 @@ private:
             return *own;
         Element form("a:prstGeom", { { "prst", m_shape.form.isEmpty() ? QStringLiteral("rect") : m_shape.form } });
         Element adjustments("a:avLst");
-        constexpr double Whole = 100000;
         // It knows what its values are called.
         Geometry2D geometry(presetShapeTypeFromName(m_shape.form.toLatin1()));
         for (size_t i = 0; i < m_shape.adjustments.size() && !geometry.isNull(); ++i)
-            geometry.setAdjustValue("adj" + QByteArray::number(int(i) + 1), m_shape.adjustments[i] * Whole);
+            geometry.setAdjustValue("adj" + QByteArray::number(int(i) + 1), m_shape.adjustments[i] * PartsPerWhole);
         for (const auto &[name, value] : geometry.isNull() ? AdjustValues() : geometry.constData()->adjustValues())
             adjustments.children.push_back(Element("a:gd", { { "name", QString::fromLatin1(name.c_str()) }, { "fmla", "val " + whole(value) } }));
         form.children.push_back(adjustments);
@@ -412,7 +411,7 @@ private:
                 { "bIns", emu(m_shape.margins.bottom()) }, { "numCol", "1" }, { "anchor", m_shape.anchor }, { "anchorCtr", "0" } },
             { Element("a:normAutofit") });
         if (m_shape.textRotation && m_shape.textPlace.isNull())
-            properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * UnitsPerDegree) });
+            properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * Angle::PerDegree) });
         Element body("dsp:txBody", {}, { std::move(properties), Element("a:lstStyle") });
         for (const LaidText &text : m_shape.texts) {
             const Element *own = text.point->child("dgm:t");

@@ -1,6 +1,7 @@
 #include "core/smartart/grown_drawing.h"
 
 #include "core/base/units.h"
+#include "core/drawing/angle.h"
 #include "core/smartart/drawn_words.h"
 #include "core/smartart/spread.h"
 
@@ -14,11 +15,10 @@ namespace drawing::smartart {
 
 namespace {
 
-constexpr double UnitsPerDegree = 60000;
 
 bool liesOnSide(const Element &place)
 {
-    return std::abs(std::fmod(std::abs(place.number("rot") / UnitsPerDegree), 180) - 90) < 45;
+    return std::abs(std::fmod(std::abs(place.number("rot") / Angle::PerDegree), 180) - 90) < 45;
 }
 
 QRectF swapped(const QRectF &place)
@@ -465,7 +465,7 @@ void follow(Element &arrow, const Way &before, const Way &now)
     moveTo(arrow, { way.p2() - QPointF(wanted.width(), wanted.height()) / 2, wanted });
     Element &transform = *arrow.child("dsp:spPr")->child("a:xfrm");
     if (std::abs(turned) > 0.1)
-        set(transform, "rot", std::fmod(transform.number("rot") + (turned + 360) * UnitsPerDegree, 360 * UnitsPerDegree));
+        set(transform, "rot", std::fmod(transform.number("rot") + (turned + 360) * Angle::PerDegree, 360 * Angle::PerDegree));
 }
 
 KnownPlaces inMillimetres(KnownPlaces places)

@@ -1,5 +1,6 @@
 #include "core/smartart/kept_drawing.h"
 
+#include "core/base/file_units.h"
 #include "core/smartart/drawn_words.h"
 
 #include <QHash>
@@ -146,10 +147,9 @@ struct Shift {
     {
         static const Element none("dgm:prSet");
         const Element &own = propertiesOf(shape) ? *propertiesOf(shape) : none;
-        constexpr double Whole = 100000;
-        moved = QPointF(own.number("custLinFactX") + own.number("custLinFactNeighborX"), own.number("custLinFactY") + own.number("custLinFactNeighborY")) / Whole;
-        wider = std::max(0.001, own.number("custScaleX", Whole) / Whole);
-        higher = std::max(0.001, own.number("custScaleY", Whole) / Whole);
+        moved = QPointF(own.number("custLinFactX") + own.number("custLinFactNeighborX"), own.number("custLinFactY") + own.number("custLinFactNeighborY")) / PartsPerWhole;
+        wider = std::max(0.001, own.number("custScaleX", PartsPerWhole) / PartsPerWhole);
+        higher = std::max(0.001, own.number("custScaleY", PartsPerWhole) / PartsPerWhole);
         turned = own.number("custAng");
     }
 };

@@ -1,5 +1,6 @@
 #include "core/smartart/layout.h"
 
+#include "core/drawing/angle.h"
 #include "core/smartart/box.h"
 
 #include <QSet>
@@ -292,8 +293,7 @@ private:
         shape.place = isOnSide ? transposed(changed(seen)) : changed(seen);
         if (!shape.textPlace.isNull())
             shape.textPlace = changed(shape.textPlace);
-        constexpr double Degree = 60000;
-        shape.rotation += own->number("custAng") / Degree;
+        shape.rotation += own->number("custAng") / Angle::PerDegree;
     }
 
     /// A text without a form belongs to the shape before it that stands for the same points.

@@ -1,9 +1,9 @@
-#include "core/text/math_face.h"
 #include "core/text/text_filter_helper.h"
 
 #include "core/layer/context.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/transaction.h"
+#include "core/text/math_face.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"

@@ -99,9 +99,14 @@ std::shared_ptr<ZavRenderCache> TxLayout::layOutText(const QString &text, ITextS
     if (!reader.next(source))
         return nullptr;
     TxSourceReader::replaceText(source, text, upright);
+    return arrange({ paragraph(std::move(source)) });
+}
+
+std::shared_ptr<const TxParagraph> TxLayout::paragraph(TxParaSource source) const
+{
     source.width = lineWidth();
     source.reduction = reduction;
-    return arrange({ std::make_shared<const TxParagraph>(std::move(source)) });
+    return std::make_shared<const TxParagraph>(std::move(source));
 }
 
 std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<const TxParagraph>> paragraphs) const

@@ -330,9 +330,11 @@ public:
         std::vector<TxParaSource> sources, const ZavRenderCache *earlier) const;
     /// A text of its own in the formats of the stream's first paragraph.
     std::shared_ptr<ZavRenderCache> layOutText(const QString &text, ITextStream *stream) const;
+    /// For those who keep paragraphs themselves; the width must be known.
+    std::shared_ptr<const TxParagraph> paragraph(TxParaSource source) const;
+    std::shared_ptr<ZavRenderCache> arrange(std::vector<std::shared_ptr<const TxParagraph>> paragraphs) const;
 
 private:
-    std::shared_ptr<ZavRenderCache> arrange(std::vector<std::shared_ptr<const TxParagraph>> paragraphs) const;
     double lineWidth() const;
 };
 

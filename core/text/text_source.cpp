@@ -116,9 +116,10 @@ struct TxSourceReader::Private {
     QList<zav::KStyle *> charStyles;
     struct {
         zav::KPropertyBagRef pap;
-        QList<zav::KStyle *> styles;
+        zbase::tv_stdptr<KTextParaBase> para;
         TxParaFormat format;
     } lastPara;
+    bool isSamePara = false; ///< formatted as the one before
 
     struct Face {
         QString family;
@@ -128,7 +129,8 @@ struct TxSourceReader::Private {
     Face face(int id, int style, int language) const;
     TxCharFormat format(KTextFontBase *font) const;
     TxParaFormat paraFormat(KTextParaBase *para) const;
-    const TxParaFormat &knownParaFormat(KTextParaBase *para);
+    /// Null behind the last one.
+    KTextParaBase *nextPara(TxBeanGCPRange *range);
     /// A stream in the look of a pane may show each paragraph in its own way.
     bool isPlain() const { return bags && static_cast<ITextStream *>(bags) == stream; }
     void forgetFormats(int span);
@@ -293,25 +295,35 @@ TxParaFormat TxSourceReader::Private::paraFormat(KTextParaBase *para) const
     return f;
 }
 
-const TxParaFormat &TxSourceReader::Private::knownParaFormat(KTextParaBase *para)
+KTextParaBase *TxSourceReader::Private::nextPara(TxBeanGCPRange *range)
 {
-    zav::KPropertyBag *pap = isPlain() ? para->GetProperty() : nullptr;
-    const zav::KPropertyBag *last = lastPara.pap.get();
-    if (!pap || !last || lastPara.styles != para->styleList() || (pap != last && !isEqualPropertyBag(last, pap)))
-        lastPara = { zav::KPropertyBagRef(pap), para->styleList(), paraFormat(para) };
-    return lastPara.format;
+    if (para >= stream->GetParaCount())
+        return nullptr;
+    zav::KPropertyBagRef pap;
+    isSamePara = isPlain() && SUCCEEDED(bags->GetCurPapx(para, pap.put(), range, 0)) && pap && lastPara.pap
+        && (pap.get() == lastPara.pap.get() || isEqualPropertyBag(lastPara.pap.get(), pap.get()));
+    if (!isSamePara) {
+        lastPara.pap = pap;
+        if (FAILED(stream->GetCurTextPara(para, lastPara.para.put(), range)) || !lastPara.para)
+            return nullptr;
+        lastPara.format = paraFormat(lastPara.para.get());
+    }
+    ++para;
+    return lastPara.para.get();
 }
 
 /// At the first run of a paragraph: those that it can't use.
 void TxSourceReader::Private::forgetFormats(int span)
 {
     beginsParagraph = false;
+    for (Known &format : known)
+        format.index = -1;
+    if (isSamePara)
+        return;
     zbase::tv_stdptr<KTextFontBase> font;
     const bool isSame = isPlain() && SUCCEEDED(stream->GetCurTextFont(span, font.put(), nullptr)) && font && font->styleList() == charStyles;
     if (!isSame)
         known.clear();
-    for (Known &format : known)
-        format.index = -1;
     charStyles = font ? font->styleList() : QList<zav::KStyle *>();
 }
 
@@ -728,14 +740,13 @@ double TxSourceReader::mathWidth(const TxParaFormat &para, double width)
 bool TxSourceReader::next(TxParaSource &out)
 {
     out = TxParaSource();
-    zbase::tv_stdptr<KTextParaBase> para;
     TxBeanGCPRange range;
-    if (d->para >= d->stream->GetParaCount() || FAILED(d->stream->GetCurTextPara(d->para, para.put(), &range)) || !para)
+    KTextParaBase *para = d->nextPara(&range);
+    if (!para)
         return false;
-    ++d->para;
     d->span = -1;
     d->beginsParagraph = true;
-    out.para = d->knownParaFormat(para.get());
+    out.para = d->lastPara.format;
     out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
     out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
@@ -793,7 +804,7 @@ bool TxSourceReader::next(TxParaSource &out)
         out.formats.append(d->spanFormat);
     addMap(out, 1, 1);
     out.text.replace(QChar(TxLineBreak), QChar(QChar::LineSeparator));
-    d->addBullet(out, para.get(), range.start);
+    d->addBullet(out, para, range.start);
     return true;
 }
 

@@ -90,7 +90,7 @@ HRESULT KTextViewHitBase::_Render(ITextStream *stream, const QRect *rect, std::s
 
 HRESULT KTextViewHitBase::_ReRender()
 {
-    if (m_isCurrent)
+    if (m_isCurrent && isReady())
         return S_OK;
     m_replaced = m_cache;
     const HRESULT hr = _Render(GetTextStream(), &m_region, &m_cache);

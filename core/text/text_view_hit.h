@@ -128,6 +128,8 @@ protected:
     int m_vertical = 0;
 
     TxLayout layoutFor(const QRect &region) const;
+    /// For those who lay out what is seen: false when more is about to be.
+    virtual bool isReady() { return true; }
 
 private:
     std::shared_ptr<ZavRenderCache> layOutPrompt(const WCHAR *text, const QRect *region);

@@ -1,5 +1,6 @@
 #include "modules/player/show_media.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "modules/player/media_graph.h"
 #include "vyn/show/player/slide_actions.h"
@@ -36,8 +37,7 @@ public:
         if (command == QLatin1String("stop")) {
             graph->Stop();
         } else if (command.startsWith(QLatin1String("playFrom"))) {
-            constexpr double Second = 1000;
-            graph->SetPosition(qint64(command.section(QLatin1Char('('), 1).section(QLatin1Char(')'), 0, 0).toDouble() * Second));
+            graph->SetPosition(qint64(command.section(QLatin1Char('('), 1).section(QLatin1Char(')'), 0, 0).toDouble() * MsPerSecond));
             graph->Resume();
         } else if (command == QLatin1String("pause") || graph->GetState() == IKMediaGraph::Playing) {
             graph->Pause();

@@ -1,5 +1,7 @@
 #include "modules/player/show_monitor.h"
 
+#include "core/base/file_units.h"
+
 #include <QDir>
 
 void ShowMonitor::slideBegins(int index, int effect)
@@ -14,7 +16,6 @@ void ShowMonitor::slideBegins(int index, int effect)
 
 void ShowMonitor::framePainted(qint64 milliseconds, const std::function<QImage()> &picture, const std::function<QString()> &objects)
 {
-    constexpr int Second = 1000;
     const PlayerMonConfig &config = PlayerMonConfig::instance();
     if (!config.isPlayerMonOn())
         return;
@@ -23,8 +24,8 @@ void ShowMonitor::framePainted(qint64 milliseconds, const std::function<QImage()
     if (!m_second.isValid()) {
         m_second.start();
         m_start.start();
-    } else if (m_second.hasExpired(Second)) {
-        sendFpsIfNeeded(int(m_frames * Second / m_second.restart()));
+    } else if (m_second.hasExpired(MsPerSecond)) {
+        sendFpsIfNeeded(int(m_frames * MsPerSecond / m_second.restart()));
         m_frames = 0;
     }
     if (config.mode != PlayerMonMode::CaptureScreen || (m_captured.isValid() && !m_captured.hasExpired(config.capScrElapse)))

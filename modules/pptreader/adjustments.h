@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/file_units.h"
 // What moves the lines of a built-in shape, as old files measure it and as it is today.
 #include <QSizeF>
 
@@ -101,25 +102,24 @@ inline double converted(Measure measure, double value, const QSizeF &size)
 /// The way back.
 inline double unconverted(Measure measure, double value, const QSizeF &size)
 {
-    constexpr double Whole = 100000;
     const double shorter = qMin(size.width(), size.height());
     const double ofWidth = value * shorter / qMax(1e-6, size.width()), ofHeight = value * shorter / qMax(1e-6, size.height());
-    const auto place = [](double share) { return share / Whole * kSpace; };
+    const auto place = [](double share) { return share / PartsPerWhole * kSpace; };
     switch (measure) {
     case Measure::OfWidth:
         return place(ofWidth);
     case Measure::OfHeight:
         return place(ofHeight);
     case Measure::FromRight:
-        return place(Whole - ofWidth);
+        return place(PartsPerWhole - ofWidth);
     case Measure::FromBottom:
-        return place(Whole - ofHeight);
+        return place(PartsPerWhole - ofHeight);
     case Measure::FromCenter:
-        return place(value + Whole / 2);
+        return place(value + PartsPerWhole / 2);
     case Measure::ToCenter:
-        return place(Whole / 2 - value);
+        return place(PartsPerWhole / 2 - value);
     case Measure::Thickness:
-        return place((Whole - value) / 2);
+        return place((PartsPerWhole - value) / 2);
     case Measure::Angle: {
         const double degrees = value / 60000;
         return (degrees > 180 ? degrees - 360 : degrees) * 65536;

@@ -1,5 +1,7 @@
 #include "modules/pptreader/timing.h"
 
+#include "core/base/file_units.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/shape.h"
 #include "core/markup/xml_reader.h"
 #include "modules/pptreader/kept_packages.h"
@@ -220,7 +222,7 @@ private:
 
     static void setModifier(MarkupElement &time, Cursor modifier)
     {
-        constexpr double Thousandth = 1000, Percent = 100000, Forever = 1e6;
+        constexpr double Thousandth = 1000, Forever = 1e6;
         const int kind = modifier.i32();
         const auto value = double(modifier.read<float>());
         const auto times = [&](const char *attribute, double unit, double usual) {
@@ -237,13 +239,13 @@ private:
             times("repeatDur", 1, 0);
             break;
         case 2:
-            times("spd", Percent, 1);
+            times("spd", PartsPerWhole, 1);
             break;
         case 3:
-            times("accel", Percent, 0);
+            times("accel", PartsPerWhole, 0);
             break;
         case 4:
-            times("decel", Percent, 0);
+            times("decel", PartsPerWhole, 0);
             break;
         case 5:
             if (value != 0)
@@ -338,7 +340,6 @@ private:
     {
         enum Property { Slides = 15, Hides = 18, Volume = 22, Mute = 23, FullScreen = 26 };
         constexpr int IsVideo = 4;
-        constexpr double Whole = 100000;
         const bool isVideo = record.find(RtTarget).find(RtTargetShape).cursor().i32() == IsVideo;
         const auto value = [properties = record.find(RtProperties)](int property, double missing) {
             const Record found = properties.find(RtValue, property);
@@ -348,7 +349,7 @@ private:
         if (isVideo && value(FullScreen, 0) != 0)
             element.set("fullScrn", 1);
         MarkupElement &common = element.add({ "p:cMediaNode" });
-        common.set("vol", qRound(qBound(0.0, value(Volume, 0.5), 1.0) * Whole));
+        common.set("vol", qRound(qBound(0.0, value(Volume, 0.5), 1.0) * PartsPerWhole));
         if (value(Mute, 0) != 0)
             common.set("mute", 1);
         if (const int slides = int(value(Slides, 1)); slides > 1)
@@ -397,11 +398,10 @@ private:
                 addPairs(element, has, atom);
                 break;
             case RtRotation: {
-                constexpr double Degree = 60000;
                 for (const auto &[flag, attribute] : kSources) {
                     const auto angle = double(atom.read<float>());
                     if (has & flag)
-                        element.set(attribute + 2, qRound(angle * Degree));
+                        element.set(attribute + 2, qRound(angle * drawing::Angle::PerDegree));
                 }
                 break;
             }
@@ -512,12 +512,12 @@ private:
             if (!(has & flag))
                 continue;
             MarkupElement &color = element.add({ name });
-            constexpr double Most = 255, Turn = 360 * 60000, Whole = 100000;
+            constexpr double Most = 255;
             const auto part = [&](int value, double unit) { return qRound(value / Most * unit); };
             if (flag == 1 && model == Hsl)
-                color.add({ "p:hsl" }).set("h", part(a, Turn)).set("s", part(b, Whole)).set("l", part(c, Whole));
+                color.add({ "p:hsl" }).set("h", part(a, drawing::Angle::Turn)).set("s", part(b, PartsPerWhole)).set("l", part(c, PartsPerWhole));
             else if (flag == 1)
-                color.add({ "p:rgb" }).set("r", part(a, Whole)).set("g", part(b, Whole)).set("b", part(c, Whole));
+                color.add({ "p:rgb" }).set("r", part(a, PartsPerWhole)).set("g", part(b, PartsPerWhole)).set("b", part(c, PartsPerWhole));
             else if (model == Scheme && a >= 0 && a < int(std::size(kSchemeNames)))
                 color.add({ "a:schemeClr" }).set("val", kSchemeNames[a]);
             else

@@ -63,6 +63,8 @@ void DeckParts::readPictures(const ContentNode &pictures)
             continue;
         }
         m_pictureNumbers.push_back(storePicture(record));
+        if (picture.data && record.kind == picture.kind) // markup that is kept mostly has them, too
+            m_pictureIds[{ picture.data->size(), picture.data->checksum() }] = record.id;
     }
 }
 

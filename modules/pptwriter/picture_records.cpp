@@ -85,12 +85,9 @@ PictureRecord pictureRecord(QByteArray bytes, int wanted)
         return {};
     const QByteArray id = QCryptographicHash::hash(bytes, QCryptographicHash::Md4);
     const bool isMetafile = kind->type == BlipEmf || kind->type == BlipWmf;
-    if (!isMetafile)
-        bytes.prepend(char(NoTag));
-    else
-        bytes = metafile(bytes, kind->type == BlipEmf);
+    const QByteArray before = isMetafile ? id : id + char(NoTag);
     RecordWriter w;
-    w.add(kind->record, bytes.prepend(id), kind->instance);
+    w.addPieces(kind->record, { before, isMetafile ? metafile(bytes, kind->type == BlipEmf) : bytes }, kind->instance);
     return { w.records(), kind->type, id };
 }
 

@@ -1,5 +1,7 @@
 #include "modules/pptwriter/timing_records.h"
 
+#include "core/base/file_units.h"
+#include "core/drawing/angle.h"
 #include "core/markup/package.h"
 #include "modules/pptreader/records.h"
 #include "modules/pptreader/time_records.h"
@@ -202,7 +204,6 @@ void TimingWriter::writeProperties(RecordWriter &out, const MarkupElement &node,
 {
     enum Property { Display = 2, MasterRelation = 5, PresetId = 9, PresetSubtype = 10, PresetClass = 11, AfterEffect = 13,
         Slides = 15, TimeFilter = 16, EventFilter = 17, Hides = 18, Group = 19, Kind = 20, Volume = 22, Mute = 23, FullScreen = 26 };
-    constexpr double Whole = 100000;
     RecordWriter list;
     const auto number = [&](const MarkupElement &of, const char *attribute, int property) {
         if (of.has(attribute))
@@ -233,7 +234,7 @@ void TimingWriter::writeProperties(RecordWriter &out, const MarkupElement &node,
     if (const MarkupElement *medium = node.child("p:cMediaNode")) {
         number(*medium, "numSld", Slides);
         addBool(list, Hides, !medium->isOn("showWhenStopped", true));
-        addFloat(list, Volume, medium->number("vol", Whole / 2) / Whole);
+        addFloat(list, Volume, medium->number("vol", PartsPerWhole / 2) / PartsPerWhole);
         addBool(list, Mute, medium->isOn("mute"));
         addBool(list, FullScreen, node.isOn("fullScrn"));
     }
@@ -305,7 +306,6 @@ constexpr const char *kSources[] = { "by", "from", "to" };
 void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, int type) const
 {
     enum Has { Filter = 1, Transition = 2, Text = 1, Path = 0x10 };
-    constexpr double Degree = 60000;
     out.start(type);
     Bytes values;
     int has = 0;
@@ -335,7 +335,7 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
     }
     case RtAnimateColor: {
         enum Model { Rgb, Hsl, Scheme };
-        constexpr double Most = 255, Turn = 360 * 60000, Whole = 100000;
+        constexpr double Most = 255;
         for (int i = 0; i < 3; ++i) {
             const MarkupElement *source = node.child((QByteArray("p:") + kSources[i]).constData());
             const MarkupElement *color = source && !source->children.empty() ? &source->children.front() : nullptr;
@@ -344,9 +344,9 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
             if (!color)
                 values.zeros(16);
             else if (color->name == "p:hsl")
-                values.i32(Hsl).i32(part("h", Turn)).i32(part("s", Whole)).i32(part("l", Whole));
+                values.i32(Hsl).i32(part("h", drawing::Angle::Turn)).i32(part("s", PartsPerWhole)).i32(part("l", PartsPerWhole));
             else if (color->name == "p:rgb")
-                values.i32(Rgb).i32(part("r", Whole)).i32(part("g", Whole)).i32(part("b", Whole));
+                values.i32(Rgb).i32(part("r", PartsPerWhole)).i32(part("g", PartsPerWhole)).i32(part("b", PartsPerWhole));
             else if (color->name == "a:schemeClr")
                 values.i32(Scheme).i32(slotOf(*color)).i32(0).i32(0);
             else if (const uint rgb = color->value("val").toUInt(nullptr, 16); true)
@@ -367,7 +367,7 @@ void TimingWriter::writeBehavior(RecordWriter &out, const MarkupElement &node, i
     case RtRotation:
         for (int i = 0; i < 3; ++i) {
             has |= node.has(kSources[i]) ? 1 << i : 0;
-            values.put(float(node.number(kSources[i]) / Degree));
+            values.put(float(node.number(kSources[i]) / drawing::Angle::PerDegree));
         }
         out.add(type + kAtomOf, Bytes().i32(has).bytes(values).i32(0));
         break;

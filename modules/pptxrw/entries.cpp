@@ -172,7 +172,7 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
         return opened;
     if (!prepared->package || presentationPart(*prepared->package).isEmpty())
         return fault == opc::PackageFault::NoAccess ? STG_E_ACCESSDENIED : NotHandled;
-    if (work && !prepared->package->warmUp(work))
+    if (work && notifier && !prepared->package->warmUp(work))
         return IoStoppedByUser;
     if (medium->kind == MediumFile)
         prepared->fileName = QFileInfo(QString::fromUtf16(medium->name)).fileName();

@@ -46,6 +46,8 @@ void KxStartup::read(const QStringList &arguments)
             m_theme = value;
         else if (argument == QLatin1String("--no-splash"))
             m_noSplash = true;
+        else if (argument == QLatin1String("--hosted"))
+            continue; // the shell's business
         else if (argument == QLatin1String("--visible") && script > 0)
             m_runState &= ~uint32_t(NoWindow);
         else

@@ -158,10 +158,8 @@ void KGalleryGroupCombobox::itemChosen(int index)
     KGalleryModelAbstractItem *item = model()->element(index);
     KGalleryGroup *group = groupOf(item);
     KGalleryComboBox::itemChosen(index);
-    if (!group)
-        return;
-    Q_EMIT group->itemClick(item);
-    Q_EMIT groupItemClicked(group, item);
+    if (group)
+        Q_EMIT group->itemClick(item);
 }
 
 void KColorGroup::addColor(const KThemeColorItem &color, const QString &tip)

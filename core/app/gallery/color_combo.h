@@ -57,9 +57,6 @@ public:
     void setEditFieldDraw(KxCustomComboEditFieldDraw *draw);
     KxCustomComboEditFieldDraw *editFieldDraw() const { return m_draw; }
 
-Q_SIGNALS:
-    void groupItemClicked(KGalleryGroup *group, KGalleryModelAbstractItem *item);
-
 protected:
     void itemChosen(int index) override;
 

@@ -116,11 +116,6 @@ void KGridCtrlEx::choose(int cell)
         fireItemSelected(cell);
 }
 
-void KGridCtrlEx::fireItemClick(int cell)
-{
-    Q_EMIT cellClicked(cell);
-}
-
 void KGridCtrlEx::fireItemDoubleClick(int cell)
 {
     Q_EMIT cellDoubleClicked(cell);
@@ -137,7 +132,6 @@ void KGridCtrlEx::mousePressEvent(QMouseEvent *event)
     if (event->button() != Qt::LeftButton || cell < 0)
         return;
     choose(cell);
-    fireItemClick(cell);
 }
 
 void KGridCtrlEx::mouseDoubleClickEvent(QMouseEvent *event)
@@ -172,12 +166,6 @@ void KGridCtrlEx::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Down: return choose(from + m_columns);
     case Qt::Key_Home: return choose(0);
     case Qt::Key_End: return choose(m_count - 1);
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-    case Qt::Key_Space:
-        if (m_selected >= 0)
-            return fireItemClick(m_selected);
-        break;
     default: break;
     }
     QWidget::keyPressEvent(event);

@@ -31,14 +31,12 @@ public:
     QSize sizeHint() const override;
 
 Q_SIGNALS:
-    void cellClicked(int cell);
     void cellDoubleClicked(int cell);
     void cellSelected(int cell);
 
 protected:
     virtual void paintSelection(QPainter *painter, const QRect &rect, int cell);
     virtual void paintCellContent(QPainter *painter, const QRect &rect, int cell) { }
-    virtual void fireItemClick(int cell);
     virtual void fireItemDoubleClick(int cell);
     virtual void fireItemSelected(int cell);
 

@@ -1,5 +1,7 @@
 #include "vyn/animation/model/animation_effect.h"
 
+#include "core/base/file_units.h"
+#include "core/drawing/angle.h"
 #include "vyn/animation/presets/presets.h"
 
 #include <QtMath>
@@ -9,7 +11,6 @@
 
 namespace {
 
-constexpr double Whole = 100000; ///< how files count parts
 constexpr double Thousand = 1000; ///< how they count repetitions
 
 constexpr const char *kKinds[] = { "entr", "exit", "emph", "path", "verb", "mediacall" };
@@ -367,17 +368,17 @@ void KEzuEffect::setRewinds(bool on)
 
 static QString partText(double part)
 {
-    return part > 0 ? numberOf(qMin(part, 1.0) * Whole) : QString();
+    return part > 0 ? numberOf(qMin(part, 1.0) * PartsPerWhole) : QString();
 }
 
 double KEzuEffect::acceleration() const
 {
-    return time().number("accel") / Whole;
+    return time().number("accel") / PartsPerWhole;
 }
 
 double KEzuEffect::deceleration() const
 {
-    return time().number("decel") / Whole;
+    return time().number("decel") / PartsPerWhole;
 }
 
 void KEzuEffect::setAcceleration(double part)
@@ -473,7 +474,7 @@ void KEzuEffect::setTextUnit(TextUnit unit, double interval)
     MarkupElement &iterate = part("p:iterate");
     iterate.set("type", kUnits[unit]);
     iterate.children.clear();
-    iterate.add({ "p:tmPct" }).set("val", numberOf(qMax(0.0, interval) * Whole));
+    iterate.add({ "p:tmPct" }).set("val", numberOf(qMax(0.0, interval) * PartsPerWhole));
 }
 
 void KEzuEffect::setTextDelay(TextUnit unit, double delay)
@@ -491,7 +492,7 @@ double KEzuEffect::textInterval() const
     if (!iterate)
         return 0;
     if (const MarkupElement *part = iterate->child("p:tmPct"))
-        return part->number("val") / Whole;
+        return part->number("val") / PartsPerWhole;
     const MarkupElement *absolute = iterate->child("p:tmAbs");
     return absolute ? absolute->number("val") / qMax(1.0, duration()) : 0;
 }
@@ -510,7 +511,6 @@ void KEzuEffect::setTextRunsBackwards(bool on)
 
 // ---- Paths ----
 
-constexpr double AngleUnits = 60000;
 
 /// Behaviours with a negative speed go from the end to the begin.
 static bool runsBackwards(const MarkupElement &motion)
@@ -527,11 +527,11 @@ TurnedPath KEzuEffect::turnedPath() const
     const QPainterPath way = motionPathOf(motion->value("path"));
     TurnedPath path = TurnedPath::of(runsBackwards(*motion) ? way.toReversed() : way);
     path.pointTypes = motion->value("ptsTypes");
-    const double angle = std::fmod(motion->number("rAng") / AngleUnits, 360);
+    const double angle = std::fmod(motion->number("rAng") / drawing::Angle::PerDegree, 360);
     path.rotation = angle < 0 ? angle + 360 : angle;
     const MarkupElement *centre = motion->child("p:rCtr");
     if (path.rotation != 0 && centre && !way.isEmpty())
-        path.centre = QPointF(path.way.elementAt(0)) + QPointF(centre->number("x"), centre->number("y")) / Whole;
+        path.centre = QPointF(path.way.elementAt(0)) + QPointF(centre->number("x"), centre->number("y")) / PartsPerWhole;
     return path;
 }
 
@@ -546,8 +546,8 @@ void KEzuEffect::setTurnedPath(const TurnedPath &path)
     motion->unset("rAng");
     if (path.rotation == 0 || path.way.isEmpty())
         return;
-    motion->set("rAng", qRound(path.rotation * AngleUnits));
-    const QPointF centre = (path.centre - QPointF(path.way.elementAt(0))) * Whole;
+    motion->set("rAng", qRound(path.rotation * drawing::Angle::PerDegree));
+    const QPointF centre = (path.centre - QPointF(path.way.elementAt(0))) * PartsPerWhole;
     motion->add({ "p:rCtr" }).set("x", qRound(centre.x())).set("y", qRound(centre.y()));
 }
 

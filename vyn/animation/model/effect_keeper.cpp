@@ -98,7 +98,7 @@ public:
 
     void shapesChanged(ISlideBase *slide, const std::vector<unsigned> &shapes) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return;
         KEzuOperation timing(slide);
         for (const unsigned id : shapes) {
@@ -113,7 +113,7 @@ public:
 
     void shapesRemoved(ISlideBase *slide) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return;
         KEzuOperation timing(slide);
         std::set<unsigned> gone;
@@ -137,7 +137,7 @@ public:
 
     bool hasLockedPath(ISlideBase *slide, unsigned shape) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return false;
         const auto timing = timingOf(slide);
         return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const KEzuSequence &sequence) {
@@ -160,7 +160,7 @@ public:
 
     bool followsText(ISlideBase *slide, unsigned shape) override
     {
-        if (!timingMarkup(slide))
+        if (!timingBytes(slide))
             return false;
         const auto timing = timingOf(slide);
         const bool isPlaceholder = asPlaceholder(slide->getShapeTree()->find(shape));
@@ -409,7 +409,7 @@ void reorderGroupByPlayOrder(KEzuOperation &timing, size_t sequence, unsigned di
 void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoint> &before, const std::vector<ShownPoint> &after)
 {
     ISlideBase *slide = getSlideBase(diagram);
-    if (!slide || !timingMarkup(slide) || before.empty())
+    if (!slide || !timingBytes(slide) || before.empty())
         return;
     const unsigned id = diagram->id();
     const auto isOfDiagram = [id](const KEzuEffect &effect) {

@@ -1,5 +1,6 @@
 #include "vyn/animation/model/node_properties.h"
 
+#include "core/base/file_units.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/animation/presets/presets.h"
 #include "vyn/model/animation/timing_root.h"
@@ -284,7 +285,6 @@ HRESULT setSpecial(MarkupElement *node, const NodeProperty &property, const QVar
     if (!isPair || !value.isValid())
         return E_INVALIDARG;
     // A pair has both numbers, and its place among the others.
-    constexpr int Whole = 100000;
     const QByteArray end = QByteArray(property.place).split('@').first();
     MarkupElement *pair = node->child(end.constData());
     if (!pair) {
@@ -294,7 +294,7 @@ HRESULT setSpecial(MarkupElement *node, const NodeProperty &property, const QVar
         };
         const auto next = std::find_if(node->children.begin(), node->children.end(), [&](const MarkupElement &other) { return rank(other.name) > rank(end); });
         pair = &*node->children.insert(next, MarkupElement { end });
-        const int same = node->name == "p:animScale" ? Whole : 0;
+        const int same = node->name == "p:animScale" ? int(PartsPerWhole) : 0;
         pair->set("x", same).set("y", same);
     }
     pair->set(QByteArray(property.place).endsWith('x') ? "x" : "y", number);

@@ -1,5 +1,6 @@
 #include "vyn/animation/model/slide_timing.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
@@ -13,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <mutex>
 #include <set>
 
 namespace {
@@ -242,28 +244,71 @@ static void bindToParagraphs(MarkupElement *markup, ISlideBase *slide)
     });
 }
 
+/// What was stored, written when somebody wants it: hundreds of effects may come one by one. Knows no slide.
+class KEzuOperation::Stored : public zbase::ByteSource {
+public:
+    explicit Stored(const KEzuOperation &stored)
+        : timing(stored)
+    {
+        timing.m_slide = nullptr;
+        timing.m_parts = {}; // which hold what was stored before
+        auto &all = timing.sequences; // the slide's own stays without effects, too
+        all.erase(std::remove_if(all.begin() + 1, all.end(), [](const KEzuSequence &one) { return one.effects.empty(); }), all.end());
+    }
+    int64_t size() const override { return written().bytes->size(); }
+    uint32_t checksum() const override { return written().bytes->checksum(); }
+    QByteArray read() const override { return written().bytes->read(); }
+    std::shared_ptr<const MarkupElement> markup() const { return written().markup; }
+
+    KEzuOperation timing;
+
+private:
+    struct Written {
+        std::shared_ptr<const MarkupElement> markup;
+        zbase::ByteSourcePtr bytes;
+    };
+    const Written &written() const
+    {
+        std::call_once(m_isWritten, [this] {
+            m_written.markup = std::make_shared<const MarkupElement>(timing.markup());
+            m_written.bytes = zbase::byteSource(m_written.markup->write());
+        });
+        return m_written;
+    }
+    mutable std::once_flag m_isWritten;
+    mutable Written m_written;
+};
+
 bool countsCharacters(ISlideBase *slide)
 {
-    const zav::RawParts::Part *part = keptTiming(slide->getRecord()->rawParts());
-    return part && part->bytes->read().contains(":charRg");
+    const zbase::ByteSourcePtr bytes = timingBytes(slide);
+    return bytes && !dynamic_cast<const KEzuOperation::Stored *>(bytes.get()) && bytes->read().contains(":charRg");
+}
+
+zbase::ByteSourcePtr timingBytes(ISlideBase *slide)
+{
+    const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
+    const zav::RawParts::Part *part = record && !record->rawParts().isEmpty() ? keptTiming(record->rawParts()) : nullptr;
+    return part ? part->bytes : nullptr;
 }
 
 std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
 {
-    const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
-    const zav::RawParts::Part *part = record && !record->rawParts().isEmpty() ? keptTiming(record->rawParts()) : nullptr;
-    if (!part)
+    const zbase::ByteSourcePtr bytes = timingBytes(slide);
+    if (!bytes)
         return nullptr;
+    if (const auto *stored = dynamic_cast<const KEzuOperation::Stored *>(bytes.get()))
+        return stored->markup();
     for (const KnownMarkup &one : s_known) {
-        if (one.bytes.lock() == part->bytes)
+        if (one.bytes.lock() == bytes)
             return one.markup;
     }
-    auto read = std::make_shared<MarkupElement>(MarkupElement::parse(part->bytes->read()));
+    auto read = std::make_shared<MarkupElement>(MarkupElement::parse(bytes->read()));
     if (read->name.isEmpty())
         return nullptr;
     if (slide->getShapeTree())
         bindToParagraphs(read.get(), slide);
-    remember(part->bytes, read);
+    remember(bytes, read);
     return read;
 }
 
@@ -271,14 +316,14 @@ std::shared_ptr<const KEzuOperation> timingOf(ISlideBase *slide)
 {
     struct Last {
         const ISlideBase *slide = nullptr; ///< only compared
-        std::shared_ptr<const MarkupElement> markup {};
+        zbase::ByteSourcePtr bytes {};
         std::shared_ptr<const KEzuOperation> timing {};
     };
     static Last last;
-    const auto markup = timingMarkup(slide);
+    const zbase::ByteSourcePtr bytes = timingBytes(slide);
     // Slides without animations are read at once.
-    if (!markup || last.slide != slide || last.markup != markup)
-        last = { slide, markup, std::shared_ptr<const KEzuOperation>(new KEzuOperation(slide, KEzuOperation::Read())) };
+    if (!bytes || last.slide != slide || last.bytes != bytes)
+        last = { slide, bytes, std::shared_ptr<const KEzuOperation>(new KEzuOperation(slide, KEzuOperation::Read())) };
     return last.timing;
 }
 
@@ -288,12 +333,22 @@ KEzuOperation::KEzuOperation(ISlideBase *slide)
 }
 
 KEzuOperation::KEzuOperation(ISlideBase *slide, Read)
-    : m_slide(slide)
-    , m_former(timingMarkup(slide))
-    , m_rest(m_former ? *m_former : emptyTiming())
 {
+    const zbase::ByteSourcePtr bytes = timingBytes(slide);
+    const auto *stored = dynamic_cast<const Stored *>(bytes.get());
+    if (stored)
+        *this = stored->timing;
+    m_slide = slide;
     if (const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr)
         m_parts = record->rawParts();
+    if (!stored)
+        readMarkup(timingMarkup(slide).get());
+}
+
+void KEzuOperation::readMarkup(const MarkupElement *markup)
+{
+    m_lastId = markup ? lastId(*markup) : 0;
+    m_rest = markup ? *markup : emptyTiming();
     sequences.push_back({});
     if (!rootList(m_rest))
         m_rest = emptyTiming();
@@ -462,8 +517,7 @@ std::set<int> KEzuOperation::ids() const
 
 int KEzuOperation::freeId() const
 {
-    int last = m_former ? lastId(*m_former) : 0;
-    last = std::max(last, lastId(m_rest));
+    int last = std::max(m_lastId, lastId(m_rest));
     for (const KEzuSequence &sequence : sequences) {
         last = std::max(last, lastId(sequence.markup));
         for (const KEzuEffect &effect : sequence.effects)
@@ -731,7 +785,6 @@ void KEzuOperation::setRootValue(int value)
 
 // ---- Sounds ----
 
-constexpr double WholeVolume = 100000;
 
 KEzuSoundEffect keptSound(const MarkupElement &audio, const zav::RawParts &parts)
 {
@@ -739,7 +792,7 @@ KEzuSoundEffect keptSound(const MarkupElement &audio, const zav::RawParts &parts
     const MarkupElement *file = audio.find("p:sndTgt"), *use = audio.child("p:cMediaNode");
     if (!file || !use)
         return sound;
-    sound.volume = qBound(0.0, use->number("vol", WholeVolume / 2) / WholeVolume, 1.0);
+    sound.volume = qBound(0.0, use->number("vol", PartsPerWhole / 2) / PartsPerWhole, 1.0);
     sound.isMuted = use->isOn("mute");
     const QString owner = partPlace(file->value("r:embed"));
     for (const zav::RawParts::Part &part : parts.parts()) {
@@ -799,7 +852,7 @@ void KEzuOperation::setSound(KEzuEffect &effect, const KEzuSoundEffect &sound)
         }
         MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
         if (sound.volume != KEzuSoundEffect().volume)
-            common.set("vol", int64_t(std::lround(sound.volume * WholeVolume)));
+            common.set("vol", int64_t(std::lround(sound.volume * PartsPerWhole)));
         common.set("mute", sound.isMuted ? QStringLiteral("1") : QString());
         addStart(common.add({ "p:cTn" }));
         MarkupElement &end = common.child("p:cTn")->add({ "p:endCondLst" });
@@ -878,6 +931,12 @@ void KEzuOperation::writeTemplates(MarkupElement *build) const
         build->add(std::move(list));
 }
 
+bool KEzuOperation::isEmpty() const
+{
+    return std::all_of(sequences.begin(), sequences.end(), [](const KEzuSequence &sequence) { return sequence.effects.empty(); })
+        && rootList(const_cast<MarkupElement &>(m_rest))->children.empty() && !rootValue();
+}
+
 HRESULT KEzuOperation::store()
 {
     zav::KDTDAtom *record = m_slide ? m_slide->getRecord() : nullptr;
@@ -887,27 +946,35 @@ HRESULT KEzuOperation::store()
     numberNodes();
     if (former->sequences == sequences && former->m_rest == m_rest && former->m_parts == m_parts && !countsCharacters(m_slide))
         return S_OK;
-    auto timing = std::make_shared<const MarkupElement>(markup());
-    const QByteArray text = timing->name.isEmpty() ? QByteArray() : timing->write();
+    // Only its slide knows how long letters take, and which levels paragraphs of masters have. Sounds go with the last
+    // effect that plays them.
+    const auto isSound = [](const zav::RawParts::Part &part) { return part.owner.startsWith(partPlace({})); };
+    const auto isByLetters = [](const KEzuEffect &effect) { return effect.textUnit() != KEzuEffect::AllAtOnce; };
+    const bool isPlain = !m_slide->isMasterKind() && std::none_of(m_parts.parts().begin(), m_parts.parts().end(), isSound)
+        && std::all_of(sequences.begin(), sequences.end(), [&](const KEzuSequence &sequence) {
+               return std::none_of(sequence.effects.begin(), sequence.effects.end(), isByLetters);
+           });
+    const auto timing = isPlain ? nullptr : std::make_shared<const MarkupElement>(markup());
+    const QByteArray text = timing ? timing->write() : QByteArray();
     zav::RawParts parts;
     // Others may have changed the transition meanwhile.
     for (const zav::RawParts::Part &part : record->rawParts().parts()) {
-        if (part.owner != QLatin1String(TimingPlace) && !part.owner.startsWith(partPlace({})))
+        if (part.owner != QLatin1String(TimingPlace) && !isSound(part))
             parts.append(part);
     }
     for (const zav::RawParts::Part &part : m_parts.parts()) {
-        // Sounds go with the last effect that plays them.
-        if (part.owner.startsWith(partPlace({})) && text.contains('"' + part.owner.section(QLatin1Char('#'), 1, 1).toUtf8() + '"'))
+        if (isSound(part) && text.contains('"' + part.owner.section(QLatin1Char('#'), 1, 1).toUtf8() + '"'))
             parts.append(part);
     }
-    if (!text.isEmpty()) {
-        const QString name = QLatin1String(text.startsWith("<mc:") ? "AlternateContent" : TimingPlace);
-        const zbase::ByteSourcePtr bytes = zbase::byteSource(text);
-        remember(bytes, std::move(timing));
-        parts.append({ QLatin1String(TimingPlace), name, {}, bytes });
+    m_lastId = freeId() - 1;
+    if (!isEmpty()) {
+        zbase::ByteSourcePtr bytes = std::make_shared<const Stored>(*this);
+        if (timing) {
+            bytes = zbase::byteSource(text);
+            remember(bytes, timing);
+        }
+        parts.append({ QLatin1String(TimingPlace), QLatin1String(TimingPlace), {}, bytes });
     }
     m_parts = parts;
-    const HRESULT hr = setKeptParts(m_slide, std::move(parts));
-    m_former = timingMarkup(m_slide);
-    return hr;
+    return setKeptParts(m_slide, std::move(parts));
 }

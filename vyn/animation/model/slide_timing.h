@@ -92,8 +92,12 @@ public:
 
 private:
     friend std::shared_ptr<const KEzuOperation> timingOf(ISlideBase *slide);
+    friend std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide);
+    friend bool countsCharacters(ISlideBase *slide);
+    class Stored;
     struct Read { };
     KEzuOperation(ISlideBase *slide, Read);
+    void readMarkup(const MarkupElement *markup);
     void readSequence(MarkupElement element);
     void addEffects(MarkupElement element, std::vector<KEzuEffect> &effects);
     std::set<int> ids() const;
@@ -102,13 +106,18 @@ private:
     int freeId() const;
     void writeTemplates(MarkupElement *build) const;
 
-    ISlideBase *m_slide;
-    std::shared_ptr<const MarkupElement> m_former; ///< as the slide holds it; null for nothing
+    bool isEmpty() const;
+
+    ISlideBase *m_slide = nullptr;
+    int m_lastId = 0; ///< that the slide held
     MarkupElement m_rest; ///< without the sequences
     zav::RawParts m_parts;
 };
 
-/// The timing as the slide's file says it, read once. Null when there is none.
+/// What holds the timing, another object after each change. Null when there is none.
+zbase::ByteSourcePtr timingBytes(ISlideBase *slide);
+/// The timing as the slide's file says it, read once. Null when there is none. Who only asks whether there is one takes
+/// the bytes: markup of many effects is long.
 std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide);
 /// The file names parts of texts by their characters; whoever changes a text has to store the timing then.
 bool countsCharacters(ISlideBase *slide);

@@ -192,7 +192,7 @@ TEST_F(SlideTimingTest, olderProgramsGetAFormTheyKnow)
     ASSERT_TRUE(timing.find(10));
     timing.find(10)->setDelay(1);
     timing.store();
-    const auto *part = slide->getRecord()->rawParts().find(QStringLiteral("timing"), QStringLiteral("AlternateContent"));
+    const auto *part = slide->getRecord()->rawParts().find(QStringLiteral("timing"), QStringLiteral("timing"));
     ASSERT_TRUE(part);
     const QByteArray text = part->bytes->read();
     EXPECT_EQ(text.count("p14:presetBounceEnd"), 1);

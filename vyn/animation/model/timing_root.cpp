@@ -79,10 +79,10 @@ public:
 private:
     std::shared_ptr<const KEzuOperation> read() const
     {
-        const auto markup = timingMarkup(m_slide.get());
-        if (!m_read || m_markup != markup) {
+        const zbase::ByteSourcePtr bytes = timingBytes(m_slide.get());
+        if (!m_read || m_bytes != bytes) {
             m_read = timingOf(m_slide.get());
-            m_markup = markup;
+            m_bytes = bytes;
         }
         return m_read;
     }
@@ -150,7 +150,7 @@ private:
     int m_id = WholeTimeLine, m_list = 0;
     size_t m_index = 0;
     mutable std::shared_ptr<const KEzuOperation> m_read; ///< as long as the slide says the same
-    mutable std::shared_ptr<const MarkupElement> m_markup;
+    mutable zbase::ByteSourcePtr m_bytes;
 };
 
 class KEzuTimingRoot : public ITimingRoot {

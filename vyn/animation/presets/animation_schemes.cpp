@@ -261,7 +261,7 @@ int recognizeAnimationScheme(ISlideBase *page)
     if (!page)
         return -1;
     const KEzuSlideTransition transition = slideTransition(page);
-    while (!timingMarkup(page) && page->getFollowedSlide())
+    while (!timingBytes(page) && page->getFollowedSlide())
         page = page->getFollowedSlide();
     const int kind = isTitlePage(page) ? 0 : 1;
     const std::vector<MarkupElement> own = schemeEffects(*timingOf(page));

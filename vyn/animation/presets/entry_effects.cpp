@@ -1,5 +1,6 @@
 #include "vyn/animation/presets/entry_effects.h"
 
+#include "core/base/file_units.h"
 #include "vyn/animation/presets/preset_effects.h"
 
 #include <algorithm>
@@ -16,7 +17,6 @@ static constexpr EntryEffect kEntries[] = { { 0x0201, 24, 0 }, { 0x0301, 3, 16 }
     { 0x0F14, 21, 48 }, { 0x0F15, 21, 49 },
     { 0x0A01, 18, 6 }, { 0x0A02, 18, 7 }, { 0x0A03, 18, 15 }, { 0x0A04, 18, 14 } }; // these look like the other four strips
 static constexpr int FlashOnce = 11;
-static constexpr double Second = 1000;
 
 const EntryEffect *findEntryEffect(int code)
 {
@@ -28,7 +28,7 @@ int entryCodeOf(const KEzuEffect &effect)
 {
     constexpr int Unknown = 0x0101;
     const EffectCatalogueEntry *preset = presetOf(effect);
-    const int seconds = effect.duration() <= Second ? 1 : effect.duration() < 3 * Second ? 2 : 3;
+    const int seconds = effect.duration() <= MsPerSecond ? 1 : effect.duration() < 3 * MsPerSecond ? 2 : 3;
     const int variant = preset && preset->number == FlashOnce ? seconds : variantOf(effect);
     for (const EntryEffect &entry : kEntries) {
         if (preset && entry.preset == preset->number && entry.variant == variant)
@@ -40,7 +40,7 @@ int entryCodeOf(const KEzuEffect &effect)
 void setEntryVariant(KEzuEffect *effect, const EntryEffect &entry)
 {
     if (entry.preset == FlashOnce)
-        effect->setDuration(entry.variant * Second);
+        effect->setDuration(entry.variant * MsPerSecond);
     else
         setVariant(effect, entry.variant);
 }

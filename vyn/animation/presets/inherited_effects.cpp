@@ -67,7 +67,7 @@ bool isBody(const VynIndividualShape *shape)
 std::vector<InheritEntry> collectSourceEffects(ISlideBase *page)
 {
     std::vector<InheritEntry> groups;
-    if (!timingMarkup(page))
+    if (!timingBytes(page))
         return groups;
     const auto timing = timingOf(page);
     for (const KEzuEffect &effect : timing->sequences.front().effects) {
@@ -115,11 +115,11 @@ std::vector<VynIndividualShape *> filledPlaceholders(ISlideBase *slide, bool wit
 std::vector<ISlideBase *> pagesAbove(ISlideBase *slide)
 {
     std::vector<ISlideBase *> pages;
-    if (timingMarkup(slide) && timingOf(slide)->rootValue())
+    if (timingBytes(slide) && timingOf(slide)->rootValue())
         return pages;
     for (ISlideBase *page = slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
         pages.insert(pages.begin(), page);
-        if (timingMarkup(page) && timingOf(page)->rootValue())
+        if (timingBytes(page) && timingOf(page)->rootValue())
             break; // it has taken over what the master does
     }
     return pages;
@@ -232,7 +232,7 @@ std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
         return made;
     const std::vector<ISlideBase *> pages = pagesAbove(slide);
     // Almost no layout has any.
-    if (std::none_of(pages.begin(), pages.end(), timingMarkup))
+    if (std::none_of(pages.begin(), pages.end(), timingBytes))
         return made;
     std::vector<VynIndividualShape *> heirs = filledPlaceholders(slide, which == Inherit::ToKeep);
     if (which == Inherit::WhatIsStill) {
@@ -256,7 +256,7 @@ std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
 std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide)
 {
     const std::vector<ISlideBase *> pages = pagesAbove(slide);
-    if (std::none_of(pages.begin(), pages.end(), timingMarkup))
+    if (std::none_of(pages.begin(), pages.end(), timingBytes))
         return nullptr;
     auto timing = std::make_unique<KEzuOperation>(slide);
     return inheritAnimation(timing.get(), Inherit::WhatIsStill).empty() ? nullptr : std::move(timing);
@@ -283,7 +283,7 @@ std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)
 
 std::unique_ptr<KEzuOperation> effectsShownBelow(ISlideBase *page)
 {
-    const VynShapeTree *tree = timingMarkup(page) ? page->getShapeTree() : nullptr;
+    const VynShapeTree *tree = timingBytes(page) ? page->getShapeTree() : nullptr;
     if (!tree)
         return nullptr;
     auto timing = std::make_unique<KEzuOperation>(page);

@@ -1,11 +1,11 @@
 #include "vyn/animation/presets/media_playback.h"
 
+#include "core/base/file_units.h"
 #include "vyn/animation/presets/preset_effects.h"
 
 #include <algorithm>
 #include <cmath>
 
-static constexpr double WholeVolume = 100000;
 // Among the presets.
 static constexpr int StartsMedium = 83, PausesMedium = 84;
 
@@ -36,7 +36,7 @@ KMovieInformation mediaPlayback(KEzuOperation &timing, unsigned shape)
     const MarkupElement *use = timing.medium(shape);
     if (!use)
         return playback;
-    playback.volume = use->number("vol", WholeVolume / 2) / WholeVolume;
+    playback.volume = use->number("vol", PartsPerWhole / 2) / PartsPerWhole;
     playback.isMuted = use->isOn("mute");
     playback.slides = int(use->number("numSld", 1));
     playback.isHidden = !use->isOn("showWhenStopped", true);
@@ -117,7 +117,7 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
     const KMovieInformation former = mediaPlayback(timing, shape);
     MarkupElement &use = timing.ensureMedium(shape, isVideo);
     use.set("mute", playback.isMuted ? QStringLiteral("1") : QString());
-    use.set("vol", int64_t(std::lround(playback.volume * WholeVolume)));
+    use.set("vol", int64_t(std::lround(playback.volume * PartsPerWhole)));
     playback.slides > 1 ? use.set("numSld", playback.slides) : use.set("numSld", QString());
     use.set("showWhenStopped", playback.isHidden ? QStringLiteral("0") : QString());
     MarkupElement &time = *use.child("p:cTn");

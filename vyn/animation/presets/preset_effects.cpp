@@ -1,5 +1,7 @@
 #include "vyn/animation/presets/preset_effects.h"
 
+#include "core/base/file_units.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/smartart/diagram.h"
@@ -479,9 +481,8 @@ static void setTextEffectDuration(KEzuEffect *effect, const drawing::AbstractSha
         ++count;
     }
     const int average = count ? digits / count : 0;
-    constexpr int Second = 1000;
     if (average)
-        effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * Second);
+        effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * MsPerSecond);
 }
 
 std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape, const EffectCatalogueEntry &preset, TextBuild build,
@@ -590,7 +591,7 @@ static bool suits(const KEzuEffect &effect, drawing::AbstractShape *shape)
 
 void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content)
 {
-    if (!timingMarkup(page))
+    if (!timingBytes(page))
         return;
     KEzuOperation timing(page);
     for (KEzuSequence &sequence : timing.sequences) {
@@ -718,7 +719,7 @@ void setEffectColor(KEzuEffect *effect, int which, const drawing::Color &color)
 double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option option)
 {
     const MarkupElement &markup = effect.markup();
-    constexpr double Degree = 60000, Percent = 100;
+    constexpr double Percent = 100;
     switch (option) {
     case EffectCatalogueEntry::Size: {
         const MarkupElement *scale = markup.find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
@@ -729,7 +730,7 @@ double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option optio
     }
     case EffectCatalogueEntry::Angle: {
         const MarkupElement *turn = markup.find("p:animRot");
-        return turn ? turn->number("by") / Degree : 0;
+        return turn ? turn->number("by") / drawing::Angle::PerDegree : 0;
     }
     case EffectCatalogueEntry::Opacity: return textOf(effect, "style.opacity").toDouble() * Percent;
     case EffectCatalogueEntry::FontSize: {
@@ -748,7 +749,7 @@ double effectAmount(const KEzuEffect &effect, EffectCatalogueEntry::Option optio
 
 void setEffectAmount(KEzuEffect *effect, EffectCatalogueEntry::Option option, double amount)
 {
-    constexpr double Degree = 60000, Percent = 100;
+    constexpr double Percent = 100;
     MarkupElement &markup = effect->markup();
     const QString part = QString::number(amount / Percent);
     switch (option) {
@@ -762,7 +763,7 @@ void setEffectAmount(KEzuEffect *effect, EffectCatalogueEntry::Option option, do
     }
     case EffectCatalogueEntry::Angle:
         if (MarkupElement *turn = markup.find("p:animRot"))
-            turn->set("by", int64_t(qRound64(amount * Degree)));
+            turn->set("by", int64_t(qRound64(amount * drawing::Angle::PerDegree)));
         break;
     case EffectCatalogueEntry::Opacity:
         setText(effect, "style.opacity", part);

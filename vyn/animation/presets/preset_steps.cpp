@@ -1,5 +1,7 @@
 #include "vyn/animation/presets/preset_steps.h"
 
+#include "core/base/file_units.h"
+#include "core/drawing/angle.h"
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
@@ -79,8 +81,7 @@ public:
             return writeScale(step);
         if (name == QLatin1String("turn")) {
             MarkupElement turn { "p:animRot" };
-            constexpr double Degree = 60000;
-            turn.set("by", int64_t(qRound64(step.part("by").toDouble() * Degree)));
+            turn.set("by", int64_t(qRound64(step.part("by").toDouble() * drawing::Angle::PerDegree)));
             addCommon(turn, step, step.word(1), QStringLiteral("r"));
             return turn;
         }
@@ -100,7 +101,6 @@ private:
     /// Time, target and what is changed. attribute: null for none.
     MarkupElement &addCommon(MarkupElement &behaviour, const Step &step, const QString &length, const QString &attribute)
     {
-        constexpr double Whole = 100000;
         MarkupElement common { "p:cBhvr" };
         if (step.has("base") || step.has("sum"))
             common.set("additive", step.has("base") ? "base" : "sum");
@@ -118,7 +118,7 @@ private:
         for (const char *easing : { "accel", "decel" }) {
             const QString part = step.setting(easing);
             if (!part.isEmpty())
-                time.set(easing, int64_t(qRound64(part.toDouble() * Whole)));
+                time.set(easing, int64_t(qRound64(part.toDouble() * PartsPerWhole)));
         }
         if (step.has("back"))
             time.set("autoRev", 1);
@@ -166,10 +166,9 @@ private:
             const double time = part.section(QLatin1Char(' '), 0, 0).toDouble(&isPoint);
             if (!isPoint)
                 continue;
-            constexpr double Whole = 100000;
             const QString value = part.section(QLatin1Char(' '), 1);
             MarkupElement &point = points.add({ "p:tav" });
-            point.set("tm", int64_t(qRound64(time * Whole)));
+            point.set("tm", int64_t(qRound64(time * PartsPerWhole)));
             const QString formula = value.section(QLatin1String(" ~ "), 1);
             if (!formula.isEmpty())
                 point.set("fmla", formula);

@@ -1,4 +1,6 @@
 #include "core/drawing/color.h"
+#include "core/base/file_units.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
@@ -81,9 +83,8 @@ public:
             node->path = motionPathOf(element.value("path"));
             readBehaviour(element, node, Node::Motion);
         } else if (element.name == "p:animRot") {
-            constexpr double Degree = 60000;
-            node->from = { element.number("from") / Degree, 0 };
-            node->to = { element.has("by") ? node->from.x() + element.number("by") / Degree : element.number("to") / Degree, 0 };
+            node->from = { element.number("from") / drawing::Angle::PerDegree, 0 };
+            node->to = { element.has("by") ? node->from.x() + element.number("by") / drawing::Angle::PerDegree : element.number("to") / drawing::Angle::PerDegree, 0 };
             readBehaviour(element, node, Node::Rotation);
         } else if (element.name == "p:animClr") {
             readBehaviour(element, node, Node::Color);
@@ -152,15 +153,15 @@ private:
     void readTime(const MarkupElement &time, Node *node)
     {
         const int depth = m_depth++;
-        constexpr double Thousand = 1000, Whole = 100000;
+        constexpr double Thousand = 1000;
         node->length = timeOf(time, "dur", -1);
         node->repeats = timeOf(time, "repeatCount", Thousand) / Thousand;
         if (time.has("repeatDur") && node->length > 0)
             node->repeats = timeOf(time, "repeatDur", node->length) / node->length;
-        node->accelerates = qBound(0.0, time.number("accel") / Whole, 1.0);
-        node->decelerates = qBound(0.0, time.number("decel") / Whole, 1 - node->accelerates);
+        node->accelerates = qBound(0.0, time.number("accel") / PartsPerWhole, 1.0);
+        node->decelerates = qBound(0.0, time.number("decel") / PartsPerWhole, 1 - node->accelerates);
         node->reverses = time.isOn("autoRev");
-        const double speed = time.number("spd", Whole) / Whole;
+        const double speed = time.number("spd", PartsPerWhole) / PartsPerWhole;
         node->speed = speed != 0 ? speed : 1;
         node->restart = time.is("restart", "never") ? Node::Never : time.is("restart", "whenNotActive") ? Node::WhenNotActive : Node::Always;
         const double parentBegin = m_begin;
@@ -227,9 +228,9 @@ private:
         node->object = child->object;
         node->units = takeApart(node->object, node->unit);
         node->runsBackwards = iterate.isOn("backwards");
-        constexpr double Whole = 100000, Longest = 1e6;
+        constexpr double Longest = 1e6;
         const MarkupElement *part = iterate.child("p:tmPct"), *absolute = iterate.child("p:tmAbs");
-        m_intervalPart = part ? qBound(0.0, part->number("val") / Whole, 10.0) : 0;
+        m_intervalPart = part ? qBound(0.0, part->number("val") / PartsPerWhole, 10.0) : 0;
         node->interval = absolute ? qBound(0.0, absolute->number("val"), Longest) : 0;
     }
 
@@ -321,16 +322,13 @@ private:
                 node->from = pairOf(part);
             } else if (part.name == "p:by") {
                 node->to = pairOf(part);
-                if (const MarkupElement *shade = part.child("p:hsl")) {
-                    constexpr double Turn = 21600000, Whole = 100000;
-                    node->shade = { shade->number("h") / Turn, shade->number("s") / Whole, shade->number("l") / Whole };
-                }
+                if (const MarkupElement *shade = part.child("p:hsl"))
+                    node->shade = { shade->number("h") / drawing::Angle::Turn, shade->number("s") / PartsPerWhole, shade->number("l") / PartsPerWhole };
             } else if (part.name == "p:tavLst") {
                 for (const MarkupElement &key : part.children) {
                     if (isColor(node->property))
                         node->color = readColor(key);
-                    constexpr double Whole = 100000;
-                    Node::Key read { qBound(0.0, key.number("tm") / Whole, 1.0), {}, {} };
+                    Node::Key read { qBound(0.0, key.number("tm") / PartsPerWhole, 1.0), {}, {} };
                     if (key.has("fmla"))
                         read.formula = AnimationFormula(std::string_view(key.value("fmla").toStdString()));
                     read.value = readValue(key);
@@ -379,8 +377,7 @@ private:
 
     static QPointF pairOf(const MarkupElement &element)
     {
-        constexpr double Whole = 100000;
-        return { element.number("x", Whole) / Whole, element.number("y", Whole) / Whole };
+        return { element.number("x", PartsPerWhole) / PartsPerWhole, element.number("y", PartsPerWhole) / PartsPerWhole };
     }
 
     static AnimationFormula valueOf(const QString &text)
@@ -500,11 +497,10 @@ private:
 
     void readMediaUse(const MarkupElement &element, bool fillsScreen)
     {
-        constexpr double Whole = 100000;
         constexpr double MostSlides = 1000000;
         MediaUse use;
         use.slides = int(qBound(1.0, element.number("numSld", 1), MostSlides));
-        use.volume = qBound(0.0, element.number("vol", Whole / 2) / Whole, 1.0);
+        use.volume = qBound(0.0, element.number("vol", PartsPerWhole / 2) / PartsPerWhole, 1.0);
         use.isMuted = element.isOn("mute");
         use.fillsScreen = fillsScreen;
         if (const MarkupElement *time = element.child("p:cTn")) {

@@ -1,5 +1,6 @@
 #include "vyn/automation/animation/animation_settings.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_face.h"
 #include "vyn/animation/presets/entry_effects.h"
@@ -16,7 +17,6 @@
 using oldapi::ZavTriState;
 
 constexpr int Mixed = -2;
-constexpr double Second = 1000;
 
 namespace {
 
@@ -344,13 +344,13 @@ HRESULT KVAnimationSettings::get_AdvanceTime(float *result)
 {
     constexpr double Never = 2147484;
     const double missing = m_shapes.size() == 1 ? Never : 0;
-    return read(result, [missing](const KEzuOperation &, const KEzuEffect *effect) { return effect ? effect->delay() / Second : missing; });
+    return read(result, [missing](const KEzuOperation &, const KEzuEffect *effect) { return effect ? effect->delay() / MsPerSecond : missing; });
 }
 
 HRESULT KVAnimationSettings::put_AdvanceTime(float value)
 {
     return !(value >= 0) ? E_INVALIDARG : changeEffects("put_AdvanceTime", value, [value](KEzuOperation &, KEzuEffect &effect) {
-        effect.setDelay(double(value) * Second);
+        effect.setDelay(double(value) * MsPerSecond);
     });
 }
 

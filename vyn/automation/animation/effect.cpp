@@ -1,5 +1,6 @@
 #include "vyn/automation/animation/effect.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/target_names.h"
@@ -16,7 +17,6 @@
 
 using oldapi::ZavTriState;
 
-constexpr double Second = 1000;
 
 HRESULT createEffect(IKCoreObject *parent, const EffectRef &effect, vynoldapi::Effect **out)
 {
@@ -291,7 +291,7 @@ HRESULT KVTiming::get_Duration(float *result)
 {
     return get(result, [](const KEzuEffect &effect) {
         const int open = effect.endsWithNextClick() ? KEzuEffect::UntilNextClick : KEzuEffect::UntilSlideEnds;
-        return effect.lastsOn() || effect.markup().child("p:cTn")->is("dur", "indefinite") ? open : effect.duration() / Second;
+        return effect.lastsOn() || effect.markup().child("p:cTn")->is("dur", "indefinite") ? open : effect.duration() / MsPerSecond;
     });
 }
 
@@ -311,7 +311,7 @@ HRESULT KVTiming::put_Duration(float value)
             value);
     }
     return !(value >= 0) ? E_INVALIDARG
-                         : set("put_Duration", value, [value](KEzuEffect &effect) { effect.setDuration(double(value) * Second); });
+                         : set("put_Duration", value, [value](KEzuEffect &effect) { effect.setDuration(double(value) * MsPerSecond); });
 }
 
 /// 0 for those of the slide, and for behaviours.
@@ -347,7 +347,7 @@ HRESULT KVTiming::put_TriggerType(int32_t value)
 
 HRESULT KVTiming::get_TriggerDelayTime(float *result)
 {
-    return get(result, [](const KEzuEffect &effect) { return effect.delay() / Second; });
+    return get(result, [](const KEzuEffect &effect) { return effect.delay() / MsPerSecond; });
 }
 
 HRESULT KVTiming::put_TriggerDelayTime(float value)
@@ -355,7 +355,7 @@ HRESULT KVTiming::put_TriggerDelayTime(float value)
     constexpr float Longest = 32767;
     return !(value >= 0 && value <= Longest)
         ? E_INVALIDARG
-        : set("put_TriggerDelayTime", value, [value](KEzuEffect &effect) { effect.setDelay(double(value) * Second); });
+        : set("put_TriggerDelayTime", value, [value](KEzuEffect &effect) { effect.setDelay(double(value) * MsPerSecond); });
 }
 
 HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
@@ -396,13 +396,13 @@ HRESULT KVTiming::put_RepeatCount(int32_t value)
 
 HRESULT KVTiming::get_RepeatDuration(float *result)
 {
-    return get(result, [](const KEzuEffect &effect) { return effect.markup().child("p:cTn")->number("repeatDur") / Second; });
+    return get(result, [](const KEzuEffect &effect) { return effect.markup().child("p:cTn")->number("repeatDur") / MsPerSecond; });
 }
 
 HRESULT KVTiming::put_RepeatDuration(float value)
 {
     return !(value >= 0) ? E_INVALIDARG : set("put_RepeatDuration", value, [value](KEzuEffect &effect) {
-        effect.markup().child("p:cTn")->set("repeatDur", value > 0 ? QString::number(qRound64(double(value) * Second)) : QString());
+        effect.markup().child("p:cTn")->set("repeatDur", value > 0 ? QString::number(qRound64(double(value) * MsPerSecond)) : QString());
     });
 }
 
@@ -681,7 +681,7 @@ HRESULT KVEffectInformation::get_TextUnitDelay(float *result)
 {
     return get(result, [](const KEzuEffect &effect) {
         const TextDelay delay = textDelay(effect);
-        return delay.isTime ? delay.value / Second : delay.value;
+        return delay.isTime ? delay.value / MsPerSecond : delay.value;
     });
 }
 
@@ -689,7 +689,7 @@ HRESULT KVEffectInformation::put_TextUnitDelay(float value)
 {
     return !(value >= 0) ? E_INVALIDARG : set("put_TextUnitDelay", value, [value](KEzuEffect &effect) {
         if (effect.textUnit() != KEzuEffect::AllAtOnce)
-            setTextDelay(&effect, usualTextDelay(effect).isTime ? double(value) * Second : double(value));
+            setTextDelay(&effect, usualTextDelay(effect).isTime ? double(value) * MsPerSecond : double(value));
     });
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/automation/animation/time_line.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -325,10 +326,10 @@ HRESULT KVSequence::ConvertToTextUnitEffect(vynoldapi::Effect *effect, int32_t u
     return convert(
         "ConvertToTextUnitEffect", effect, result,
         [&](KEzuOperation &timing, KEzuEffect &own, int *) {
-            constexpr double Second = 1000, Longest = 10.24;
+            constexpr double Longest = 10.24;
             SetTextUnitOnParagraph(&timing, own.id(), KEzuEffect::TextUnit(unit));
             if (unit != KEzuEffect::AllAtOnce && delay != 0)
-                setTextDelay(&own, qBound(0.0, double(delay), Longest) * (usualTextDelay(own).isTime ? Second : 1));
+                setTextDelay(&own, qBound(0.0, double(delay), Longest) * (usualTextDelay(own).isTime ? MsPerSecond : 1));
             return S_OK;
         },
         unit, delay);

@@ -5,6 +5,7 @@
 #include "core/chart/chart_view.h"
 #include "core/chart/extensions.h"
 #include "core/chart/part_formats.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
@@ -54,7 +55,6 @@ static constexpr struct {
     const char *way;
     ChartTurn turn;
 } kTurns[] = { { "vert270", TurnUpwards }, { "vert", TurnDownwards }, { "wordArtVert", TurnStacked }, { "eaVert", TurnDownwards }, { "mongolianVert", TurnStacked } };
-constexpr int kUnitsPerDegree = 60000;
 
 int turnOf(const Node &element)
 {
@@ -64,7 +64,7 @@ int turnOf(const Node &element)
         if (body && body->attribute("vert") == QLatin1String(each.way))
             return each.turn;
     }
-    const int degrees = body ? -body->attribute("rot").toInt() / kUnitsPerDegree : 0;
+    const int degrees = body ? -body->attribute("rot").toInt() / drawing::Angle::PerDegree : 0;
     return degrees && std::abs(degrees) <= 90 ? degrees : int(TurnLevel);
 }
 
@@ -88,7 +88,7 @@ bool turnWords(Node &element, int turn)
     runFormats(element);
     Node *rich = element.find("c:tx/c:rich"), *body = (rich ? rich : element.make("c:txPr"))->make("a:bodyPr");
     body->setAttribute("vert", way);
-    body->setAttribute("rot", QString::number(isWay ? 0 : -turn * kUnitsPerDegree));
+    body->setAttribute("rot", QString::number(isWay ? 0 : -turn * drawing::Angle::PerDegree));
     return true;
 }
 

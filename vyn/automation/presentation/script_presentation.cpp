@@ -324,9 +324,7 @@ HRESULT ScriptPresentation::get_NoLineBreakBefore(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     const WCHAR *own = coreDocument() ? coreDocument()->getNoBreakBefore() : nullptr;
-    *result = SysAllocString(own
-            ? own
-            : NamedText("!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠").characters());
+    *result = SysAllocString(own ? own : u"!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠");
     return S_OK;
 }
 
@@ -346,9 +344,7 @@ HRESULT ScriptPresentation::get_NoLineBreakAfter(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     const WCHAR *own = coreDocument() ? coreDocument()->getNoBreakAfter() : nullptr;
-    *result = SysAllocString(own
-            ? own
-            : NamedText("$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥").characters());
+    *result = SysAllocString(own ? own : u"$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥");
     return S_OK;
 }
 

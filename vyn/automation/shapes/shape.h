@@ -1,5 +1,4 @@
 #pragma once
-#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/shape_face.h"
 
 /// One shape of a slide, master, layout or notes page.
@@ -16,25 +15,8 @@ public:
     void init(IKCoreObject *parent, drawing::AbstractShape *shape);
 
     using KShapeFace::Duplicate;
-    HRESULT Duplicate(oldapi::ZavShape **result) override;
-    HRESULT Ungroup(oldapi::ZavShapeRange **result) override;
-    HRESULT put_Id(int32_t value) override;
-    Z_GETTER(oldapi::ZavTriState, HasSmartArt)
-    Z_GETTER(IKCoreObject *, SmartArt)
-    /// Into a diagram that takes the shape's place; this object is dead afterwards.
-    HRESULT ConvertTextToSmartArt(VARIANT layout) override;
-    /// Of a vector picture: what it is made of takes its place.
-    HRESULT ConvertSvgToShape(oldapi::ZavShapeRange **result) override;
-    Z_GETTER(oldapi::ZavOLEFormat *, OLEFormat)
-    Z_GETTER(BSTR, EnglishName)
-    /// What the program of the setting "Support/TextReaderCommand" reads in a picture. E_NOTIMPL: there is none.
-    Z_GETTER(BSTR, OcrText)
-    Z_GETTER(oldapi::ZavTriState, HasWebExtension)
-    Z_GETTER(IKCoreObject *, WebExtension)
-    HRESULT ExportImage(BSTR fileName) override;
-    HRESULT Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight, int32_t exportMode) override;
-    HRESULT PickupAnimation() override;
-    HRESULT ApplyAnimation() override;
+    MEMBERS_OF_ZavShape
+    MEMBERS_OF_Shape
 
     // IZavShapeEx
     drawing::AbstractShape *coreShape() override { return single(); }

@@ -71,9 +71,8 @@ QRectF pageRectOf(const AbstractShape *shape)
 
 HRESULT setPageRect(AbstractShape *shape, const QRectF &rect)
 {
-    constexpr double Furthest = 169056; // what files can hold
     const double sides[] = { rect.x(), rect.y(), rect.width(), rect.height() };
-    if (!std::all_of(std::begin(sides), std::end(sides), [](double side) { return std::abs(side) <= Furthest; }))
+    if (!std::all_of(std::begin(sides), std::end(sides), [](double side) { return std::abs(side) <= FurthestPlace; }))
         return E_INVALIDARG;
     if (VynIndividualShape *placeholder = asPlaceholder(shape))
         placeholder->synTransform2dData();

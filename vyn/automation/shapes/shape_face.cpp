@@ -651,6 +651,11 @@ MEMBER(HRESULT)::Delete()
     return hr;
 }
 
+MEMBER(HRESULT)::CoopDelete()
+{
+    return Delete();
+}
+
 /// Copied connectors lead to what was copied with them, or to nothing.
 static void connectCopies(const ShapeCopies &pairs, ShapeTree *tree)
 {
@@ -687,7 +692,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
         // Those of shapes on charts would be taken for others by their numbers.
         const auto *tree = copies.isEmpty() ? nullptr : dynamic_cast<VynShapeTree *>(copies.first()->shapeTree());
         ISlideBase *page = tree ? tree->getSlide() : nullptr;
-        if (page && timingMarkup(page))
+        if (page && timingBytes(page))
             animateCopies(KEzuOperation(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;
     });

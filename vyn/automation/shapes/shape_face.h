@@ -2,7 +2,6 @@
 // What scripts can do with one shape and with several: the two interfaces share nearly all members.
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/made_items.h"
-#include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/formats/format_object.h"
@@ -27,95 +26,8 @@ public:
     IKDocument *document() const;
     BOOL IsObjectValid() override { return std::is_same_v<I, vynoldapi::ShapeRange> || document(); }
 
-    // --- Place and form
-    Z_PROPERTY(float, Left)
-    Z_PROPERTY(float, Top)
-    Z_PROPERTY(float, Width)
-    Z_PROPERTY(float, Height)
-    Z_PROPERTY(float, Rotation)
-    Z_PROPERTY(oldapi::ZavTriState, LockAspectRatio)
-    Z_PROPERTY(oldapi::ZavAutoShapeType, AutoShapeType)
-    Z_GETTER(oldapi::ZavTriState, HorizontalFlip)
-    Z_GETTER(oldapi::ZavTriState, VerticalFlip)
-    Z_GETTER(int32_t, ZOrderPosition)
-    HRESULT IncrementLeft(float increment) override;
-    HRESULT IncrementTop(float increment) override;
-    HRESULT IncrementRotation(float increment) override;
-    HRESULT ScaleWidth(float factor, oldapi::ZavTriState ofOriginal, oldapi::ZavScaleFrom from) override;
-    HRESULT ScaleHeight(float factor, oldapi::ZavTriState ofOriginal, oldapi::ZavScaleFrom from) override;
-    HRESULT Flip(oldapi::ZavFlipCmd command) override;
-    HRESULT ZOrder(oldapi::ZavZOrderCmd command) override;
-
-    // --- Names and kind
-    Z_PROPERTY(BSTR, Name)
-    Z_PROPERTY(BSTR, Title)
-    Z_PROPERTY(BSTR, AlternativeText)
-    Z_PROPERTY(oldapi::ZavTriState, Visible)
-    Z_PROPERTY(int32_t, BlackWhiteMode)
-    Z_GETTER(int32_t, Id)
-    Z_GETTER(oldapi::ZavShapeType, Type)
-    Z_GETTER(int32_t, MediaType)
-    Z_GETTER(oldapi::ZavTriState, HasTextFrame)
-    Z_GETTER(oldapi::ZavTriState, HasTable)
-    Z_GETTER(oldapi::ZavTriState, HasChart)
-    Z_GETTER(oldapi::ZavTriState, HasDiagram)
-    Z_GETTER(oldapi::ZavTriState, HasDiagramNode)
-
-    // --- Formats
-    Z_GETTER(vynoldapi::FillFormat *, Fill)
-    Z_GETTER(oldapi::ZavFillFormat *, Fill)
-    Z_GETTER(vynoldapi::LineFormat *, Line)
-    Z_GETTER(oldapi::ZavLineFormat *, Line)
-    Z_GETTER(vynoldapi::ShadowFormat *, Shadow)
-    Z_GETTER(oldapi::ZavShadowFormat *, Shadow)
-    Z_GETTER(oldapi::ZavGlowFormat *, Glow)
-    Z_GETTER(oldapi::ZavSoftEdgeFormat *, SoftEdge)
-    Z_GETTER(oldapi::ZavReflectionFormat *, Reflection)
-    Z_GETTER(oldapi::ZavThreeDFormat *, ThreeD)
-    Z_GETTER(oldapi::ZavPictureFormat *, PictureFormat)
-    Z_GETTER(oldapi::ZavTextEffectFormat *, TextEffect)
-    Z_GETTER(oldapi::ZavCalloutFormat *, Callout)
-    Z_GETTER(oldapi::ZavAdjustments *, Adjustments)
-    Z_GETTER(oldapi::ZavShapeNodes *, Nodes)
-    Z_GETTER(vynoldapi::TextFrame *, TextFrame)
-    Z_GETTER(oldapi::ZavTextFrame *, TextFrame)
-    Z_GETTER(oldapi::ZavTextFrame2 *, TextFrame2)
-    HRESULT PickUp() override;
-    HRESULT Apply() override;
-    HRESULT SetShapesDefaultProperties() override;
-
-    // --- Connectors
-    Z_GETTER(oldapi::ZavTriState, Connector)
-    Z_GETTER(oldapi::ZavConnectorFormat *, ConnectorFormat)
-    Z_GETTER(int32_t, ConnectionSiteCount)
-    HRESULT RerouteConnections() override;
-
-    // --- Groups
-    Z_GETTER(vynoldapi::GroupShapes *, GroupItems)
-    Z_GETTER(oldapi::ZavGroupShapes *, GroupItems)
-    Z_GETTER(oldapi::ZavTriState, Child)
-    Z_GETTER(oldapi::ZavShape *, ParentGroup)
-    Z_GETTER(IKCoreObject *, CanvasItems)
-
-    // --- Contents, actions and what else a presentation keeps with shapes
-    Z_GETTER(vynoldapi::PlaceholderFormat *, PlaceholderFormat)
-    Z_GETTER(vynoldapi::ActionSettings *, ActionSettings)
-    Z_GETTER(vynoldapi::AnimationSettings *, AnimationSettings)
-    Z_GETTER(vynoldapi::LinkFormat *, LinkFormat)
-    Z_GETTER(vynoldapi::MediaFormat *, MediaFormat)
-    Z_GETTER(vynoldapi::Tags *, Tags)
-    Z_GETTER(vynoldapi::Table *, Table)
-    Z_GETTER(oldapi::ZavChart *, Chart)
-    Z_GETTER(oldapi::_ZavDiagram *, Diagram)
-    Z_GETTER(oldapi::_ZavDiagramNode *, DiagramNode)
-
-    // --- The shapes as wholes
-    HRESULT Select(VARIANT replace) override;
-    HRESULT Delete() override;
-    HRESULT CoopDelete() override { return Delete(); }
-    HRESULT Duplicate(vynoldapi::ShapeRange **result) override;
-    HRESULT Cut() override;
-    HRESULT Copy() override;
+    MEMBERS_OF_ZavShapeFace
+    MEMBERS_OF_ShapeFace
 
 protected:
     static constexpr bool IsRange = std::is_same_v<I, vynoldapi::ShapeRange>;

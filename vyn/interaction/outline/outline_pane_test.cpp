@@ -3,11 +3,15 @@
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_layout.h"
+#include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/interaction/outline/outline.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -81,6 +85,50 @@ TEST_F(OutlinePaneTest, allOfItCanBeSelected)
     QCoreApplication::processEvents();
     const drawing::TextSelection *selection = outline()->textVisual()->getRenderTextSelection();
     EXPECT_EQ(text().size() - 1, qAbs(selection->getInsertion() - selection->getRef()));
+}
+
+// Thousands of slides must not be laid out for a look at the first; wherever people go, all is there.
+TEST_F(OutlinePaneTest, whatIsSeenIsLaidOut)
+{
+    ASSERT_TRUE(view);
+    constexpr int Slides = 300, MostSeen = 60;
+    const QString words = QStringLiteral("many words that break into lines ").repeated(4);
+    {
+        KTransToolGuard step(&second->undo(), u"type");
+        KVynOutlineTextStream *text = outline()->textFrame()->outline();
+        Outline slides(text);
+        for (int i = 0, at = slides.EnsureTitleShape(0) ? 0 : -1; i < Slides; ++i) {
+            text->InsertText(at, 0, reinterpret_cast<const WCHAR *>(words.utf16()), words.size(), nullptr, 0);
+            at = i + 1 < Slides ? slides.splitSlideAt(at + words.size()) : at;
+        }
+        step.done = 1;
+    }
+    QCoreApplication::processEvents();
+    VynOutlineVisual *visual = outline()->textVisual();
+    const auto isLaidOut = [&](const ZavRenderCache::Paragraph &one) { return one.layout->source().text == words; };
+    const auto &all = visual->viewHit()->upToDateCache()->paragraphs();
+    ASSERT_EQ(int(all.size()), Slides);
+    EXPECT_LT(std::count_if(all.begin(), all.end(), isLaidOut), MostSeen);
+    const struct {
+        int key;
+        Qt::KeyboardModifiers keys;
+    } ways[] = { { Qt::Key_End, Qt::ControlModifier }, { Qt::Key_PageUp, {} }, { Qt::Key_PageUp, {} }, { Qt::Key_Up, {} },
+        { Qt::Key_Home, Qt::ControlModifier }, { Qt::Key_PageDown, {} } };
+    for (const auto &way : ways) {
+        key(way.key, {}, way.keys);
+        QCoreApplication::processEvents();
+        const ZavRenderCache *text = visual->viewHit()->upToDateCache();
+        const double top = -visual->getTextRenderOffset().y(), bottom = top + visual->rect().height();
+        int seen = 0;
+        for (const ZavRenderCache::Paragraph &one : text->paragraphs()) {
+            const bool isSeen = one.top + one.spaceBefore + text->lineBox(one.firstLine).height > top && one.top + one.spaceBefore < bottom;
+            seen += isSeen;
+            EXPECT_TRUE(!isSeen || isLaidOut(one)) << (&way - ways);
+        }
+        EXPECT_GT(seen, 1);
+        const QRectF caret = text->caret(visual->getRenderTextSelection()->getInsertion());
+        EXPECT_TRUE(caret.top() > top - 1 && caret.bottom() < bottom + 1) << (&way - ways) << ' ' << caret.top() << ' ' << top;
+    }
 }
 
 TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)

@@ -95,7 +95,7 @@ struct TimeLine {
     {
         tv_stdptr<ITimingRoot> root;
         tv_stdptr<IKTimeNode> line;
-        if (!timingMarkup(&slide) || FAILED(slide.getTimingRoot(root.put())) || FAILED(root->GetTimeLine(line.put())))
+        if (!timingBytes(&slide) || FAILED(slide.getTimingRoot(root.put())) || FAILED(root->GetTimeLine(line.put())))
             return;
         for (const auto &node : nodesOf(*line)) {
             QVariant kind;

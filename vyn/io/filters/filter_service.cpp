@@ -50,14 +50,14 @@ FilterReader KVynFilterService::readerOf(int format)
     return { type, isRead ? readerIn(*type) : nullptr };
 }
 
-bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
+bool FilterReader::canRead(const tagFILTERMEDIUM *medium, IBreakIO *work) const
 {
     // Whoever converted it would have to do it all again.
     if (type && isConverted(type->format))
         return true;
     tv_stdptr<IKPrepared> prepared;
     const HRESULT result = prepare
-        ? prepare(type->filterId, nullptr, const_cast<tagFILTERMEDIUM *>(medium), nullptr, prepared.put())
+        ? prepare(type->filterId, nullptr, const_cast<tagFILTERMEDIUM *>(medium), work, prepared.put())
         : HRESULT(NotHandled);
     return result == S_OK || result == IoPasswordNeeded;
 }

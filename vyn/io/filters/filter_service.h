@@ -8,8 +8,8 @@ struct FileType;
 
 /// A module that may know a file.
 struct FilterReader {
-    /// On any thread: it could open the file again.
-    bool canRead(const tagFILTERMEDIUM *medium) const;
+    /// On any thread: it could open the file again. Means nothing once the work is cancelled.
+    bool canRead(const tagFILTERMEDIUM *medium, IBreakIO *work) const;
 
     const FileType *type = nullptr;
     FilterPrepare *prepare = nullptr;

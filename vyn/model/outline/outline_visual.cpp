@@ -4,59 +4,10 @@
 #include "core/text/text_selection.h"
 #include "vyn/model/outline/outline_commands.h"
 #include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/outline/outline_layout.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/model/textedit/typing_rules.h"
-
-#include <QGuiApplication>
-#include <QPalette>
-
-HRESULT KVynOutlineTextViewHit::_Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache)
-{
-    auto *outline = static_cast<KVynOutlineTextStream *>(m_render->getTextFrame()->textstream());
-    const std::vector<KVynObjUnit> &units = outline->units();
-    const TxLayout layout = layoutFor(rect ? *rect : m_region);
-    const QRgb color = QGuiApplication::palette().color(QPalette::WindowText).rgba();
-    if (layout.width != m_width || color != m_color)
-        m_known.clear(); // equations are broken by the width
-    m_width = layout.width;
-    m_color = color;
-
-    TxSourceReader reader(stream, layout.theme, 1, TxUpright::None);
-    reader.setMath(layout.math, layout.width);
-    // After a change those before it keep their place from the start, those behind it from the end.
-    const int shift = int(m_known.size()) - int(units.size());
-    std::vector<Known> now;
-    std::vector<TxParaSource> all;
-    now.reserve(units.size());
-    for (size_t i = 0; i < units.size(); ++i) {
-        const KVynObjUnit &unit = units[i];
-        Known known { unit.text, unit.revision, unit.slide, unit.isTitle, {} };
-        for (const int at : { int(i), int(i) + shift }) {
-            Known *old = at >= 0 && at < int(m_known.size()) ? &m_known[size_t(at)] : nullptr;
-            if (known.paragraphs.empty() && old && old->text == known.text && old->revision == known.revision
-                && old->slide == known.slide && old->isTitle == known.isTitle)
-                known.paragraphs = std::move(old->paragraphs);
-        }
-        if (known.paragraphs.empty()) {
-            reader.goTo(unit.firstPara, unit.firstField);
-            const int end = i + 1 < units.size() ? units[i + 1].firstPara : outline->GetParaCount();
-            for (int para = unit.firstPara; para < end; ++para) {
-                known.paragraphs.emplace_back();
-                reader.next(known.paragraphs.back());
-            }
-        }
-        all.insert(all.end(), known.paragraphs.begin(), known.paragraphs.end());
-        now.push_back(std::move(known));
-    }
-    m_known = std::move(now);
-    if (units.empty()) {
-        all.emplace_back();
-        reader.next(all.back());
-    }
-    *cache = layout.layOutParagraphs(std::move(all), cache->get());
-    return S_OK;
-}
 
 // -------------------------------------------------------------------------------------------------------------- visual
 

@@ -1,30 +1,9 @@
 #pragma once
-#include "core/text/text_layout.h"
 #include "vyn/model/outline/outline_look.h"
 #include "vyn/model/textedit/text_frame_control.h"
 #include "vyn/model/textview/text_frame_visual.h"
-#include "vyn/model/textview/text_view_hit.h"
 
 class VynOutlineTextFrame;
-
-/// Lays the outline out text by text, and keeps what it has read of each: a letter must not cost more in a long
-/// presentation.
-class KVynOutlineTextViewHit : public KVynTextViewHit {
-public:
-    HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache) override;
-
-private:
-    struct Known {
-        const AbstractTextStream *text;
-        uint32_t revision;
-        int slide; ///< whose number its fields show
-        bool isTitle;
-        std::vector<TxParaSource> paragraphs;
-    };
-    std::vector<Known> m_known;
-    double m_width = 0;
-    QRgb m_color = 0;
-};
 
 /// The text of an outline pane: as wide as its geometry, in the pane's own look.
 class VynOutlineVisual : public VynTextFrameVisual {

@@ -15,6 +15,7 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
                                  runs a script, without a window unless it is to be visible
 
   --mode=4      serves other programs, whose way in is the first line printed
+  --hosted      for programs that run this one: both go by one setting for backups
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
   --record=FILE  writes down all work in views of documents; scripts do it again with replay(FILE)
   --outline=FILE  begins with a presentation made of that outline

@@ -163,6 +163,7 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createShapePicker);
     ViewTools::get().shapeFilters.push_back(createMediaCovers);
     ViewTools::get().shapeFilters.push_back(createInkDrawing);
+    KVApplication::setFrameworkHosted(QCoreApplication::arguments().contains(QStringLiteral("--hosted")));
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);

@@ -1,5 +1,6 @@
 #include "vyn/show/player/part_painter.h"
 
+#include "core/base/file_units.h"
 #include "core/text/text_block.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/animation/effect_types.h"
@@ -268,8 +269,8 @@ QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, co
     shape.end();
     const SlideTimeLine line(nullptr, timing);
     const double length = line.duration(0, 0);
-    constexpr double Middle = 0.6, Second = 1000;
-    const auto looks = line.looks({ { 0, 0, Middle * (std::isfinite(length) ? length : Second) } }, { place });
+    constexpr double Middle = 0.6;
+    const auto looks = line.looks({ { 0, 0, Middle * (std::isfinite(length) ? length : MsPerSecond) } }, { place });
     painter.setOpacity(0.25);
     painter.strokePath(outline, QPen(color, 1));
     painter.setOpacity(1);

@@ -1,5 +1,6 @@
 #include "vyn/show/video/film_source.h"
 
+#include "core/base/file_units.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/show/video/media_tools.h"
 
@@ -22,8 +23,7 @@ FilmSource::FilmSource(const QString &file, const QSize &size, int picturesPerSe
             QStringLiteral("!"), QStringLiteral("fdsink"), QStringLiteral("fd=1") });
     m_decoder.waitForStarted();
     m_pictures.letGo();
-    constexpr double Second = 1000;
-    for (int skipped = int(from / Second * picturesPerSecond); skipped > 0 && !m_isOver; --skipped)
+    for (int skipped = int(from / MsPerSecond * picturesPerSecond); skipped > 0 && !m_isOver; --skipped)
         next();
 }
 

@@ -1,6 +1,7 @@
 #include "vyn/show/video/filmed_media.h"
 
 #include "core/base/com_object.h"
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
@@ -222,8 +223,7 @@ void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRe
 
 void FilmedMedia::step()
 {
-    constexpr double Second = 1000;
-    m_now = double(++m_pictures) * Second / m_rate;
+    m_now = double(++m_pictures) * MsPerSecond / m_rate;
     for (const auto &graph : m_graphs)
         graph->step();
 }

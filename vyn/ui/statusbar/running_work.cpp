@@ -30,7 +30,8 @@ public:
         auto *row = new QHBoxLayout(this);
         row->setContentsMargins(px(4), 0, px(4), 0);
         row->setSpacing(px(6));
-        for (QWidget *part : std::initializer_list<QWidget *> { m_title, m_bar, m_left, m_open, m_cancel })
+        // The time comes and goes; people's way to the button must not change with it.
+        for (QWidget *part : std::initializer_list<QWidget *> { m_title, m_bar, m_open, m_cancel, m_left })
             row->addWidget(part);
         m_bar->setFixedSize(px(100), px(10));
         m_bar->setTextVisible(false);

@@ -156,10 +156,11 @@ HRESULT KPresentationFile::write(IBreakIO *work)
     if (FAILED(hr))
         return hr;
     // What can't be opened again must not take the place of what can.
-    if (!isStopped() && !m_reader.canRead(&m_medium))
-        return STG_E_WRITEFAULT;
+    const bool canRead = isStopped() || m_reader.canRead(&m_medium, work);
     if (isStopped())
         return IoStoppedByUser;
+    if (!canRead)
+        return STG_E_WRITEFAULT;
     return m_isBeside ? m_replacement->prepare(m_rights) : S_OK;
 }
 

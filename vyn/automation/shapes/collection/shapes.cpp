@@ -1,17 +1,17 @@
-#include "core/base/units.h"
-#include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/collection/shapes.h"
 
 #include "core/api/chart.h"
+#include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
-#include "core/drawing/web_page_medium.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_types.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/selection.h"
 #include "core/runtime/log.h"
@@ -20,30 +20,31 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/index_argument.h"
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/charts/chart_shapes.h"
 #include "vyn/automation/charts/new_chart.h"
-#include "vyn/api/framework/index_argument.h"
-#include "vyn/api/framework/api_call.h"
+#include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/collection/freeform_builder.h"
 #include "vyn/automation/shapes/collection/text_box_placement.h"
+#include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
-#include "vyn/io/objects/object_sign.h"
 #include "vyn/automation/shapes/pictures.h"
-#include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_lookup.h"
 #include "vyn/automation/shapes/shape_objects.h"
-#include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/objects/object_sign.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
@@ -249,8 +250,7 @@ HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const A
 /// Points that a page can have anywhere near it.
 static bool isFinite(std::initializer_list<float> values)
 {
-    constexpr float Furthest = 169056; // what files can hold
-    return std::all_of(values.begin(), values.end(), [](float value) { return std::abs(value) <= Furthest; });
+    return std::all_of(values.begin(), values.end(), [](float value) { return std::abs(value) <= FurthestPlace; });
 }
 
 HRESULT KVynShapes::AddShape(ZavAutoShapeType type, float left, float top, float width, float height, Shape **result)

@@ -1,6 +1,6 @@
-#include "core/base/units.h"
 #include "vyn/automation/shapes/formats/shadow.h"
 
+#include "core/base/units.h"
 #include <QtMath>
 
 using namespace drawing;

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/media_formats.h"
 
+#include "core/base/file_units.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/layer/change_hints.h"
@@ -139,7 +140,6 @@ HRESULT KVynMediaFormat::put_FadeOutDuration(int32_t value)
 
 // The volume belongs to the slide's timing, which plays the medium.
 
-constexpr double WholeVolume = 100000;
 
 HRESULT KVynMediaFormat::get_Volume(float *result)
 {
@@ -147,7 +147,7 @@ HRESULT KVynMediaFormat::get_Volume(float *result)
         return result ? E_FAIL : E_INVALIDARG;
     KEzuOperation timing(getSlideBase(m_shape.get()));
     const MarkupElement *use = timing.medium(m_shape->id());
-    *result = !use ? float(MediaUse().volume) : use->isOn("mute") ? 0 : float(use->number("vol", WholeVolume / 2) / WholeVolume);
+    *result = !use ? float(MediaUse().volume) : use->isOn("mute") ? 0 : float(use->number("vol", PartsPerWhole / 2) / PartsPerWhole);
     return S_OK;
 }
 
@@ -163,7 +163,7 @@ HRESULT KVynMediaFormat::put_Volume(float value)
             KEzuOperation timing(getSlideBase(m_shape.get()));
             MarkupElement &use = timing.ensureMedium(m_shape->id(), media()->mediaKind() == MediaVideo);
             use.unset("mute");
-            use.set("vol", qRound(value * WholeVolume));
+            use.set("vol", qRound(value * PartsPerWhole));
             return timing.store();
         },
         value);

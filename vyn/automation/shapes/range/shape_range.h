@@ -1,5 +1,4 @@
 #pragma once
-#include "vyn/api/framework/property.h"
 #include "vyn/automation/shapes/shape_face.h"
 
 /// Several shapes of one page.
@@ -12,19 +11,9 @@ class KVynShapeRange : public KShapeFace<vynoldapi::ShapeRange>, public IZavShap
     Z_ITEM_FN(iidOf<IKShapeRange>(), queryRange)
     Z_MAP_END
 public:
-    Z_GETTER(int32_t, Count)
-    /// Numbers stay with their shapes when others are deleted.
-    HRESULT Item(VARIANT index, vynoldapi::Shape **result) override;
-    Z_GETTER(BSTR, OriginalName)
-    Z_PROPERTY(int32_t, ShapeStyle)
-    HRESULT Align(oldapi::ZavAlignCmd command, oldapi::ZavTriState relativeToPage) override;
-    HRESULT Distribute(oldapi::ZavDistributeCmd command, oldapi::ZavTriState relativeToPage) override;
     using KShapeFace::Duplicate;
-    HRESULT Duplicate(oldapi::ZavShapeRange **result) override;
-    HRESULT Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight) override;
-    HRESULT Group(vynoldapi::Shape **result) override;
-    HRESULT Regroup(vynoldapi::Shape **result) override;
-    HRESULT Ungroup(vynoldapi::ShapeRange **result) override;
+    MEMBERS_OF_ZavShapeRange
+    MEMBERS_OF_ShapeRange
 
     // IZavShapeRangeEx
     IKShapeRange *coreRange() override { return range(); }
@@ -49,7 +38,6 @@ public:
     bool HasNonInkShape() override;
     bool HasNonControlShape() override;
     bool CanRotateForFormat() override;
-    HRESULT MergeShapes(int how, oldapi::ZavShape *like) override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

@@ -6,6 +6,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/shape_effects.h"
@@ -40,7 +41,7 @@
 
 namespace {
 
-constexpr double Second = 1000, Percent = 100, Mixed = -1e9;
+constexpr double Percent = 100, Mixed = -1e9;
 
 struct Choice {
     const char *text;
@@ -532,7 +533,7 @@ void KxVynAnimationOptionsDlg::setTextUnitDelay(const TextDelay &delay)
     if (delay.value < 0)
         m_letterDelay->clear();
     else
-        m_letterDelay->setValue(delay.isTime ? delay.value / Second : delay.value * Percent);
+        m_letterDelay->setValue(delay.isTime ? delay.value / MsPerSecond : delay.value * Percent);
 }
 
 void KxVynAnimationOptionsDlg::nameTextDelay()
@@ -561,7 +562,7 @@ void KxVynAnimationOptionsDlg::initTextUnit(QFormLayout *form)
     setTextUnitDelay({ isTime, common(-1.0, [](const KEzuEffect &effect) { return effect.textUnit() == KEzuEffect::AllAtOnce ? -1 : textDelay(effect).value; }) });
     const auto write = [this] {
         const auto unit = KEzuEffect::TextUnit(m_letterUnit->currentIndex());
-        const double value = m_letterDelay->value() / (m_delayIsTime ? 1 / Second : Percent);
+        const double value = m_letterDelay->value() / (m_delayIsTime ? 1 / MsPerSecond : Percent);
         m_writes[Letters] = [unit, value](KEzuEffect &effect) {
             setTextUnit(&effect, unit);
             if (unit != KEzuEffect::AllAtOnce)
@@ -606,11 +607,11 @@ void KxVynAnimationOptionsDlg::initTiming(QWidget *page)
     form->addRow(tr("&Start:"), start);
 
     constexpr double Longest = 32767;
-    auto *delay = numberBox(this, 0, Longest, 2, 0.5, common(Mixed, [](const KEzuEffect &effect) { return effect.delay() / Second; }));
+    auto *delay = numberBox(this, 0, Longest, 2, 0.5, common(Mixed, [](const KEzuEffect &effect) { return effect.delay() / MsPerSecond; }));
     delay->setObjectName(QStringLiteral("dsbDelayTime"));
     delay->setSuffix(tr(" seconds"));
     connect(delay, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
-        m_writes[Delay] = [value](KEzuEffect &effect) { effect.setDelay(value * Second); };
+        m_writes[Delay] = [value](KEzuEffect &effect) { effect.setDelay(value * MsPerSecond); };
     });
     form->addRow(tr("&Delay:"), delay);
 

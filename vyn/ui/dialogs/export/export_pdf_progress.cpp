@@ -187,8 +187,8 @@ void KxExportToPDFProgressDlg::countDown()
 {
     if (--m_seconds > 0)
         m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
-    else if (!openIt())
-        m_info->setText(failedToOpen()); // a box that comes by itself would stand in the way of other work
+    else
+        openIt(); // where no program does that, the file is whole all the same: only who asks for it hears of it
 }
 
 bool KxExportToPDFProgressDlg::openIt()
@@ -201,15 +201,10 @@ bool KxExportToPDFProgressDlg::openIt()
     return isOpen;
 }
 
-QString KxExportToPDFProgressDlg::failedToOpen() const
-{
-    return named(tr("Encountered an error when opening PDF file!"));
-}
-
 void KxExportToPDFProgressDlg::openDocument()
 {
     if (openIt())
         return;
-    zMessageBox(this, failedToOpen(), windowTitle(), BoxWarning);
+    zMessageBox(this, named(tr("Encountered an error when opening PDF file!")), windowTitle(), BoxWarning);
     KxShellDialog::accept();
 }

@@ -37,7 +37,6 @@ private:
     void countDown();
     void openDocument();
     bool openIt();
-    QString failedToOpen() const;
 
     PdfRequest m_request;
     std::unique_ptr<QTemporaryDir> m_unlocked; ///< what the service for document rights gets

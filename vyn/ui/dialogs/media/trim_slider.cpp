@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/media/trim_slider.h"
 
 #include "core/app/style/style.h"
+#include "core/base/file_units.h"
 #include "vyn/ui/dialogs/media/second_edit.h"
 
 #include <QKeyEvent>
@@ -129,10 +130,9 @@ void KTrimMediaSlider::wheelEvent(QWheelEvent *event)
 
 void KTrimMediaSlider::keyPressEvent(QKeyEvent *event)
 {
-    constexpr qint64 Second = 1000;
     switch (event->key()) {
-    case Qt::Key_Left: return move(m_active, m_values[m_active] - Second);
-    case Qt::Key_Right: return move(m_active, m_values[m_active] + Second);
+    case Qt::Key_Left: return move(m_active, m_values[m_active] - MsPerSecond);
+    case Qt::Key_Right: return move(m_active, m_values[m_active] + MsPerSecond);
     case Qt::Key_Up: m_active = m_active == Start ? Start : Handle(m_active - 1); return update();
     case Qt::Key_Down: m_active = m_active == End ? End : Handle(m_active + 1); return update();
     default: return QWidget::keyPressEvent(event);

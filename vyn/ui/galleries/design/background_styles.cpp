@@ -4,6 +4,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/base/file_units.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "vyn/api/interfaces/selection.h"
@@ -48,7 +49,6 @@ SchemeColorMapping mappingOf(const Mode &mode)
 
 StyleMatrixReference backgroundOf(const Mode &mode)
 {
-    constexpr unsigned FirstBackgroundFill = 1001;
     return StyleMatrixReference(FirstBackgroundFill, Color(mode.background));
 }
 

@@ -10,6 +10,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
+#include "core/base/file_units.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/log.h"
@@ -39,7 +40,6 @@
 
 namespace {
 
-constexpr double Second = 1000;
 
 struct Speed {
     const char *name;
@@ -333,12 +333,12 @@ void KxVynCustomAnimationTp::connectControls()
             marks.repaint();
     });
     connect(m_list, &KxVynAnimationList::delayEdited, this, [this](int id, double delay) {
-        changeOne(id, [=](KEzuEffect &effect) { effect.setDelay(delay * Second); });
+        changeOne(id, [=](KEzuEffect &effect) { effect.setDelay(delay * MsPerSecond); });
     });
     connect(m_list, &KxVynAnimationList::durationEdited, this, [this](int id, double delay, double duration) {
         changeOne(id, [=](KEzuEffect &effect) {
-            effect.setDelay(delay * Second);
-            effect.setDuration(duration * Second);
+            effect.setDelay(delay * MsPerSecond);
+            effect.setDuration(duration * MsPerSecond);
         });
     });
     connect(m_list, &KxVynAnimationList::passesEdited, this, [this](int id, double passes) {
@@ -347,7 +347,7 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_list, &KxVynAnimationList::waitEdited, this, [this](int id, double wait) {
         changeOne(id, [=](KEzuEffect &effect) {
             const bool isTime = textDelay(effect).isTime;
-            isTime ? effect.setTextDelay(effect.textUnit(), wait * Second) : effect.setTextUnit(effect.textUnit(), wait * Second / effect.duration());
+            isTime ? effect.setTextDelay(effect.textUnit(), wait * MsPerSecond) : effect.setTextUnit(effect.textUnit(), wait * MsPerSecond / effect.duration());
         });
     });
 }
@@ -498,7 +498,7 @@ void KxVynCustomAnimationTp::refreshFromModel()
             names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
     for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
-        names += QString::number(quintptr(timingMarkup(page).get()));
+        names += QString::number(quintptr(timingBytes(page).get()));
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
         m_names = names;

@@ -1,5 +1,6 @@
 #include "vyn/ui/panes/animation/effect_rows.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/target_names.h"
@@ -37,11 +38,10 @@ QString startKindHint(KEzuEffect::Start start)
     return start == KEzuEffect::OnClick ? tr("On Click") : start == KEzuEffect::WithPrevious ? tr("With Previous") : tr("After Previous");
 }
 
-constexpr double Second = 1000;
 
 double secondsOf(const KEzuEffect &effect)
 {
-    return !effect.lastsOn() ? effect.duration() / Second : effect.endsWithNextClick() ? LastsUntilClick : LastsOn;
+    return !effect.lastsOn() ? effect.duration() / MsPerSecond : effect.endsWithNextClick() ? LastsUntilClick : LastsOn;
 }
 
 void setSeconds(KEzuEffect *effect, double seconds)
@@ -49,7 +49,7 @@ void setSeconds(KEzuEffect *effect, double seconds)
     if (seconds == LastsOn || seconds == LastsUntilClick)
         effect->setLastsOn(seconds == LastsUntilClick);
     else
-        effect->setDuration(seconds * Second);
+        effect->setDuration(seconds * MsPerSecond);
 }
 
 Pace effectTimingKind(const KEzuEffect &effect)
@@ -108,16 +108,16 @@ static ItemEffectInfo loadItemEffectInfo(const KEzuEffect &effect, const EffectT
     row.object = shape ? getEffectTargetDisplayName(shape, { effect.target().shape }) : row.target;
     row.text = { effect.target().shape, effect.group() };
     row.isWhole = effect.target().firstParagraph < 0;
-    row.earliest = time.earliest / Second;
-    row.begin = time.begin / Second;
-    row.length = time.length / Second;
+    row.earliest = time.earliest / MsPerSecond;
+    row.begin = time.begin / MsPerSecond;
+    row.length = time.length / MsPerSecond;
     row.turnsBack = effect.turnsBack();
-    row.duration = effect.duration() / Second * (row.turnsBack ? 2 : 1);
+    row.duration = effect.duration() / MsPerSecond * (row.turnsBack ? 2 : 1);
     row.passes = effect.repeatCount();
     if (effect.lastsOn())
         row.passes = effect.endsWithNextClick() ? KEzuEffect::UntilNextClick : KEzuEffect::UntilSlideEnds;
     const TextDelay delay = textDelay(effect);
-    row.wait = delay.value * (delay.isTime ? 1 : effect.duration()) / Second;
+    row.wait = delay.value * (delay.isTime ? 1 : effect.duration()) / MsPerSecond;
     row.areWords = effect.textUnit() == KEzuEffect::ByWord;
     if (row.wait > 0 && std::isfinite(row.length))
         row.pieces = 1 + qMax(0, qRound((row.length / qMax(1.0, row.passes) - row.duration) / row.wait));

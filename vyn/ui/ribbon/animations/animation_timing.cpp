@@ -3,6 +3,7 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
+#include "core/base/file_units.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/ui/ribbon/duration_edit.h"
 #include "vyn/ui/usage/animation_usage.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr double Second = 1000;
 
 /// The same effects stay selected, though the slide has others now.
 void changeAll(const std::function<void(KEzuEffect &)> &change)
@@ -33,11 +33,11 @@ public:
     void onValueChanged(double value) override
     {
         postAnimationUsageEvent(usage());
-        changeAll([this, value](KEzuEffect &effect) { write(&effect, value * Second); });
+        changeAll([this, value](KEzuEffect &effect) { write(&effect, value * MsPerSecond); });
     }
 
 protected:
-    double read() const final { return animations::common(-Second, [this](const KEzuEffect &effect) { return read(effect); }) / Second; }
+    double read() const final { return animations::common(-MsPerSecond, [this](const KEzuEffect &effect) { return read(effect); }) / MsPerSecond; }
     bool canChange() const final { return animations::canChange() && !animations::selected().empty() && isChangeable(); }
     virtual double read(const KEzuEffect &effect) const = 0;
     virtual void write(KEzuEffect *effect, double milliseconds) const = 0;
@@ -55,7 +55,7 @@ public:
 
 private:
     /// Empty for what lasts on.
-    double read(const KEzuEffect &effect) const override { return effect.lastsOn() ? -Second : effect.duration(); }
+    double read(const KEzuEffect &effect) const override { return effect.lastsOn() ? -MsPerSecond : effect.duration(); }
     void write(KEzuEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
     int usage() const override { return RibbonDuration; }
     /// What comes at once takes no time, and media have their own.

@@ -5,6 +5,7 @@
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
 #include "core/app/application/application.h"
+#include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
 #include "core/runtime/services.h"
@@ -28,7 +29,7 @@
 
 namespace {
 
-constexpr double Second = 1000, Percent = 100;
+constexpr double Percent = 100;
 
 class KxVynMediaStartModeCommand : public KComboBoxCommand {
 public:
@@ -351,7 +352,7 @@ public:
     void update() override
     {
         const std::optional<float> longest = IsFade ? media::longestFade(Time) : std::nullopt;
-        const double now = longest ? double(*longest) / Second : Longest;
+        const double now = longest ? double(*longest) / MsPerSecond : Longest;
         if (now != upperBound()) {
             setUpperBound(now);
             notifyChanged();
@@ -372,12 +373,12 @@ public:
     void onValueChanged(double value) override
     {
         if (IsFade)
-            return media::setMediaPropFadeValue(Time, float(value * Second));
+            return media::setMediaPropFadeValue(Time, float(value * MsPerSecond));
         constexpr float Least = 100;
         MediaCut cut = media::cut();
         cut.*Time = 0;
         const float rest = float(media::length()) - cut.start - cut.end - cut.fadeIn - cut.fadeOut - Least;
-        cut.*Time = qBound(0.f, float(value * Second), qMax(rest, 0.f));
+        cut.*Time = qBound(0.f, float(value * MsPerSecond), qMax(rest, 0.f));
         media::setCut(cut);
     }
 
@@ -388,7 +389,7 @@ private:
     double read() const override
     {
         const std::optional<float> time = media::fade(Time);
-        return time ? double(*time) / Second : -1;
+        return time ? double(*time) / MsPerSecond : -1;
     }
 };
 

@@ -5,6 +5,7 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
+#include "core/base/file_units.h"
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/settings.h"
@@ -145,6 +146,5 @@ PlayedMoment playedMoment()
     int click = 0, milliseconds = 0;
     if (!show || FAILED(show->GetPlayedClick(&click, &milliseconds)))
         return {};
-    constexpr double Second = 1000;
-    return { click, milliseconds / Second };
+    return { click, milliseconds / MsPerSecond };
 }

@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
+#include "core/base/file_units.h"
 #include "vyn/animation/timing/transition_choices.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/transitions/transitions.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr double Second = 1000;
 constexpr int Mixed = -1000; ///< leaves the field empty
 
 class TransitionTimeCommand : public SecondsCommand {
@@ -39,13 +39,13 @@ public:
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
     void onValueChanged(double value) override
     {
-        transitions::change([value](KEzuSlideTransition &own) { setDuration(&own, qRound(value * Second)); });
+        transitions::change([value](KEzuSlideTransition &own) { setDuration(&own, qRound(value * MsPerSecond)); });
     }
 
 protected:
     double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
-        return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.length(); }) / Second;
+        return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.length(); }) / MsPerSecond;
     }
 };
 
@@ -89,14 +89,14 @@ public:
     {
         transitions::change([value](KEzuSlideTransition &own) {
             own.setAdvancesByItself(true);
-            own.setTimeToAdvance(qRound(value * Second));
+            own.setTimeToAdvance(qRound(value * MsPerSecond));
         });
     }
 
 protected:
     double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
-        return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.timeToAdvance(); }) / Second;
+        return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.timeToAdvance(); }) / MsPerSecond;
     }
 
 private:
