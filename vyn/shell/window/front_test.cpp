@@ -83,13 +83,15 @@ struct FrontTest : WindowTest {
     }
     void settle()
     {
-        findWindow();
-        // As desktops do when a dialog has gone.
-        if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
-            window->activateWindow();
-        QCoreApplication::processEvents();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        QCoreApplication::processEvents();
+        do {
+            findWindow();
+            // As desktops do when a dialog or another main window has gone.
+            if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
+                window->activateWindow();
+            QCoreApplication::processEvents();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+            QCoreApplication::processEvents();
+        } while (!QApplication::activeWindow() && !QApplication::activeModalWidget() && !mainWindows().isEmpty());
         findWindow();
     }
     /// As desktops do before they hand on a press.
@@ -184,6 +186,19 @@ struct FrontTest : WindowTest {
         BOOL seen = 0;
         pane->GetCoreCaret()->get_Visible(&seen);
         return seen != 0;
+    }
+    /// Each main window with its tabs: "* One [Two]" is the active one, with the second tab in front.
+    std::string seen() const
+    {
+        QString all;
+        for (const KMainWindow *main : mainWindows()) {
+            all += main->isActiveWindow() ? QStringLiteral("\n* ") : QStringLiteral("\n  ");
+            for (const QMdiSubWindow *frame : main->getMdiArea()->subWindowList())
+                all += (frame == main->getMdiArea()->currentSubWindow() ? QStringLiteral("[%1] ") : QStringLiteral("%1 ")).arg(frame->windowTitle());
+        }
+        const QWidget *active = QApplication::activeWindow(), *keys = QApplication::focusWidget();
+        all += QStringLiteral("\nactive: %1, keys: %2").arg(QLatin1String(active ? active->metaObject()->className() : "none"), QLatin1String(keys ? keys->metaObject()->className() : "none"));
+        return all.toStdString();
     }
     /// Empty as long as all mean the same.
     std::string faults()
@@ -607,6 +622,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             // Escape and other keys may end a show, which brings what was shown.
             const bool brings = action.brings || program->application->slideShowWindows()->GetCount();
             done.append(QLatin1String(action.name));
+            const std::string seenBefore = seen();
             const QVariant answer = QVariant::fromValue(useDialog);
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
             const bool isOverlaid = QApplication::activePopupWidget(); // the press only closes it
@@ -617,7 +633,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             std::string wrong = brings || chosen || front() == before ? "" : "another came forward; ";
             wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
             wrong += faults();
-            ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString();
+            ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString() << seenBefore << "\nand then" << seen();
         }
     }
 }
