@@ -16,6 +16,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -35,6 +36,7 @@
 #include <QElapsedTimer>
 #include <QMdiSubWindow>
 #include <QMenu>
+#include <QTableView>
 #include <QThread>
 #include <QTimer>
 #include <QWindow>
@@ -317,6 +319,31 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     ASSERT_EQ(front()->GetPresentation(), second);
     EXPECT_EQ(7000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
     EXPECT_EQ(5, static_cast<KDoubleSpinBoxBase *>(duration)->value());
+}
+
+// They went on changing a chart that nobody saw.
+TEST_F(FrontTest, chartDataAreThoseOfTheChartThatIsChosen)
+{
+    const auto begin = [this](int tab) {
+        pressTab(tab);
+        return charts::insert({ chart::ColumnClustered, {} });
+    };
+    ASSERT_EQ(S_OK, begin(0));
+    ASSERT_EQ(S_OK, begin(1));
+    ASSERT_TRUE(charts::editData());
+    const QPointer<QTableView> cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    const auto cell = [&](int row, int column) { return cells->model()->index(row, column); };
+    ASSERT_TRUE(cells->model()->setData(cell(1, 0), "Here"));
+    pressTab(0);
+    QElapsedTimer time;
+    for (time.start(); cells && cell(1, 0).data() == "Here" && time.elapsed() < 5000;)
+        settle();
+    ASSERT_TRUE(cells);
+    const int changes = first->changeCount(), behind = second->changeCount();
+    EXPECT_TRUE(cells->model()->setData(cell(1, 1), "7"));
+    EXPECT_NE(changes, first->changeCount());
+    EXPECT_EQ(behind, second->changeCount());
 }
 
 // Delete took a slide of the deck that was clicked before.
