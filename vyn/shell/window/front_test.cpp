@@ -79,13 +79,14 @@ struct FrontTest : WindowTest {
     void findWindow()
     {
         for (KMainWindow *main : mainWindows()) {
-            if (main->isActiveWindow() || !window || !mainWindows().contains(window))
+            if (main->isActiveWindow() || !window || !window->isVisible())
                 window = qobject_cast<KxVynMainWindow *>(main);
         }
     }
     void settle()
     {
-        do {
+        // Twice: a main window that has lost its last document closes a little later.
+        for (int i = 0; i < 2; ++i) {
             findWindow();
             // As desktops do when a dialog or another main window has gone.
             if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
@@ -93,7 +94,7 @@ struct FrontTest : WindowTest {
             QCoreApplication::processEvents();
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QCoreApplication::processEvents();
-        } while (!QApplication::activeWindow() && !QApplication::activeModalWidget() && !mainWindows().isEmpty());
+        }
         findWindow();
     }
     /// As desktops do before they hand on a press.
