@@ -215,7 +215,7 @@ static double roundStep(double step)
 
 Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
 {
-    double low = Missing, high = Missing;
+    double low = Missing, high = Missing, lowAboveZero = Missing;
     bool isShare = false;
     double around = 0.05; // room beside the outermost values
     for (const Group &group : m_source.groups) {
@@ -238,6 +238,7 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
                     value = value < 0 ? down[i] += value : up[i] += value;
                 }
                 low = std::fmin(low, value), high = std::fmax(high, value);
+                lowAboveZero = value > 0 ? std::fmin(lowAboveZero, value) : lowAboveZero;
             }
             if (isAlong && values.empty())
                 low = std::fmin(low, 1), high = std::fmax(high, double(series.values.size()));
@@ -249,13 +250,15 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
     if (std::isnan(low))
         low = 0, high = 1;
     if (isShare)
-        low = low < 0 ? -1 : 0, high = 1;
+        low = low < 0 ? -1 : 0, high = 1, lowAboveZero = 0.01;
     const bool fixedLow = axis && !std::isnan(axis->min), fixedHigh = axis && !std::isnan(axis->max);
     if (scale.log) {
         scale.step = axis->logBase;
-        scale.min = fixedLow && axis->min > 0 ? axis->min : std::pow(scale.step, std::floor(std::log(std::max(low, 1e-9)) / std::log(scale.step)));
-        scale.max = fixedHigh && axis->max > scale.min ? axis->max
-                                                       : std::pow(scale.step, std::ceil(std::log(std::max(high, 1e-9)) / std::log(scale.step)));
+        // Zero and what lies below have no place here.
+        const auto power = [&](double value, double (*round)(double)) { return std::pow(scale.step, round(std::log(value) / std::log(scale.step))); };
+        const double least = std::isnan(lowAboveZero) ? 1 : std::max(lowAboveZero, 1e-9);
+        scale.min = fixedLow && axis->min > 0 ? axis->min : power(least, std::floor);
+        scale.max = fixedHigh && axis->max > scale.min ? axis->max : power(std::max(high, least), std::ceil);
         scale.max = std::max(scale.max, scale.min * scale.step);
         return scale;
     }

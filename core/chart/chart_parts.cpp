@@ -15,8 +15,8 @@ namespace {
 
 constexpr char Words = PartRow::HasWords, Goes = PartRow::Goes;
 constexpr PartRow kRows[] = {
-    { Part::None, PartRow::Space, "", "Chart Area", "图表", Words },
-    { Part::ChartArea, PartRow::Space, "", "Chart Area", "图表", Words },
+    { Part::None, PartRow::Space, "", "Chart Area", nullptr, Words },
+    { Part::ChartArea, PartRow::Space, "", "Chart Area", nullptr, Words },
     { Part::PlotArea, PartRow::Chart, "c:plotArea", "Plot Area", nullptr, 0 },
     { Part::Title, PartRow::Chart, "c:title", "Chart Title", nullptr, Words | Goes },
     { Part::Legend, PartRow::Chart, "c:legend", "Legend", "图例", Words | Goes },

@@ -355,10 +355,9 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     const QByteArray paragraphs = withFields(label.paragraphs, part);
     const TextLook look = label.text.over(m_layout.text());
     constexpr double Widest = 0.22; // of the chart
-    const QString text = brokenInto(m_layout.chart().width() * Widest, parts.join(label.separator.isEmpty() ? group.kind == Group::Pie && parts.size() == 2
-                ? QStringLiteral("\n")
-                : QStringLiteral("; ")
-                                                              : label.separator), look);
+    const QString usual = group.kind == Group::Pie && parts.size() == 2 ? QStringLiteral("\n") : QStringLiteral("; ");
+    const QString whole = parts.join(label.separator.isEmpty() ? usual : label.separator);
+    const QString text = brokenInto(m_layout.chart().width() * Widest, whole, look);
     const QStringList lines = (paragraphs.isEmpty() ? text : plainText(paragraphs)).split(QLatin1Char('\n'));
     const double height = lineHeight(look) * lines.size();
     double width = 0;
@@ -407,6 +406,8 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     }
     const size_t before = m_scene.texts.size();
     words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
+    if (text != whole && paragraphs.isEmpty() && m_scene.texts.size() > before)
+        m_scene.texts.back().whole = whole;
     if (under && moved.isNull() && label.text.fill.isEmpty() && paragraphs.isEmpty() && !shows(label.look.fill) && m_scene.texts.size() > before)
         m_scene.texts.back().under = formOf(under->look, under->style).fill;
 }

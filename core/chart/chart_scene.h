@@ -81,6 +81,7 @@ struct SceneText {
     std::vector<Run> runs;
     PartRef of;
     QByteArray look; ///< of words that can be typed: the run properties that count where its words say nothing
+    QString whole; ///< of words that were broken to stay narrow: without these breaks
     drawing::Fill under; ///< of the bar or slice that they lie on; null where somebody chose their colour
 };
 

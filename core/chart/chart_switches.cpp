@@ -123,8 +123,10 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
     switch (kind->what) {
     case ChartTitle:
         setTitle(chart, which ? QString(QLatin1String("")) : QString());
-        if (which)
-            chart.set("c:title/c:overlay", which == 1);
+        if (Node *title = chart.find("c:title")) {
+            title->set("c:overlay", which == 1);
+            title->remove("c:layout"); // it may have been moved away
+        }
         break;
     case LegendAt: setLegend(root, kLegendSides[which], which >= FirstOverlaid); break;
     case LabelsAt: setLabels(root, series, kLabelPlaces[which]); break;

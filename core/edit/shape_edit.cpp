@@ -464,7 +464,7 @@ HRESULT KShapeEdit::onArrow(ULONG key, ZAV_ShiftState shift)
     const bool isAcross = key == KeyLeft || key == KeyRight, isFine = shift & CtrlKey;
     if (shift & AltKey) {
         if (!isAcross)
-            return NotHandled;
+            return S_OK; // or another slide would come
         const double angle = (isFine ? 1 : 15) * (key == KeyLeft ? -1 : 1);
         return changeByKey(turning, [&] { return turnSelected(m_drawing, angle); });
     }

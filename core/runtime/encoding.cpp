@@ -104,3 +104,17 @@ QString textFromCodePage(const QByteArray &bytes, int codePage)
         text.remove(0, 1);
     return text;
 }
+
+QString textFromUnknownPage(const QByteArray &bytes)
+{
+    return textFromCodePage(bytes, _XCorrectGuessEncoding(_XGuessEncoding(bytes.constData(), bytes.size())));
+}
+
+QString textOfWebPage(const QByteArray &html, const QByteArray &charset)
+{
+    // Browsers write 16 bits whatever the page says.
+    const int guess = _XGuessEncoding(html.constData(), html.size());
+    const bool isWide = guess == CodePageUtf16 || guess == CodePageUtf16Big;
+    const QTextCodec *named = isWide ? nullptr : QTextCodec::codecForHtml(html, QTextCodec::codecForName(charset));
+    return (named ? named->toUnicode(html) : textFromUnknownPage(html)).remove(QChar::ByteOrderMark).remove(QChar(0));
+}

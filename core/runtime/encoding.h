@@ -14,3 +14,7 @@ int _XCorrectGuessEncoding(int codePage);
 
 /// Text by code page, without its byte order mark.
 QString textFromCodePage(const QByteArray &bytes, int codePage);
+/// By what the bytes look like.
+QString textFromUnknownPage(const QByteArray &bytes);
+/// Of a web page, which may name its encoding itself; few do. charset: what was said about it elsewhere.
+QString textOfWebPage(const QByteArray &html, const QByteArray &charset = {});

@@ -346,8 +346,10 @@ private:
         QRectF area;
         for (const QRectF &place : siblings.before)
             area |= place;
+        // A wide title between its points covers much of their area, too.
         const QRectF own = parent.own(), shared = own & area;
-        const bool isInside = shared.width() * shared.height() > area.width() * area.height() / 2, isTop = parent.item == &m_now.root;
+        const bool isAround = std::none_of(siblings.before.begin(), siblings.before.end(), [&](const QRectF &place) { return own.contains(place.center()); });
+        const bool isInside = !isAround && shared.width() * shared.height() > area.width() * area.height() / 2, isTop = parent.item == &m_now.root;
         siblings.keepForm = m_keepsForm && !isInside;
         if (isInside || (isTop && !own.isNull()))
             siblings.room = area;

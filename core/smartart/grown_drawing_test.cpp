@@ -85,3 +85,36 @@ TEST(GrownDrawing, goesOnAsItsLayoutWould)
         }
     }
 }
+
+TEST(GrownDrawing, goesAroundAWideTitle)
+{
+    const Element &definition = findEntry(layouts(), "urn:vyn:diagram:hub")->definition;
+    DataModel before;
+    before.setOutline({ { 0, "title", {} }, { 1, "a", {} }, { 1, "b", {} } });
+    Element drawing = drawn(before, definition);
+    // As strangers draw it: the title fills the room between its points.
+    const struct {
+        const char *words;
+        double x, width;
+    } places[] = { { "a", 0, 1000000 }, { "title", 1100000, 5000000 }, { "b", 6200000, 1000000 } };
+    for (Element &shape : drawing.child("dsp:spTree")->children) {
+        const Element *text = shape.child("dsp:txBody");
+        for (const auto &place : places) {
+            if (!text || text->wholeText() != QLatin1String(place.words))
+                continue;
+            Element &transform = *shape.child("dsp:spPr")->child("a:xfrm");
+            transform.child("a:off")->set("x", QString::number(place.x));
+            transform.child("a:off")->set("y", "1300000");
+            transform.child("a:ext")->set("cx", QString::number(place.width));
+            transform.child("a:ext")->set("cy", "1000000");
+        }
+    }
+    DataModel now = before;
+    now.find(now.addAfter(now.root.children[0].children[0].id()))->setText("new");
+    const std::vector<Seen> found = shapesOf(grown(drawing, before, now, definition, looks(), kFrame, "Arial").drawing);
+    const auto middleOf = [&](const char *words) {
+        const auto shape = std::find_if(found.begin(), found.end(), [&](const Seen &own) { return own.words == QLatin1String(words); });
+        return shape == found.end() ? QPointF() : shape->middle;
+    };
+    EXPECT_GT((middleOf("new") - middleOf("title")).manhattanLength(), kFrame.height() / 5);
+}

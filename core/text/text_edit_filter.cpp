@@ -413,6 +413,11 @@ std::unique_ptr<QMimeData> KTextEditFilter::copyOf(const TxBeanGCPRange &range) 
     return data;
 }
 
+void KTextEditFilter::removeDragged(IKTextRange *range)
+{
+    range->DeleteText(1);
+}
+
 bool KTextEditFilter::isDragged(int position) const
 {
     return m_inDrag && position >= m_dragged.start && position <= m_dragged.end();
@@ -440,7 +445,7 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     m_inDrag = false;
     if (action == Qt::MoveAction) {
-        range->DeleteText(1);
+        removeDragged(range.get());
         textframeVisual()->autoFit(0);
     }
     step.done = action != Qt::IgnoreAction;

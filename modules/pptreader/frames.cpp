@@ -227,7 +227,12 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     if (object.updatesItself)
         w.attribute("updateAutomatic", true);
     w.end();
+    // Effects move the frame, not the picture inside.
+    const int frame = part.shapeIds.value(shape.number);
+    const auto animated = part.animated.size();
     writePicture(part, shape, picture);
+    part.shapeIds.insert(shape.number, frame);
+    part.animated.erase(part.animated.begin() + int(animated), part.animated.end());
     w.end();
     endFrame(w);
     return true;

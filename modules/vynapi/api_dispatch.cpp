@@ -37,6 +37,7 @@ static QString reason(HRESULT hr, Access how)
         { E_ABORT, "was stopped" },
         { SaveCancelled, "was stopped" },
         { SaveWouldLoseWorkOfOthers, "would replace what another program changed meanwhile: save under another name" },
+        { SaveNeedsName, "needs a file: call SaveAs first" },
         { EditLocked, "is not allowed here: the presentation can't be changed" },
         { STG_E_PATHNOTFOUND, "can't find the folder" },
         { STG_E_INVALIDNAME, "doesn't take this file name" },

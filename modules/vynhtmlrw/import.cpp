@@ -6,6 +6,7 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
+#include "core/runtime/encoding.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -25,7 +26,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include <QFileInfo>
-#include <QTextCodec>
 
 #include <cmath>
 #include <numeric>
@@ -110,12 +110,6 @@ std::vector<MailPart> partsOf(const QByteArray &mail)
     return parts;
 }
 
-QString textOf(const QByteArray &html, const QByteArray &charset = {})
-{
-    QTextCodec *said = QTextCodec::codecForName(charset), *usual = said ? said : QTextCodec::codecForName("UTF-8");
-    return QTextCodec::codecForHtml(html, usual)->toUnicode(html);
-}
-
 /// The page refers to the pictures by their old addresses; now it brings them along.
 QString pageInMail(const QByteArray &mail)
 {
@@ -123,7 +117,7 @@ QString pageInMail(const QByteArray &mail)
     const auto page = std::find_if(parts.begin(), parts.end(), [](const MailPart &part) { return part.type.startsWith("text/html"); });
     if (page == parts.end())
         return {};
-    QString text = textOf(page->content, valueIn(page->type, "charset"));
+    QString text = textOfWebPage(page->content, valueIn(page->type, "charset"));
     const QByteArray folder = page->place.left(page->place.lastIndexOf('/') + 1);
     for (const MailPart &part : parts) {
         if (!part.type.startsWith("image/"))
@@ -406,7 +400,7 @@ std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &byte
     const bool isMail = start.contains("mime-version:") || start.contains("multipart/related");
     const bool isPage = start.contains("<html") || start.contains("<!doctype html") || start.contains("<body")
         || (start.contains('<') && QFileInfo(path).suffix().startsWith(QLatin1String("htm"), Qt::CaseInsensitive));
-    const QString text = isMail ? pageInMail(bytes) : isPage ? textOf(bytes) : QString();
+    const QString text = isMail ? pageInMail(bytes) : isPage ? textOfWebPage(bytes) : QString();
     if (text.isEmpty())
         return nullptr;
     const QUrl place = isMail ? QUrl() : QUrl::fromLocalFile(path);

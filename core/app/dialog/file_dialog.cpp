@@ -348,7 +348,10 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     dialog.setDefaultSuffix(withExtension({}, kind, {}));
     if (!place.isDir())
         dialog.selectFile(place.fileName());
-    return runReadable(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    const QString path = runReadable(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    // The toolkit takes a dot in the name of a folder for that of an ending.
+    const bool lacksEnding = !path.isEmpty() && !dialog.defaultSuffix().isEmpty() && QFileInfo(path).suffix().isEmpty();
+    return lacksEnding ? path + QLatin1Char('.') + dialog.defaultSuffix() : path;
 }
 
 QString promptPictureFileName(QWidget *parent)

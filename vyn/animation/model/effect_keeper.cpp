@@ -346,8 +346,11 @@ QString successor(const std::vector<ShownPoint> &before, const std::vector<Shown
         if (former && !former->point.isEmpty() && own.point == former->point)
             return own.shape;
     }
-    // The only one of before lives on in the only one of now.
-    return former && after.size() == 1 ? after.front().shape : QString();
+    // The only one of now shows what another one did, unless it was there before.
+    const ShownPoint *only = former && after.size() == 1 ? &after.front() : nullptr;
+    const bool wasThere = only && std::any_of(before.begin(), before.end(),
+        [only](const ShownPoint &own) { return own.shape == only->shape || (!own.point.isEmpty() && own.point == only->point); });
+    return only && !wasThere ? only->shape : QString();
 }
 
 void setPoint(KEzuEffect *effect, const QString &point)

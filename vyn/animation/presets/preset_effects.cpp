@@ -249,7 +249,9 @@ bool canLastOn(const EffectCatalogueEntry *preset)
 
 bool canLastOn(const KEzuEffect &effect)
 {
-    return canLastOn(presetOf(effect)) || (hasColorMode(effect) && GetColorMode(effect) == ColorMode::AtOnce);
+    constexpr int StyleEmphasis = 79; // takes a moment at first, but changes the text at once
+    const EffectCatalogueEntry *preset = presetOf(effect);
+    return canLastOn(preset) || (preset && preset->number == StyleEmphasis) || (hasColorMode(effect) && GetColorMode(effect) == ColorMode::AtOnce);
 }
 
 // ---- Paragraphs ----
@@ -294,8 +296,14 @@ static std::vector<KEzuEffect> takeApart(const KEzuEffect &whole, const std::vec
         effects.push_back(std::move(effect));
     }
     if (effects.empty() && !paragraphs.empty()) {
+        if (withBody && whole.kind() != KEzuEffect::Exit) {
+            effects.push_back(whole);
+            effects.back().setTarget({ whole.target().shape, -1, -1, true });
+        }
         effects.push_back(whole);
         effects.back().setTarget({ whole.target().shape, 0, 0 }); // the text is still to come
+        if (effects.size() > 1)
+            effects.back().setStart(startOfLevel(build, paragraphs.front().level));
     }
     if (!effects.empty() && withBody && whole.kind() == KEzuEffect::Exit) {
         effects.push_back(whole);
@@ -507,6 +515,8 @@ std::vector<int> addPreset(KEzuOperation *timing, drawing::AbstractShape *shape,
 TextBuild textBuild(const KEzuOperation &timing, const KEzuEffect &effect)
 {
     const MarkupElement *build = timing.build(effect);
+    if (build && build->name == "p:bldGraphic")
+        return build->child("p:bldAsOne") ? TextBuild::AsOneObject : TextBuild::AllAtOnce;
     if (!build || !build->has("build") || build->is("build", "whole"))
         return effect.target().isWhole() || build ? TextBuild::AsOneObject : TextBuild::ByParagraph;
     return build->is("build", "allAtOnce") ? TextBuild::AllAtOnce : TextBuild(int(TextBuild::ByParagraph) + int(build->number("bldLvl", 1)) - 1);
@@ -538,7 +548,18 @@ static std::vector<int> setLevel(KEzuOperation *timing, std::vector<KEzuEffect> 
     return ids;
 }
 
-/// Of all that were made together with the effect.
+/// Scripts and panes know an effect by its number.
+static void setNumber(KEzuEffect *effect, int id)
+{
+    const int former = std::as_const(*effect).id();
+    effect->markup().visit([=](MarkupElement &element) {
+        if (element.name == "p:tn" && int(element.number("val")) == former)
+            element.set("val", id);
+    });
+    effect->markup().child("p:cTn")->set("id", id);
+}
+
+/// Of all that were made together with the effect, which lives on as the first of the new ones.
 static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
     const KEzuOperation::EffectPos place = timing->placeOf(id);
@@ -549,7 +570,10 @@ static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::Abstrac
     KEzuEffect whole = effects[size_t(first)];
     whole.setTarget({ own.target().shape });
     effects.erase(std::remove_if(effects.begin(), effects.end(), isOfGroup), effects.end());
-    return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+    std::vector<int> made = insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+    setNumber(timing->find(made.front()), id);
+    made.front() = id;
+    return made;
 }
 
 std::vector<int> applyBuildLevel(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)

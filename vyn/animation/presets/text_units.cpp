@@ -5,13 +5,13 @@
 TextDelay usualTextDelay(const KEzuEffect &effect)
 {
     constexpr double HalfASecond = 500, Tenth = 0.1, Instant = 2;
-    constexpr int GrowAndTurn = 31, StyleEmphasis = 79;
+    constexpr int GrowAndTurn = 31;
     constexpr double Short = 0.05;
     const EffectCatalogueEntry *preset = presetOf(effect);
     if (preset && preset->letterDelay >= 0)
         return { true, double(preset->letterDelay) };
     // Also while somebody makes them end after some time: what was stored as a time must not be read as a part.
-    if (effect.lastsOn() || canLastOn(effect) || effect.duration() <= Instant || (preset && preset->number == StyleEmphasis))
+    if (effect.lastsOn() || canLastOn(effect) || effect.duration() <= Instant)
         return { true, HalfASecond };
     if (preset && preset->letters >= 0)
         return { false, preset->letters };

@@ -78,7 +78,7 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_TRUE(made->coreDocument()->notesMaster() && made->coreDocument()->handoutMaster());
         edit(made);
         EXPECT_FALSE(made->isSaved());
-        EXPECT_EQ(made->Save(), E_INVALIDARG); // it has no file yet
+        EXPECT_EQ(made->Save(), SaveNeedsName);
         EXPECT_EQ(saveByUser(made), S_FALSE);
         EXPECT_EQ(program.shell.asked, "Presentation1");
 

@@ -9,6 +9,8 @@
 #include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/model/animation/timing_root.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cmath>
 
@@ -54,6 +56,16 @@ QString colorText(int attribute, const QString &value)
     if (attribute == TextColor && number >> 24)
         return QLatin1String(kSchemeColors[qBound(1u, index, unsigned(std::size(kSchemeColors))) - 1]);
     return drawing::Color::fromCOLORREF(index).toRgb().name();
+}
+
+/// E_INVALIDARG for what files don't take as a colour.
+HRESULT takeColor(int attribute, QString *value)
+{
+    if (!isColorAttribute(attribute) || value->isEmpty())
+        return S_OK;
+    static const QRegularExpression known(QStringLiteral("^(#[0-9a-fA-F]{6}|(bg|tx|dk|lt)[12]|accent[1-6]|hlink|folHlink)$"));
+    *value = colorText(attribute, value->section(QLatin1Char(' '), 0, 0)); // getters add the place in the scheme
+    return known.match(*value).hasMatch() ? S_OK : E_INVALIDARG;
 }
 
 /// "#aabbcc [2]" for a colour of the scheme.
@@ -439,7 +451,11 @@ NODE(KVPropertyEffect, Property, propAnimAttributeName)
     }                                                                                                                  \
     HRESULT Class::put_##Name(VARIANT value)                                                                           \
     {                                                                                                                  \
-        return value.vt & VT_ARRAY ? E_FAIL : setNode("put_" #Name, id, textOf(value));                                \
+        int attribute = 0;                                                                                             \
+        QString text = textOf(value);                                                                                  \
+        HRESULT hr = value.vt & VT_ARRAY ? E_FAIL : getOf(&attribute, attributeOf);                                    \
+        hr = FAILED(hr) ? hr : takeColor(attribute, &text);                                                            \
+        return FAILED(hr) ? hr : setNode("put_" #Name, id, text);                                                      \
     }
 END(KVSetEffect, To, propAnimTo)
 END(KVPropertyEffect, From, propAnimFrom)
@@ -588,15 +604,17 @@ HRESULT KVAnimationPoint::get_Value(VARIANT *result)
 
 HRESULT KVAnimationPoint::put_Value(VARIANT value)
 {
-    const QString text = textOf(value);
-    return setOf("put_Value", text, [&](MarkupElement &own) {
+    int attribute = 0;
+    QString text = textOf(value);
+    HRESULT hr = getOf(&attribute, attributeOf);
+    hr = FAILED(hr) ? hr : takeColor(attribute, &text);
+    return FAILED(hr) ? hr : setOf("put_Value", text, [&](MarkupElement &own) {
         MarkupElement *points = own.child("p:tavLst");
         if (!points || size_t(m_point) >= points->children.size())
             return;
         MarkupElement &point = points->children[size_t(m_point)];
         point.removeChildren("p:val");
-        const int attribute = attributeOf(own);
-        holdValue(&point.add({ "p:val" }), attribute, isColorAttribute(attribute) ? colorText(attribute, text) : text);
+        holdValue(&point.add({ "p:val" }), attribute, text);
     });
 }
 

@@ -180,6 +180,8 @@ static const EffectCatalogueEntry *presetOfScripts(int number, bool isExit)
     return nullptr;
 }
 
+constexpr int DeepestLevel = 10; ///< of texts that move by paragraphs
+
 HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_t level, int32_t trigger, ZavTriState exit, int32_t index,
     vynoldapi::Effect **result)
 {
@@ -191,7 +193,7 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
         return E_FAIL;
     const EffectCatalogueEntry *preset = presetOfScripts(effectId, exit != 0);
     const bool isMain = m_trigger == 0;
-    if (!preset || level < 0 || trigger < 0 || trigger > OnShapeClick || (isMain && trigger == OnShapeClick) || (!isMain && trigger == OnClick)
+    if (!preset || level < 0 || level > DeepestLevel || trigger < 0 || trigger > OnShapeClick || (isMain && trigger == OnShapeClick) || (!isMain && trigger == OnClick)
         || m_page.get()->getShapeTree()->find(shape->id()) != shape)
         return E_INVALIDARG;
     int id = 0;
@@ -260,8 +262,7 @@ HRESULT KVSequence::convert(const char *method, vynoldapi::Effect *effect, vynol
 
 HRESULT KVSequence::ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level, vynoldapi::Effect **result)
 {
-    constexpr int Deepest = 10;
-    if (level < 0 || level > Deepest)
+    if (level < 0 || level > DeepestLevel)
         return E_INVALIDARG;
     return convert(
         "ConvertToBuildLevel", effect, result,

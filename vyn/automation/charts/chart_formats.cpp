@@ -101,7 +101,9 @@ QString shownWords(const KCTChartLayer *chart, const PartRef &part)
     QString text = plainText(markup);
     constexpr QSizeF Roomy(12000, 8000);
     for (const SceneText &shown : markup.isEmpty() ? chart->scene(Roomy)->texts : std::vector<SceneText>()) {
-        for (const SceneText::Run &run : shown.of == part ? shown.runs : std::vector<SceneText::Run>())
+        const bool isPart = shown.of == part;
+        text += isPart ? shown.whole : QString();
+        for (const SceneText::Run &run : isPart && shown.whole.isEmpty() ? shown.runs : std::vector<SceneText::Run>())
             text += run.text;
     }
     return text;
@@ -198,7 +200,14 @@ private:
 
 class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>> {
     CHART_INTERFACES(KVynChartFormat, ChartFormat)
-    HRESULT get_Fill(ZavFillFormat **result) override { return asFace<KVynFillFormat>(this, chart(), part(), result); }
+    HRESULT get_Fill(ZavFillFormat **result) override
+    {
+        // What can be filled of a line are the signs at its points.
+        const Node *series = element() && part().part == Part::Series ? findSeries(chart()->shown(), part().series) : nullptr;
+        const Node *group = series ? groupOf(chart()->shown(), series) : nullptr;
+        const bool isLine = group && (group->is("c:lineChart") || group->is("c:scatterChart"));
+        return isLine ? ofMarker<KVynFillFormat>(result) : asFace<KVynFillFormat>(this, chart(), part(), result);
+    }
     HRESULT get_Glow(ZavGlowFormat **result) override { return asFace<KVynGlowFormat>(this, chart(), part(), result); }
     HRESULT get_Line(ZavLineFormat **result) override { return asFace<KCTApiLineFormat>(this, chart(), part(), result); }
     HRESULT get_PictureFormat(ZavPictureFormat **result) override { return asFace<KVynPictureFormat>(this, chart(), part(), result); }

@@ -58,9 +58,7 @@ HRESULT KVFonts::Replace(BSTR oldName, BSTR newName)
 {
     return change(
         { "Fonts", "Replace" },
-        [&](KPresentation *own) {
-            const HRESULT hr = replaceFonts(own, { { { bstrToQString(oldName), bstrToQString(newName) } } });
-            return hr == S_FALSE ? E_INVALIDARG : hr;
-        },
+        // Scripts replace a font in many files, of which some lack it.
+        [&](KPresentation *own) { return replaceFonts(own, { { { bstrToQString(oldName), bstrToQString(newName) } } }); },
         oldName, newName);
 }

@@ -188,11 +188,13 @@ HRESULT KVHeaderFooter::get_Visible(ZavTriState *result)
 
 HRESULT KVHeaderFooter::put_Visible(ZavTriState value)
 {
+    // Pages that follow a master may show what it doesn't, and get its word anew.
+    const bool isFollowed = !m_pages.empty() && m_pages.front().get() && m_pages.front().get()->isMasterKind();
     return changeEach(
         "put_Visible",
         [&](HF *settings) {
             const bool isShown = (settings->*m_element->isShown)(), wanted = wantedState(value, isShown);
-            return wanted == isShown ? S_OK : (settings->*m_element->show)(wanted);
+            return wanted == isShown && !isFollowed ? S_OK : (settings->*m_element->show)(wanted);
         },
         int32_t(value));
 }

@@ -225,12 +225,9 @@ HRESULT KVSlideShowSettings::get_SlideShowName(BSTR *result)
         return E_INVALIDARG;
     const auto settings = record();
     const WCHAR *name = nullptr;
-    if (!settings)
-        return E_ACCESSDENIED;
-    settings->GetSlideShowName(&name);
-    if (!name)
-        return E_FAIL;
-    *result = SysAllocString(name);
+    if (settings)
+        settings->GetSlideShowName(&name);
+    *result = SysAllocString(name ? name : u"");
     return S_OK;
 }
 

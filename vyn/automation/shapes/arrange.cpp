@@ -262,8 +262,12 @@ static tv_stdptr<IUnknown> textStylesOf(AbstractShape *shape)
 
 HRESULT makeDefault(AbstractShape *shape)
 {
-    if (auto *group = dynamic_cast<GroupShape *>(shape))
-        return group->childCount() ? makeDefault(group->childAt(0)) : E_FAIL;
+    if (auto *group = dynamic_cast<GroupShape *>(shape)) {
+        HRESULT hr = E_FAIL;
+        for (int i = 0; i < group->childCount() && FAILED(hr); ++i)
+            hr = makeDefault(group->childAt(i));
+        return hr;
+    }
     IThemeAgent *theme = shape->themeAgent();
     if (!theme || !canBeDefault(shape))
         return E_FAIL;

@@ -27,7 +27,6 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
-#include "vyn/animation/presets/picked_effects.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -242,18 +241,6 @@ HRESULT KVynShape::ExportImage(BSTR fileName)
 HRESULT KVynShape::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight, int32_t)
 {
     return exportPictureFile(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
-}
-
-// ---- Animations that go from shape to shape ----
-
-HRESULT KVynShape::PickupAnimation()
-{
-    return pickAnimations(single()) ? S_OK : E_FAIL;
-}
-
-HRESULT KVynShape::ApplyAnimation()
-{
-    return changeEach("ApplyAnimation", givePickedAnimations);
 }
 
 // ---- What the program asks: the shape behind ----

@@ -25,6 +25,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -190,7 +191,7 @@ bool canFlip(const AbstractShape *shape)
         }
         return group->childCount() > 0;
     }
-    return !shape->hasGraphicData() && !shape->isControlShape() && !shape->isCanvas();
+    return !shape->hasGraphicData() && !shape->isControlShape() && !shape->isCanvas() && !KVynOleCoreObject::isObject(shape);
 }
 
 HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)

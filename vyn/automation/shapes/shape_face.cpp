@@ -14,6 +14,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/picked_effects.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
@@ -499,6 +500,16 @@ MEMBER(HRESULT)::Apply()
 MEMBER(HRESULT)::SetShapesDefaultProperties()
 {
     return changeAll("SetShapesDefaultProperties", [](const ShapeList &all) { return makeDefault(all.first()); });
+}
+
+MEMBER(HRESULT)::PickupAnimation()
+{
+    return pickAnimations(single()) ? S_OK : E_FAIL;
+}
+
+MEMBER(HRESULT)::ApplyAnimation()
+{
+    return changeEach("ApplyAnimation", givePickedAnimations);
 }
 
 // ---- Connectors ----

@@ -135,8 +135,8 @@ IComment *KVComment::comment() const
 
 HRESULT KVComment::text(BSTR *result, const WCHAR *(IComment::*get)()) const
 {
-    IComment *own = comment();
-    return own ? answer(result, bstrFrom(toQString((own->*get)()))) : E_FAIL;
+    // A removed comment still knows what it said.
+    return commentsOf(m_slide) ? answer(result, bstrFrom(toQString((m_comment.get()->*get)()))) : E_FAIL;
 }
 
 HRESULT KVComment::get_Author(BSTR *result)

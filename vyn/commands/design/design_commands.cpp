@@ -11,6 +11,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/automation/slides/page_object.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -58,6 +59,17 @@ static std::vector<ISlideBase *> selectedPages()
     return { slides.begin(), slides.end() };
 }
 
+/// Among masters people go on with the one that they chose.
+static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::vector<ISlideBase *> &pages)
+{
+    IMaster *used = nullptr;
+    const bool isAmongMasters = selection::isAmongMasters();
+    const HRESULT hr = applyDesign(presentation(), design, use, pages, &used);
+    if (hr == S_OK && isAmongMasters && used)
+        showMasters({ used });
+    return hr;
+}
+
 HRESULT chooseDesign(IMaster *design, unsigned also)
 {
     if (!takesDesigns())
@@ -69,7 +81,7 @@ HRESULT chooseDesign(IMaster *design, unsigned also)
         : pages.size() == 1                                           ? kDesignForMasters
                                                                       : SeveralSlides;
     use.also |= also | DesignUse::RemoveReplaced; // those that nobody uses any more would only fill the gallery
-    return applyDesign(presentation(), design, use, pages);
+    return applyAndShow(design, use, pages);
 }
 
 int chosenDesign()
@@ -122,7 +134,7 @@ class KCommand_SelDesign final : public CommandHandler {
         IMaster *design = getOrLoadGalleryDesign(presentation(), number);
         if (!design)
             return E_FAIL;
-        const HRESULT hr = call.change(kStep, [&] { return row ? applyDesign(presentation(), design, row->use, selectedPages()) : chooseDesign(design); });
+        const HRESULT hr = call.change(kStep, [&] { return row ? applyAndShow(design, row->use, selectedPages()) : chooseDesign(design); });
         if (KVDesignTemplate *source = KVDesignTemplatePool::instance().templateAt(number)) {
             if (SUCCEEDED(hr) && !call.preview)
                 KVDesignTemplatePool::instance().AddRecent(source);
@@ -165,6 +177,7 @@ class KCommand_DesignBrowse final : public CommandHandler {
         const unsigned also = DesignUse::RemoveReplaced | (bringsAll ? unsigned(DesignUse::WholeFile) : 0);
         return call.change(kStep, [&] { return chooseDesign(design, also); });
     }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesDesigns()); }
 };
 
 /// Asks for one of the designs in use, and for whom.

@@ -1,5 +1,6 @@
 #include "vyn/commands/design/page_setup.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
@@ -44,7 +45,8 @@ HRESULT changeSlideSize(const CommandCall &call, const QSizeF &size, int kind)
 {
     ScaleSlideMode mode = ScaleSlideMode::EnsureFit;
     const QSizeF now = slideSize(selection::presentation());
-    if (now == size || (now.width() != now.height() && !askScaleMode(&mode)))
+    // Where nobody can answer, as in scripts, everything shall fit.
+    if (now == size || (now.width() != now.height() && !askScaleMode(&mode) && !isUnattended()))
         return S_FALSE;
     return call.change(kStep, [&] {
         KPresentation *presentation = KVApplication::getInstance()->activePresentation()->coreDocument();

@@ -118,10 +118,13 @@ class KCommand_SelColorScheme final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const int number = call.number(StateIndex, call.number(StateValue, -1));
+        const ColorCommand &row = rowOf(call.id);
+        if (!isHere(row, call))
+            return E_FAIL;
         const std::vector<ThemeSet> sets = colorSets(selection::slide().get());
         if (number < 0 || size_t(number >> 16) >= sets.size())
             return S_FALSE;
-        return call.change(kColors, [&] { return apply(sets[size_t(number >> 16)], rowOf(call.id).target); });
+        return call.change(kColors, [&] { return apply(sets[size_t(number >> 16)], row.target); });
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
@@ -133,18 +136,19 @@ class KCommand_SelColorScheme final : public CommandHandler {
             const auto own = std::find_if(sets.begin(), sets.end(), [&](const ThemeSet &set) { return set.isIn(shown.get()); });
             return item.setValue(int(own - sets.begin()) << 16);
         }
-        if (row.view != ViewType::None) {
-            int32_t view = ViewType::None;
-            if (call.window)
-                call.window->get_ViewType(&view);
-            item.setVisible(view == row.view);
-            return item.setEnabled(view == row.view);
-        }
         const IPresentation *presentation = selection::presentation();
-        const bool isHere = row.isForMasters == selection::isAmongMasters();
         const bool hasSeveral = presentation && const_cast<IPresentation *>(presentation)->designs()->masterItem(1);
-        item.setVisible(isHere && (row.target != SelectedMasters || hasSeveral));
-        item.setEnabled(isHere);
+        item.setVisible(isHere(row, call) && (row.target != SelectedMasters || hasSeveral));
+        item.setEnabled(isHere(row, call));
+    }
+
+private:
+    static bool isHere(const ColorCommand &row, const CommandCall &call)
+    {
+        int32_t view = ViewType::None;
+        if (row.view != ViewType::None && call.window)
+            call.window->get_ViewType(&view);
+        return row.target == OfClick || (row.view != ViewType::None ? view == row.view : row.isForMasters == selection::isAmongMasters());
     }
 };
 

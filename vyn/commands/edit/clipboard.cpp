@@ -525,6 +525,8 @@ class KCommand_Paste final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const QMimeData *data = getClipboardMimeData();
+        if (!suits(call.id))
+            return E_FAIL;
         if (call.id != CmdRbPastePicture)
             rememberFormat(call.id == CmdExpandPasteText);
         QElapsedTimer time;

@@ -157,6 +157,8 @@ const Property kRange { [](const Options &o) {
         if (kind < 0 || kind >= int(std::size(kRanges)))
             return E_INVALIDARG;
         KPrintInfoCollectHelper::sendPrintInfoCollect("printrange", names[kind]);
+        if (kRanges[kind] == IPrintOption::PrintNamedShow && customShowNames(KVApplication::getInstance()->activePresentation()->coreDocument()).isEmpty())
+            return E_FAIL;
         return o.record->setRangeType(kRanges[kind]);
     } };
 

@@ -289,6 +289,15 @@ HRESULT KEzuUilogic::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const Q
     if (!visual || !marks.areInUse())
         return NotHandled;
     const QPointF point = visual->mapFromParent(pane);
+    // The second press has begun to drag already.
+    if (event == MouseDoubleClick && (m_drag.grip() != KEzuObjectUilHelper::None || m_isPointHeld)) {
+        m_isPointHeld = false;
+        if (m_drag.grip() != KEzuObjectUilHelper::None)
+            drop(false);
+        if (marks.openEffectOptions)
+            marks.openEffectOptions();
+        return S_OK;
+    }
     if (m_drag.grip() != KEzuObjectUilHelper::None) {
         if (event == MouseMove)
             drag(point, shift);

@@ -296,10 +296,18 @@ int Outline::splitSlideAt(int position)
             copyRichRange(title, pos, title->GetLength() - 1 - pos, target, 0, false);
             deleteText(title, pos, title->GetLength() - 1 - pos);
         }
-        moveBodies(unit.slide, slide, nullptr);
+        // Columns stay where they were.
+        const auto isBody = [](const VynIndividualShape *text) { return !isOutlineTitle(text); };
+        auto place = std::find_if(fresh.begin(), fresh.end(), isBody);
         for (VynIndividualShape *text : old) {
-            if (!isOutlineTitle(text))
-                clearUnitText(text);
+            if (!isBody(text))
+                continue;
+            KTextStreamBase *source = streamOf(text);
+            KTextStreamBase *body = source && source->GetLength() > 1 ? streamOf(place == fresh.end() ? ensureBody(slide) : *place) : nullptr;
+            if (body)
+                appendTextRange(source, 0, source->GetLength() - 1, body);
+            clearUnitText(text);
+            place = place == fresh.end() ? place : std::find_if(place + 1, fresh.end(), isBody);
         }
     }
     fit(unit.slide, unit.slide + 1);

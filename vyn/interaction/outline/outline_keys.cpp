@@ -77,6 +77,31 @@ HRESULT KOutlineTxFilterHelper::replaceSelection(const std::function<int(Abstrac
     return FAILED(inserted) ? inserted : hr;
 }
 
+int KOutlineTxFilterHelper::insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert)
+{
+    selection()->setTextRange(position, position);
+    return FAILED(replaceSelection(insert)) ? -1 : selection()->getInsertion() - position;
+}
+
+void KOutlineTxFilterHelper::removeDragged(IKTextRange *range)
+{
+    int to = 0;
+    const int from = range->GetPos(&to);
+    TxBeanGCPRange gone { std::min(from, to), std::abs(to - from) };
+    const KVynObjUnit *unit = gone.length ? outline()->locateUnit(gone.start) : nullptr;
+    if (!unit)
+        return;
+    if (gone.end() == unit->end() && gone.start > unit->start)
+        --gone.start; // the last paragraph of a text can't lose its own mark
+    const TxBeanGCPRange chosen = selection()->range();
+    zbase::tv_stdptr<IKTextRange> dropped; // moves along
+    selection()->GetRange(chosen.start, chosen.length, dropped.put());
+    selection()->setTextRange(gone.start, gone.end());
+    deleteSelection();
+    const int anchor = dropped->GetPos(&to);
+    placeSelection(anchor, to);
+}
+
 HRESULT KOutlineTxFilterHelper::deleteSelection()
 {
     return selection()->range().length ? _Delete(KeyDelete, 0, 0) : S_FALSE;

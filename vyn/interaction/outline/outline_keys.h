@@ -12,6 +12,8 @@ public:
     HRESULT replaceSelection(const std::function<int(AbstractTextStream *, int)> &insert);
     HRESULT deleteSelection();
     HRESULT OnSelectionMoved() override;
+    int insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert) override;
+    void removeDragged(IKTextRange *range) override;
 
 protected:
     bool filterKeyCode(ULONG, ZAV_ShiftState) override { return false; }

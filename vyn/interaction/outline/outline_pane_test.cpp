@@ -181,6 +181,20 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     EXPECT_EQ(text(), "First|Second!|");
 }
 
+TEST_F(OutlinePaneTest, aNewSlideTakesWhatIsTypedNext)
+{
+    ASSERT_TRUE(view);
+    type("One");
+    key(Qt::Key_Return, "\r");
+    type("Two");
+    key(Qt::Key_Up);
+    QCoreApplication::processEvents();
+    ASSERT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdNewSlide));
+    QCoreApplication::processEvents();
+    type("new");
+    EXPECT_EQ(text(), "One|new|Two|");
+}
+
 TEST_F(OutlinePaneTest, paragraphsMoveFromSlideToSlide)
 {
     ASSERT_TRUE(view);

@@ -139,7 +139,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
 void registerTextClipboard()
 {
     VynTextFrameControl::Parts &parts = VynTextFrameControl::parts();
-    parts.copyText = vynMimeData::copyOfText;
+    parts.copyTexts = vynMimeData::copyOfTexts;
     parts.pasteText = [](const QMimeData *data, KTextStreamBase *text, int position, bool keepsLook) {
         int added = 0;
         const PasteMode mode = keepsLook ? PasteMode::KeepsFormat : PasteMode::Usual;

@@ -19,7 +19,6 @@
 #include "vyn/model/text/text_fields.h"
 
 #include <QMimeData>
-#include <QTextCodec>
 #include <QUrl>
 
 using zbase::tv_stdptr;
@@ -238,9 +237,5 @@ QString htmlIn(const QMimeData *data)
     const QByteArray bytes = data ? data->data(QStringLiteral("text/html")) : QByteArray();
     if (bytes.isEmpty())
         return data && data->hasHtml() ? data->html() : richTextAsMarkup(richTextIn(data));
-    // Few programs name the encoding, and browsers write it in 16 bits.
-    const QTextCodec *named = QTextCodec::codecForHtml(bytes, nullptr);
-    const int guess = _XCorrectGuessEncoding(_XGuessEncoding(bytes.constData(), bytes.size()));
-    const bool isWide = guess == CodePageUtf16 || guess == CodePageUtf16Big;
-    return (named && !isWide ? named->toUnicode(bytes) : textFromCodePage(bytes, guess)).remove(QChar::ByteOrderMark).remove(QChar(0));
+    return textOfWebPage(bytes);
 }

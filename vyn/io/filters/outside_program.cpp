@@ -31,11 +31,14 @@ private:
 /// What is done where nobody has set a command: whatever office suite is installed converts.
 QString usualCommand(const QString &setting)
 {
-    if (setting != QLatin1String("Support/ConverterCommand"))
-        return {};
-    for (const char *suite : { "soffice", "libreoffice" }) {
-        if (!QStandardPaths::findExecutable(QLatin1String(suite)).isEmpty())
-            return QLatin1String(suite) + QLatin1String(" -env:UserInstallation=file://{profile} --headless --convert-to {kind} --outdir {folder} {file}");
+    constexpr const char *convert = " -env:UserInstallation=file://{profile} --headless --convert-to {kind} --outdir {folder} {file}";
+    static const struct {
+        const char *setting, *program, *words;
+    } usual[] = { { "Support/ConverterCommand", "soffice", convert }, { "Support/ConverterCommand", "libreoffice", convert },
+        { "Support/TextReaderCommand", "tesseract", " {file} -" } };
+    for (const auto &known : usual) {
+        if (setting == QLatin1String(known.setting) && !QStandardPaths::findExecutable(QLatin1String(known.program)).isEmpty())
+            return QLatin1String(known.program) + QLatin1String(known.words);
     }
     return {};
 }

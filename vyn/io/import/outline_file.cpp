@@ -3,14 +3,15 @@
 #include "core/base/files.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
+#include "core/runtime/encoding.h"
 #include "vyn/io/export/slides_document.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QHash>
 #include <QRegularExpression>
-#include <QTextCodec>
 
 #include <algorithm>
 #include <memory>
@@ -55,13 +56,13 @@ Lines readSlideTexts(const Lines &lines)
 
 Lines readPlainText(const QByteArray &bytes)
 {
-    QTextCodec *codec = QTextCodec::codecForUtfText(bytes, nullptr);
-    QTextCodec::ConverterState state;
-    QString text = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
-    if (codec || state.invalidChars)
-        text = (codec ? codec : QTextCodec::codecForName("windows-1252"))->toUnicode(bytes);
+    const QString text = textFromUnknownPage(bytes);
+    // Damaged files and those of other kinds hold signs that nobody types.
+    const auto isTyped = [](QChar c) { return c >= QLatin1Char(' ') || (c >= QLatin1Char('\t') && c <= QLatin1Char('\r')); };
+    if (!std::all_of(text.begin(), text.end(), isTyped))
+        return {};
     Lines lines;
-    for (const QString &line : text.remove(QChar(0)).split(QRegularExpression(QStringLiteral("[\r\n\f]+")))) {
+    for (const QString &line : text.split(QRegularExpression(QStringLiteral("[\r\n\f]+")))) {
         const auto start = std::find_if(line.begin(), line.end(), [](QChar c) { return c != QLatin1Char('\t'); });
         lines.push_back({ int(start - line.begin()), line.trimmed() });
     }
@@ -178,7 +179,8 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         const QByteArray bytes = file.readAll();
         if (bytes.startsWith("\xD0\xCF\x11\xE0"))
             return {}; // nothing that people could read
-        lines = isRichText(bytes) ? readRichLines(bytes) : readPlainText(bytes);
+        const bool isDamaged = QStringList { "docx", "docm", "rtf" }.contains(QFileInfo(path).suffix().toLower());
+        lines = isRichText(bytes) ? readRichLines(bytes) : isDamaged ? Lines() : readPlainText(bytes);
     }
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
         [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });

@@ -110,9 +110,9 @@ void KVynOutlineTextStream::moveRanges(const std::vector<KVynObjUnit> &now)
     onReplaced(place, removed, added, m_units.empty() ? 0 : m_units.back().end());
     // Of a whole line, the break before it came or went: the place is where somebody would have written it.
     const QStringRef changed = added ? after.midRef(head, added) : before.midRef(head, removed);
-    const bool isLine = head > 0 && before.at(head - 1) == QLatin1Char('\r') && changed.endsWith(QLatin1Char('\r'));
+    const bool isLine = (!head || before.at(head - 1) == QLatin1Char('\r')) && changed.endsWith(QLatin1Char('\r'));
     if (removed || added)
-        m_changedUpTo = place + added - isLine;
+        m_changedUpTo = std::max(0, place + added - isLine);
 }
 
 void KVynOutlineTextStream::sync()

@@ -272,9 +272,7 @@ SlideLayer *SlideContainerSelection::neighbourOf(SlideLayer *slide)
         return nullptr;
     if (container->category() == CategoryLayout)
         return (place + 1 == list.end() ? *(place - 1) : *(place + 1))->getSlideLayer();
-    if (count == 1)
-        return nullptr;
-    return isLast ? (*(place - 1))->getSlideLayer() : container->slideAt(index + 1);
+    return count == 1 ? nullptr : container->slideAt(isLast ? index - 1 : index + 1);
 }
 
 void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)

@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/model/text/table_cell_text.h"
 #include "vyn/model/textedit/text_frame_control.h"
+#include "vyn/model/textedit/typing_rules.h"
 
 #include <QMimeData>
 
@@ -34,10 +35,18 @@ HRESULT VynTextEditFilter::OnCommand(const GUID *group, ULONG id, ULONG option, 
 
 std::unique_ptr<QMimeData> VynTextEditFilter::copyOf(const TxBeanGCPRange &range) const
 {
-    const auto copy = VynTextFrameControl::parts().copyText;
-    auto *text = dynamic_cast<KTextStreamBase *>(control()->textFrame()->textstream());
-    auto data = copy && text ? copy(text, range) : nullptr;
+    const auto copy = VynTextFrameControl::parts().copyTexts;
+    AbstractTextStream *text = control()->textFrame()->textstream();
+    auto data = copy && text ? copy(text->partsOf(range)) : nullptr;
     return data ? std::move(data) : KTextEditFilter::copyOf(range);
+}
+
+void VynTextEditFilter::removeDragged(IKTextRange *range)
+{
+    if (auto *editor = dynamic_cast<KVynTxFilterHelper *>(existingHelper()))
+        editor->removeDragged(range);
+    else
+        KTextEditFilter::removeDragged(range);
 }
 
 void VynTextEditFilter::onEnterTextEdit()

@@ -12,6 +12,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 #include "vyn/model/text/table_cell_text.h"
+#include "vyn/model/textedit/typing_rules.h"
 #include "vyn/model/textview/master_notes_visuals.h"
 
 using zbase::adoptPtr;
@@ -24,11 +25,23 @@ class VynTextFormatPainter : public KTextFormatPainter {
 public:
     HRESULT OnLButtonUp(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override
     {
-        const int view = m_layerControl->getContext()->getLayoutType();
-        if (view != NotesView && view != OutlineView)
+        if (!cannotPaste())
             return KTextFormatPainter::OnLButtonUp(event, shift, x, y);
         const TextFmtPainterShareInfo *info = shared();
         return info && !info->isLocked() ? ExitUil() : S_OK;
+    }
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override
+    {
+        const bool isPaste = event == KeyDown && key == 'V' && (shift & (CtrlKey | ShiftKey | AltKey)) == (CtrlKey | ShiftKey);
+        return isPaste && cannotPaste() ? S_OK : KTextFormatPainter::OnKeyboard(event, key, shift);
+    }
+
+private:
+    /// Nobody would see the format here.
+    bool cannotPaste() const
+    {
+        const int view = m_layerControl->getContext()->getLayoutType();
+        return view == NotesView || view == OutlineView;
     }
 };
 
@@ -98,9 +111,13 @@ bool VynTextFrameControl::canDropText(const QMimeData *data)
 
 int VynTextFrameControl::insertDropped(const QMimeData *mime, int position, bool ownText)
 {
-    auto *text = dynamic_cast<KTextStreamBase *>(textFrame()->textstream());
-    return parts().pasteText && text ? parts().pasteText(mime, text, position, ownText)
-                                     : TextFrameControl::insertDropped(mime, position, ownText);
+    const auto paste = parts().pasteText;
+    const auto insert = [&](AbstractTextStream *text, int at) {
+        auto *own = dynamic_cast<KTextStreamBase *>(text);
+        return paste && own ? paste(mime, own, at, ownText) : TextFrameControl::insertDropped(mime, at, ownText);
+    };
+    auto *editor = dynamic_cast<KVynTxFilterHelper *>(getTextEditFilter()->existingHelper());
+    return editor ? editor->insertDropped(position, insert) : insert(textFrame()->textstream(), position);
 }
 
 void VynTextFrameControl::registerTextCmds()

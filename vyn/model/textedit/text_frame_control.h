@@ -18,7 +18,7 @@ public:
         /// The editor of an outline, ready to work.
         HRESULT (*outlineEditor)(drawing::AbstractTextframeVisual *visual, IKTextHost *host, IKTextEdit **out) = nullptr;
         /// Text with its formats, as drags carry it.
-        std::unique_ptr<QMimeData> (*copyText)(KTextStreamBase *, const TxBeanGCPRange &) = nullptr;
+        std::unique_ptr<QMimeData> (*copyTexts)(const std::vector<TxPart> &) = nullptr;
         /// Answers how many characters came in; negative: none could.
         int (*pasteText)(const QMimeData *, KTextStreamBase *, int position, bool keepsLook) = nullptr;
         /// Whole shapes, which have their words as text, too.

@@ -5,6 +5,16 @@
 #include "core/maths/math_editor.h"
 #include "vyn/model/shapes/individual_shape.h"
 
+int KVynTxFilterHelper::insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert)
+{
+    return insert(textStream(), position);
+}
+
+void KVynTxFilterHelper::removeDragged(IKTextRange *range)
+{
+    range->DeleteText(1);
+}
+
 bool KVynTxFilterHelper::isTitle() const
 {
     const int type = textStream() ? textStream()->GetTextHeader() : int(TextTypeOther);

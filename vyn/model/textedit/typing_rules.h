@@ -2,8 +2,16 @@
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_visual.h"
 
+#include <functional>
+
 /// What keys do in slide text beyond the common: a title stays one paragraph, and Tab means levels or indents.
 class KVynTxFilterHelper : public KTxFilterHelper {
+public:
+    /// insert gets a text and a position, and answers how many characters came in; negative: none could. So does this.
+    virtual int insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert);
+    /// What was dropped elsewhere goes.
+    virtual void removeDragged(IKTextRange *range);
+
 protected:
     HRESULT _InsertParagraph(ZAV_ShiftState shift, int &a, int &b) override;
     HRESULT _TypeTab(int force) override;

@@ -53,7 +53,10 @@ QStringList KxVynApplication::recentFileList()
 
 void KxVynApplication::openRecentFile(const QString &path)
 {
-    KVApplication::getInstance()->presentations()->startOpening(path, {}, [this, path](KVPresentation *opened) {
+    VynOpenArgs args;
+    const int index = recentFileList().indexOf(path);
+    args.readOnly = index >= 0 && recentFiles()->fileAt(index)->isReadOnly();
+    KVApplication::getInstance()->presentations()->startOpening(path, args, [this, path](KVPresentation *opened) {
         const auto look = [this, path]() -> std::function<void()> {
             return QFileInfo::exists(path) ? std::function<void()>() : [this, path] { removeRecentFile(path); };
         };

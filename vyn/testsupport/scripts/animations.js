@@ -213,6 +213,25 @@ same([more.SlideShowTransition.AdvanceTime, both.AdvanceOnTime, both.AdvanceTime
 both.SoundEffect.Type = 0;
 more.Delete();
 
+// Texts and diagrams that are taken apart
+const apart = deck.Slides.Add(2, vyLayoutBlank), moving = apart.TimeLine.MainSequence, words = apart.Shapes.AddTextbox(1, 10, 10, 100, 100);
+words.TextFrame.TextRange.Text = "a\rb";
+const kept = moving.AddEffect(words, 10, 0, 1), leaving = moving.AddEffect(words, 22, 0, 1, true), pace = kept.Timing;
+moving.ConvertToBuildLevel(kept, 1);
+pace.Duration = 3;
+same([kept.EffectType, kept.Timing.Duration, leaving.EffectType, moving.Count], "10,3,22,4", "effects that live on by paragraphs");
+fails(() => moving.AddEffect(words, 66).Behaviors.Item(1).SetEffect.To = "nonsense", "a colour that no file can hold");
+words.Delete();
+const diagram = apart.Shapes.AddSmartArt(Application.SmartArtLayouts.Item(1), 50, 50, 400, 300), points = () => diagram.SmartArt.AllNodes;
+while (points().Count > 1)
+    points().Item(2).Delete();
+moving.AddEffect(diagram, 10, 1);
+points().Add();
+same([moving.Count, moving.Item(1).EffectInformation.BuildLevel], "2,1", "a second point of an animated diagram");
+points().Item(2).Delete();
+same(moving.Count, 1, "the effects of what is left of it");
+apart.Delete();
+
 // All of it comes back from a file.
 settings.Animate = true;
 const before = order(), file = arguments[0] + "/animations.pptx";

@@ -417,6 +417,26 @@ same(first().Points(2).Format.Fill.Type, 6, "fill with a picture of the template
 deck.Undo();
 fails(() => chart.ApplyChartTemplate(arguments[0] + "/none"));
 
+const spread = slide.Shapes.AddChart(51, 20, 20, 600, 400), wide = spread.Chart, only = wide.SeriesCollection(1);
+while (wide.SeriesCollection().Count > 1)
+    wide.SeriesCollection(2).Delete();
+only.Values = [0, 1, 10, 100];
+wide.Axes(2).ScaleType = -4133;
+same(wide.Axes(2).MinimumScale, 1, "logarithmic axis over a zero");
+only.Name = "A name that takes more than one line";
+only.HasDataLabels = true;
+only.DataLabels().ShowSeriesName = true;
+same(only.DataLabels(1).Text, only.Name + "; 0", "words of a label that is wrapped");
+wide.HasTitle = true;
+const usual = wide.ChartTitle.Left;
+wide.ChartTitle.Left = 5;
+wide.SetElement(2);
+same(wide.ChartTitle.Left, usual, "a title that goes back above its chart");
+wide.ChartType = 65;
+only.Format.Fill.ForeColor.RGB = 0x556677;
+same(only.Format.MarkerFill.ForeColor.RGB, 0x556677, "the signs of a line, which has no inside");
+spread.Delete();
+
 first().Values = [1, 2, 3, 4];
 chart.ChartTitle.Text = "Kept";
 first().Format.Fill.ForeColor.RGB = 0x112233;

@@ -18,6 +18,8 @@ mustFail(() => title.Wings, "no member");
 mustFail(() => slide.Shapes.AddTable(2, 2).GroupItems(1).Name, "Shape.Name"); // a cell is no shape of its own
 mustFail(() => deck.PrintOut(50, 60, arguments[0] + "/none.pdf"), "Presentation.PrintOut");
 mustFail(() => deck.Windows(1).ViewType = 99, "DocumentWindow.ViewType");
+mustFail(() => deck.Save(), "call SaveAs first");
+mustFail(() => title.LinkFormat.SourceFullName = "/x", "LinkFormat.SourceFullName"); // it has no link
 const short = deck.SlideShowSettings.NamedSlideShows.Add("short", [deck.Slides.Add(2, vyLayoutTitle).SlideID]);
 deck.Slides(2).Delete();
 deck.SlideShowSettings.RangeType = 3;

@@ -138,7 +138,7 @@ deck.Fonts.Replace("Courier New", "Liberation Mono");
 deck.Fonts.Replace(usual, "Liberation Serif");
 same([words.Font.Name, heading.Name], "Liberation Mono,Liberation Serif", "replaced fonts");
 deck.Fonts.Replace("Noto Sans CJK SC", "Noto Serif CJK SC"); // Chinese letters have it from the theme
-fails(() => deck.Fonts.Replace("Courier New", "Arial"), "replacing a font that nothing has");
+deck.Fonts.Replace("Courier New", "Arial"); // which nothing has any more
 const bodies = deck.Designs(1).SlideMaster.TextStyles(3).Levels;
 bodies(1).Font.Color.RGB = 0x010203;
 bodies(1).Font.Size = 19;
@@ -328,5 +328,12 @@ for (const change of [() => plan.TextFrame.TextRange.Paragraphs(1).InsertAfter("
     long.Undo();
     same(points.TextFrame.TextRange.BoundHeight, room, "a long text after undoing " + change);
 }
+
+
+const followed = make(2);
+followed.Slides.Range().HeadersFooters.Footer.Visible = true;
+followed.Designs(1).SlideMaster.HeadersFooters.Footer.Visible = false;
+same(followed.Slides(2).HeadersFooters.Footer.Visible, 0, "a footer that the master, which has none itself, takes away");
+followed.Close();
 
 print("slides, sections, designs: fine");

@@ -2,6 +2,8 @@
 
 #include "vyn/ui/dialogs/media/second_edit.h"
 
+#include <QRegularExpression>
+
 #include <cmath>
 
 QString KDurationEdit::textFromValue(double value) const
@@ -42,7 +44,8 @@ QString KSecondsEdit::textFromValue(double value) const
 
 double KSecondsEdit::valueFromText(const QString &text) const
 {
-    return double(KMSecondEdit::textToMilliseconds(text)) / 1000;
+    static const QRegularExpression unit(QStringLiteral("(?<=\\d)\\s*[^\\d:.]+$")); // "5 sec", as other places show it
+    return double(KMSecondEdit::textToMilliseconds(QString(text).remove(unit))) / 1000;
 }
 
 QValidator::State KSecondsEdit::validate(QString &text, int &) const

@@ -99,7 +99,7 @@ void KVPresentation::setFormat(int format)
 HRESULT KVPresentation::Save()
 {
     KSaveRequest request;
-    return save(request);
+    return hasFile() ? save(request) : SaveNeedsName;
 }
 
 /// Names without an extension get the one of the format.

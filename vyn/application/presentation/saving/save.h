@@ -7,6 +7,8 @@ class KVPresentation;
 
 /// Another program changed the file, and nobody allowed to replace that.
 constexpr HRESULT SaveWouldLoseWorkOfOthers = HRESULT(0x80030101);
+/// The presentation has no file yet.
+constexpr HRESULT SaveNeedsName = HRESULT(0x80030102);
 
 /// What is to be saved, and what becomes of the open document.
 struct KSaveRequest {

@@ -114,8 +114,8 @@ static double ofShadow(const EffectList &effects, Read &&read)
 SHADOW(OffsetX, float, std::isfinite(value), s.offsetX() / EmuPerPoint, s.setOffset(value * EmuPerPoint, s.offsetY()))
 SHADOW(OffsetY, float, std::isfinite(value), s.offsetY() / EmuPerPoint, s.setOffset(s.offsetX(), value * EmuPerPoint))
 SHADOW(Transparency, float, value >= 0 && value <= 1, 1 - s.color.opacity(), s.color.setOpacity(1 - value))
-SHADOW(Blur, float, value >= 0, s.blur / EmuPerPoint, s.blur = value * EmuPerPoint)
-SHADOW(Size, float, value >= 0 && value <= 200, s.scale * 100, s.scale = value / 100)
+SHADOW(Blur, float, value >= 0, s.blur / EmuPerPoint, s.becomeFree(); s.blur = value * EmuPerPoint)
+SHADOW(Size, float, value >= 0 && value <= 200, s.scale * 100, s.becomeFree(); s.scale = value / 100)
 // 0 is none.
 EFFECT(KVynShadowFormat, Style, ZavShadowStyle, value == 0 || value == zavShadowInner || value == zavShadowOuter,
     ofShadow(e, [](const Shadow &s) { return double(s.kind == Shadow::Inner ? zavShadowInner : zavShadowOuter); }),

@@ -2,6 +2,8 @@
 
 #include "core/drawing/format_imp.h"
 #include "core/drawing/gradients.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/svg.h"
 #include "core/layer/change_hints.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/shapes/formats/gradient_stops.h"
@@ -125,7 +127,9 @@ HRESULT KVynLineFormat::put_Visible(ZavTriState value)
 HRESULT KVynLineFormat::get_Weight(float *result)
 {
     return common(FormatReach::Members, result, [](FormatItem &item) {
-        return float(item.line().width() / EmuPerPoint);
+        // Strokes of a vector picture are as wide as they were drawn, until somebody says a width for all.
+        const bool differs = item.shape() && item.shape()->hasSvg() && !item.line().hasWidth();
+        return differs ? -2.f : float(item.line().width() / EmuPerPoint);
     }, -2.f);
 }
 
@@ -147,6 +151,8 @@ HRESULT KVynLineFormat::put_Weight(float value)
 HRESULT KVynLineFormat::get_Transparency(float *result)
 {
     return common(FormatReach::Members, result, [](FormatItem &item) {
+        if (item.shape() && item.shape()->hasSvg())
+            return float(1 - item.shape()->svg().getStrokeOpacity());
         return float(1 - Imp_Helper::_getTransparency(item.line().fill()) / 100.0);
     }, -1.f);
 }
@@ -158,6 +164,12 @@ HRESULT KVynLineFormat::put_Transparency(float value)
     return changeItems(
         FormatReach::Members, "put_Transparency",
         [=](FormatItem &item) {
+            // Strokes of a vector picture keep their colours.
+            if (AbstractShape *shape = item.shape(); shape && shape->hasSvg()) {
+                shape->mutableSvg().setStrokeOpacity(1 - value);
+                shape->notifyModelChanged(ChangeHint::Outline);
+                return S_OK;
+            }
             Fill fill = item.line().fill();
             if (fill.type() == FillNone)
                 return S_OK;

@@ -392,7 +392,7 @@ HRESULT KVynPictureFormat::get_Crop(ZavCrop **result)
         pictures += hasPicture(item.shape());
         return S_OK;
     });
-    if (result && (count != 1 || pictures != 1))
+    if (result && (!count || pictures != count))
         return E_FAIL;
     return createFormat<KVynCrop>(this, m_target, result);
 }

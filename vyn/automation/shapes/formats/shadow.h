@@ -14,6 +14,8 @@ struct Shadow {
     double offsetX() const;
     double offsetY() const;
     void setOffset(double x, double y);
+    /// Ready-made ones have neither blur nor size of their own.
+    void becomeFree() { kind = kind == Preset ? Outer : kind; }
 
     Kind kind = None;
     drawing::Color color;

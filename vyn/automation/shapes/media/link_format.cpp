@@ -41,7 +41,9 @@ public:
         AbstractShape *shape = living();
         if (!value || !shape)
             return value ? E_FAIL : S_FALSE;
-        const auto set = [&] { return links::setSource(shape, bstrToQString(value)); };
+        const auto set = [&] {
+            return links::kindOf(shape) == links::Kind::None ? E_FAIL : links::setSource(shape, bstrToQString(value));
+        };
         return apiCall(this, documentOf(shape), { "KVynLinkFormat", "put_SourceFullName" }, set, value);
     }
     HRESULT get_AutoUpdate(int32_t *result) override

@@ -62,6 +62,9 @@ HRESULT KVynTextEffectFormat::changeRuns(const char *method, Change &&change, co
     return apiCall(
         this, m_frames.document(), { "KTextEffectFormatBase", method },
         [&] {
+            // Letters that come later take the formats of an empty text.
+            for (AbstractTextFrame *frame : m_frames.makeFrames())
+                frame->ensureTextStream();
             HRESULT hr = S_FALSE;
             for (const auto &text : m_frames.texts()) {
                 hr = TextTarget(text.get()).changeRuns([&](IKTextFont *font, const TextPiece &) { return change(font); });

@@ -38,7 +38,7 @@ qint64 KMSecondEdit::textToMilliseconds(const QString &text)
         time = time * 60 + number;
     }
     constexpr double Hundredths = 100;
-    return qint64(time * Hundredths + 1e-6) * 10;
+    return qint64(time * Hundredths + 0.5 + 1e-6) * 10;
 }
 
 void KMSecondEdit::setRange(int least, int most)

@@ -11,7 +11,7 @@ TEST(KMSecondEdit, takesTimesAsPeopleTypeThem)
         const char *typed;
         int value;
         const char *shown;
-    } cases[] = { { "1:75", 135000, "02:15" }, { "5", 5000, "00:05" }, { "12.345", 12340, "00:12.34" }, { "1:2:3:4", 7384000, "2:03:04" },
+    } cases[] = { { "1:75", 135000, "02:15" }, { "5", 5000, "00:05" }, { "12.345", 12350, "00:12.35" }, { "12.999", 13000, "00:13" }, { "1:2:3:4", 7384000, "2:03:04" },
         { "1:02:03.5", 3723500, "1:02:03.5" }, { "0", 0, "00:00" }, { "90", 90000, "01:30" } };
     for (const auto &c : cases) {
         EXPECT_EQ(KMSecondEdit::textToMilliseconds(QLatin1String(c.typed)), c.value) << c.typed;
@@ -40,7 +40,7 @@ TEST(KSecondsEdit, leavesTheNearestTimeInItsRange)
     edit.setRange(0, 3600);
     const struct {
         const char *typed, *left;
-    } cases[] = { { "1:30", "01:30" }, { "5", "00:05" }, { "90", "01:30" }, { "99:00", "1:00:00" }, { "soon", "1:00:00" } };
+    } cases[] = { { "1:30", "01:30" }, { "5", "00:05" }, { "90", "01:30" }, { "7.5 sec", "00:07.5" }, { "99:00", "1:00:00" }, { "soon", "1:00:00" } };
     for (const auto &c : cases) {
         edit.lineEdit()->setText(QLatin1String(c.typed));
         edit.lineEdit()->setModified(true);

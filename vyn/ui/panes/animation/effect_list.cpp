@@ -418,8 +418,11 @@ void KxVynAnimationList::mouseReleaseEvent(QMouseEvent *event)
     }
     endDrag();
     const int hit = lineAt(event->pos());
-    if (hit >= 0 && hit == m_pressed && event->button() == Qt::RightButton && m_lines[size_t(hit)].kind == AnimationItem::Inherited)
+    if (hit >= 0 && hit == m_pressed && event->button() == Qt::RightButton && m_lines[size_t(hit)].kind == AnimationItem::Inherited) {
+        // Its commands may change the list.
         Q_EMIT inheritedMenuRequested(event->globalPos(), m_inherited[size_t(m_lines[size_t(hit)].row)].isOfMaster);
+        return;
+    }
     if (drag == BarDrag || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != AnimationItem::Effect)
         return;
     const AnimationItem line = m_lines[size_t(hit)];

@@ -55,9 +55,8 @@ void setSeconds(KEzuEffect *effect, double seconds)
 Pace effectTimingKind(const KEzuEffect &effect)
 {
     constexpr double Shortest = 2;
-    constexpr int StyleEmphasis = 79; // takes a moment at first, but changes the text at once
     const EffectCatalogueEntry *preset = presetOf(effect);
-    if (canLastOn(effect) || (preset && preset->number == StyleEmphasis))
+    if (canLastOn(effect))
         return Pace::Duration;
     const bool hasNone = effect.kind() >= KEzuEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
     return hasNone ? Pace::None : Pace::Speed;

@@ -30,13 +30,13 @@ public:
         setUpperBound(59);
     }
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
-    void onValueChanged(double value) override
+
+protected:
+    void onValueChanged(double value) final
     {
         postAnimationUsageEvent(usage());
         changeAll([this, value](KEzuEffect &effect) { write(&effect, value * MsPerSecond); });
     }
-
-protected:
     double read() const final { return animations::common(-MsPerSecond, [this](const KEzuEffect &effect) { return read(effect); }) / MsPerSecond; }
     bool canChange() const final { return animations::canChange() && !animations::selected().empty() && isChangeable(); }
     virtual double read(const KEzuEffect &effect) const = 0;

@@ -37,12 +37,12 @@ public:
         setUpperBound(59);
     }
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
+
+protected:
     void onValueChanged(double value) override
     {
         transitions::change([value](KEzuSlideTransition &own) { setDuration(&own, qRound(value * MsPerSecond)); });
     }
-
-protected:
     double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
         return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.length(); }) / MsPerSecond;
@@ -85,6 +85,8 @@ public:
         if (changed)
             notifyChanged();
     }
+
+protected:
     void onValueChanged(double value) override
     {
         transitions::change([value](KEzuSlideTransition &own) {
@@ -92,8 +94,6 @@ public:
             own.setTimeToAdvance(qRound(value * MsPerSecond));
         });
     }
-
-protected:
     double read(const std::vector<KEzuSlideTransition> &selected) const override
     {
         return transitions::common(selected, Mixed, [](const KEzuSlideTransition &own) { return own.timeToAdvance(); }) / MsPerSecond;
