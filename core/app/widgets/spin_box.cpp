@@ -1,5 +1,7 @@
 #include "core/app/widgets/spin_box.h"
 
+#include "core/app/window/keys.h"
+
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -133,8 +135,10 @@ void KDoubleSpinBoxBase::focusInEvent(QFocusEvent *event)
 bool KDoubleSpinBoxBase::eventFilter(QObject *watched, QEvent *event)
 {
     const auto *pressed = event->type() == QEvent::MouseButtonPress ? qobject_cast<QWidget *>(watched) : nullptr;
-    if (pressed && pressed != this && !isAncestorOf(pressed))
+    if (pressed && pressed != this && !isAncestorOf(pressed) && lineEdit()->isModified()) {
+        endTyping(); // fields of the ribbon give the keys back
         commitText();
+    }
     return QDoubleSpinBox::eventFilter(watched, event);
 }
 
