@@ -4,6 +4,8 @@
 #include "core/paint/svg_content.h"
 #include "core/paint/vector_file.h"
 
+#include <QXmlStreamReader>
+
 #include <functional>
 
 namespace zpt {
@@ -89,8 +91,35 @@ QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
 
 }
 
+/// Qt takes a millimetre for a 90th of 25.4 pixels, a point for a pixel and a pica for a tenth of one.
+static double pixelsOf(const QString &length)
+{
+    static constexpr struct {
+        const char *unit;
+        double pixels;
+    } units[] = { { "px", 1 }, { "mm", 96 / 25.4 }, { "cm", 96 / 2.54 }, { "in", 96 }, { "pt", 96 / 72.0 }, { "pc", 16 }, { "", 1 } };
+    const QString text = length.trimmed();
+    for (const auto &known : units) {
+        bool isNumber = false;
+        const double value = text.left(text.size() - int(qstrlen(known.unit))).toDouble(&isNumber);
+        if (isNumber && text.endsWith(QLatin1String(known.unit)))
+            return value * known.pixels;
+    }
+    return 0; // per cent of what is unknown
+}
+
+QSize SvgDrawing::defaultSize() const
+{
+    return m_size.isEmpty() ? m_whole.defaultSize() : m_size;
+}
+
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
+    QXmlStreamReader root(file);
+    if (root.readNextStartElement()) {
+        const QXmlStreamAttributes sides = root.attributes();
+        m_size = QSizeF(pixelsOf(sides.value("width").toString()), pixelsOf(sides.value("height").toString())).toSize();
+    }
     const QByteArray svg = withMarkers(file);
     m_whole.load(selfContainedSvg(svg));
     if (!m_whole.isValid() || !svg.contains("clip-path"))

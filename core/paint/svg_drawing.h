@@ -15,7 +15,8 @@ public:
     explicit SvgDrawing(const QByteArray &svg);
 
     bool isValid() const { return m_whole.isValid(); }
-    QSize defaultSize() const { return m_whole.defaultSize(); }
+    /// At 96 pixels to the inch.
+    QSize defaultSize() const;
     void render(QPainter *painter, const QRectF &place);
 
 private:
@@ -25,6 +26,7 @@ private:
     };
 
     QSvgRenderer m_whole;
+    QSize m_size; ///< as stated; empty: not at all
     std::vector<Piece> m_pieces; ///< bottom first; empty: nothing is clipped
 };
 
