@@ -144,11 +144,11 @@ TEST(ChartEdit, cellsComeFromTheChartWhenItHasNone)
     EXPECT_EQ(3.2, book.cell(1, 1).number);
 
     // Numbers keep their format, also in the file, and one nameless series gives the chart no title.
-    const auto one = newChart(PieFamily, lost);
+    Workbook made, again;
+    const auto one = newChart(PieFamily, made);
     Node *series = seriesOf(*one).front();
     series->remove("c:tx");
     setNumbers(*series->make("c:val"), { 83.57, 84.9 }, {}, "#,##0");
-    Workbook made, again;
     made = makeWorkbook(*one);
     EXPECT_FALSE(seriesOf(*one).front()->find("c:tx"));
     ASSERT_TRUE(again.read(made.write()));
