@@ -324,7 +324,8 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
             const HRESULT described = job->file.describe(work);
             return SUCCEEDED(described) ? job->file.write(work) : described;
         },
-        [this](HRESULT written) { finish(written); });
+        [this](HRESULT written) { finish(written); },
+        [this, path = m_job->path] { return FAILED(mayWrite(path)) || m_presentation->fileLock().isChangedByOthers(path); });
     return hr;
 }
 
