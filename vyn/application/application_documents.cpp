@@ -14,6 +14,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/front.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -256,6 +257,11 @@ HRESULT KVApplication::moveToNewWindow(KVDocumentWindow *window)
     for (uint32_t i = 0; i < m_mainWindows->GetCount(); ++i) {
         if (m_mainWindows->itemAt(i) != target)
             free.removeOne(QGuiApplication::screenAt(rectOf(m_mainWindows->itemAt(i)).center()));
+    }
+    for (uint32_t i = 0; i < m_slideShowWindows->GetCount(); ++i) {
+        QPoint corner; // of a display that the audience looks at
+        m_slideShowWindows->itemAt(i)->GetPosition(&corner.rx(), &corner.ry());
+        free.removeOne(QGuiApplication::screenAt(corner));
     }
     constexpr int Beside = 40;
     QRect place = rectOf(source);

@@ -1,5 +1,8 @@
 #include "core/app/application/idle.h"
 
+#include "core/app/application/application.h"
+#include "core/app/window/main_window.h"
+
 #include <QApplication>
 #include <QWidget>
 
@@ -7,6 +10,13 @@ namespace {
 constexpr int SettleTime = 50; // ms after the last input
 constexpr int LongestWait = 100; // ms while input goes on
 constexpr int SlowestRetry = 1000; // ms for receivers that never finish
+}
+
+/// Panes beside a window that lies behind would show what is in front.
+static bool isInUse(const QWidget *widget)
+{
+    const auto *window = qobject_cast<KxMainWindow *>(widget->window());
+    return widget->isVisible() && (!window || window == widget || window == KApplication::currentMainWindow());
 }
 
 bool sendPropagatedEvent(QObject *object, QEvent *event, bool withObjectItself)
@@ -31,15 +41,15 @@ KAppIdleService::KAppIdleService(QObject *parent)
     connect(&m_timer, &QTimer::timeout, this, &KAppIdleService::onTimer);
 }
 
-void KAppIdleService::add(QObject *object, bool onlyWhileVisible)
+void KAppIdleService::add(QObject *object, bool onlyWhileInUse)
 {
     for (Entry &entry : m_entries) {
         if (entry.object == object) {
-            entry.onlyWhileVisible = onlyWhileVisible;
+            entry.onlyWhileInUse = onlyWhileInUse;
             return;
         }
     }
-    m_entries.append({ object, onlyWhileVisible });
+    m_entries.append({ object, onlyWhileInUse });
 }
 
 void KAppIdleService::remove(QObject *object)
@@ -90,7 +100,7 @@ void KAppIdleService::force()
         if (!entry.object)
             continue;
         const auto *widget = qobject_cast<QWidget *>(entry.object.data());
-        if (entry.onlyWhileVisible && widget && !widget->isVisible())
+        if (entry.onlyWhileInUse && widget && !isInUse(widget))
             continue;
         event.done = true;
         QCoreApplication::sendEvent(entry.object, &event);

@@ -85,7 +85,8 @@ bool sendPropagatedEvent(QObject *object, QEvent *event, bool withObjectItself =
 /// Objects that want IdleRefreshEvent. May be changed while an event runs; dead objects drop out by themselves.
 struct IKAppIdleSvr {
     virtual ~IKAppIdleSvr() = default;
-    virtual void add(QObject *object, bool onlyWhileVisible) = 0;
+    /// In use: it can be seen, and people work in its main window.
+    virtual void add(QObject *object, bool onlyWhileInUse) = 0;
     virtual void remove(QObject *object) = 0;
 };
 
@@ -95,7 +96,7 @@ class KAppIdleService : public QObject, public IKAppIdleSvr {
 public:
     explicit KAppIdleService(QObject *parent);
 
-    void add(QObject *object, bool onlyWhileVisible) override;
+    void add(QObject *object, bool onlyWhileInUse) override;
     void remove(QObject *object) override;
 
     /// Something may have changed: a pass follows within 50 ms, within 100 ms while input goes on.
@@ -112,7 +113,7 @@ Q_SIGNALS:
 private:
     struct Entry {
         QPointer<QObject> object;
-        bool onlyWhileVisible;
+        bool onlyWhileInUse;
     };
     void onTimer();
 

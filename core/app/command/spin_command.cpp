@@ -8,6 +8,8 @@
 #include <QHelpEvent>
 #include <QLabel>
 
+#include <utility>
+
 KFormatSpinboxPanelBase::KFormatSpinboxPanelBase(KCommand *command, QWidget *parent)
     : QWidget(parent)
     , m_command(command)
@@ -38,7 +40,7 @@ void KFormatSpinboxPanelBase::init()
     setFocusProxy(m_box);
     label->setBuddy(m_box);
     if (spin)
-        connect(m_box, &KDoubleSpinBoxBase::valueEdited, spin, &KxSpinboxCommand::onValueChanged);
+        connect(m_box, &KDoubleSpinBoxBase::valueEdited, spin, &KxSpinboxCommand::edit);
     connect(m_command, &KCommand::changed, this, [this] { refresh(); });
     followCommand(this, m_command);
     refresh();
@@ -98,16 +100,23 @@ HRESULT KxSpinboxCommand::Get(const GUID *, ULONG code, void *, void *out)
 void KxSpinboxCommand::zavUpdate(IActionTarget *target)
 {
     const int32_t value = askNumber(target, StateValue, NoValue);
-    const double now = value == MixedValue || value == NoValue ? -1 : fromCore(value);
-    if (now == m_value)
-        return;
-    m_value = now;
-    notifyChanged();
+    show(value == MixedValue || value == NoValue ? -1 : fromCore(value));
 }
 
-void KxSpinboxCommand::onValueChanged(double value)
+void KxSpinboxCommand::show(double value)
+{
+    if (std::exchange(m_value, value) != value)
+        notifyChanged();
+}
+
+void KxSpinboxCommand::edit(double value)
 {
     m_value = value;
+    onValueChanged(value);
+}
+
+void KxSpinboxCommand::onValueChanged(double)
+{
     trigger();
 }
 

@@ -57,17 +57,21 @@ public:
     void setLineEditWidth(int width) { m_width = width > 0 ? width : m_width; }
 
     /// What the field shows; -1 for an empty one.
-    virtual double getValue() const { return m_value; }
+    double getValue() const { return m_value; }
     virtual KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent);
     QWidget *createPocketWidget(QWidget *parent) override;
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
     void zavUpdate(IActionTarget *target) override;
+    /// The user set a value in a field, which shows it from now on.
+    void edit(double value);
 
 public Q_SLOTS:
-    /// The user set a value.
+    /// The value goes where it belongs.
     virtual void onValueChanged(double value);
 
 protected:
+    /// In all its fields; -1 empties them.
+    void show(double value);
     /// Between the number of the core command and what the field shows.
     virtual double fromCore(int32_t value) const { return value; }
     virtual int32_t toCore(double value) const { return qRound(value); }

@@ -70,7 +70,6 @@ KxGalleryFontComboBox::KxGalleryFontComboBox(QWidget *parent)
 {
     setModel(new KGalleryAbstractModel(KxApplication::coreApplication(), this));
     setEditable(true);
-    lineEdit()->installEventFilter(this);
     setFixedHeight(px(24));
     setPopupWidth(px(280));
     connect(lineEdit(), &QLineEdit::returnPressed, this, &KxGalleryFontComboBox::commitText);

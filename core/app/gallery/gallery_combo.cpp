@@ -96,6 +96,7 @@ void KGalleryComboBox::setEditable(bool editable)
     m_edit = new QLineEdit(this);
     m_edit->setFrame(false);
     setFocusProxy(m_edit);
+    m_edit->installEventFilter(this);
     connect(m_edit, &QLineEdit::textEdited, this, &KGalleryComboBox::textEdited);
     m_edit->show();
     resizeEvent(nullptr);
@@ -175,6 +176,13 @@ bool KGalleryComboBox::event(QEvent *event)
         && KToolTip::showForCommand(m_command, this, static_cast<QHelpEvent *>(event)->globalPos()))
         return true;
     return QWidget::event(event);
+}
+
+bool KGalleryComboBox::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+        update(); // the frame tells who has the keys
+    return QWidget::eventFilter(watched, event);
 }
 
 void KGalleryComboBox::paintEvent(QPaintEvent *)

@@ -243,8 +243,10 @@ KxTpSelectShape::KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *paren
     connect(m_up, &QToolButton::clicked, this, [this] { moveSelected(-1); });
     connect(m_down, &QToolButton::clicked, this, [this] { moveSelected(1); });
     connect(m_list, &QListWidget::itemChanged, this, [this](QListWidgetItem *item) {
-        if (!m_filling)
-            m_command->rename(item->data(IdRole).toInt(), item->text());
+        if (m_filling)
+            return;
+        m_rows[m_list->row(item)].name = item->text(); // what is seen, whether it comes true or not
+        m_command->rename(item->data(IdRole).toInt(), item->text());
     });
     connect(m_list, &QListWidget::itemSelectionChanged, this, [this] {
         updateButtons();

@@ -232,6 +232,12 @@ bool charts::canChange()
     return active() && selection::mayChange();
 }
 
+KCTChartLayer *charts::withCells()
+{
+    KCTChartLayer *chart = canChange() ? active()->chart() : nullptr;
+    return chart && (chart->workbook() || chart->linkedFile().isEmpty()) ? chart : nullptr;
+}
+
 PartRef charts::element()
 {
     KCTChartLayerControl *control = active();
@@ -322,10 +328,10 @@ bool charts::editData()
     if (!canChange() || !s_windows.editData)
         return false;
     // A workbook of its own is changed where it lies; the chart follows when its link is updated.
-    if (const QString link = active()->chart()->linkedFile(); !link.isEmpty() && !active()->chart()->workbook()) {
+    if (!withCells()) {
         static const NamedText missing { "The linked file is not available." },
             locked { "To Insert a Chart,you must first close any open dialog boxes or cancel editing mode in Qiv Spreadsheets." };
-        const QString path = links::fileOf(KVApplication::getInstance()->activePresentation(), link);
+        const QString path = links::fileOf(KVApplication::getInstance()->activePresentation(), active()->chart()->linkedFile());
         const QFileInfo file(path);
         if (file.isFile() && file.isWritable())
             return QDesktopServices::openUrl(QUrl::fromLocalFile(path));
@@ -338,7 +344,7 @@ bool charts::editData()
         if (FAILED(hr) || !active())
             return false;
     }
-    s_windows.editData(active()->chart());
+    s_windows.editData(withCells());
     return true;
 }
 

@@ -19,6 +19,8 @@ namespace charts {
 /// Its control in the active pane; null without one.
 chart::KCTChartLayerControl *active();
 bool canChange();
+/// The one whose cells people may change here: it lies in no workbook of its own. Null without one.
+chart::KCTChartLayer *withCells();
 /// The element that is selected in it.
 chart::PartRef element();
 

@@ -4,7 +4,9 @@
 
 KTextFontBase *NotespageTextStreamProxy::createFont(int) const
 {
-    return zbase::KComObject<KVynNotespageTextFont>::create();
+    auto *font = zbase::KComObject<KVynNotespageTextFont>::create();
+    font->setOnDark(m_isOnDark);
+    return font;
 }
 
 KTextParaBase *NotespageTextStreamProxy::createPara(int) const

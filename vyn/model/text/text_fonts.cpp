@@ -10,6 +10,8 @@
 #include <QGuiApplication>
 #include <QPalette>
 
+#include <map>
+
 using zbase::tv_stdptr;
 
 // ------------------------------------------------------------------------------------------------------------- actions
@@ -139,22 +141,26 @@ HRESULT KVynNotespageTextFont::Clone(KTextFontBase **out)
 {
     if (!out)
         return E_INVALIDARG;
-    *out = zbase::KComObject<KVynNotespageTextFont>::create();
-    copyTo(*out);
+    auto *copy = zbase::KComObject<KVynNotespageTextFont>::create();
+    copy->setOnDark(m_isOnDark);
+    copyTo(copy);
+    *out = copy;
     return S_OK;
+}
+
+static ZVALUE fillOf(const QColor &own)
+{
+    static std::map<QRgb, tv_stdptr<drawing::DlFill>> made; // one for each look of the window
+    const QColor color = own.isValid() ? own : QGuiApplication::palette().color(QPalette::WindowText);
+    tv_stdptr<drawing::DlFill> &fill = made[color.rgba()];
+    if (!fill)
+        fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(color))));
+    return reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get()));
 }
 
 ZVALUE windowTextFill()
 {
-    static tv_stdptr<drawing::DlFill> fill;
-    static QColor made;
-    const QColor own = NotesTextLook::current().color;
-    const QColor color = own.isValid() ? own : QGuiApplication::palette().color(QPalette::WindowText);
-    if (!fill || color != made) {
-        fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(color))));
-        made = color;
-    }
-    return reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get()));
+    return fillOf(NotesTextLook::current().color);
 }
 
 int fontIdOf(IKFontTable *table, const QString &family)
@@ -175,7 +181,7 @@ bool KVynNotespageTextFont::fixedProp(uint32_t id, ZVALUE &value)
         value = NotesTextLook::current().fontSize * 20;
         return true;
     case Chp::TextColor:
-        value = windowTextFill();
+        value = m_isOnDark ? fillOf(NotesTextLook::current().colorOnDark) : windowTextFill();
         return true;
     case Chp::FontLatin:
     case Chp::FontAsian:

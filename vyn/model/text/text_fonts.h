@@ -39,6 +39,7 @@ struct NotesTextLook {
     int fontSize = 12; ///< points
     int lineSpacing = 18;
     QColor color; ///< invalid: as the window's text
+    QColor colorOnDark; ///< beside a running show, whatever the look of the program
     int leftGap = 10, topGap = 6; ///< pixels
 
     /// Windows lie above the models and say it here.
@@ -63,9 +64,13 @@ protected:
 class KVynNotespageTextFont : public KPaneTextFont {
 public:
     HRESULT Clone(KTextFontBase **out) override;
+    void setOnDark(bool isOnDark) { m_isOnDark = isOnDark; }
 
 protected:
     bool fixedProp(uint32_t id, ZVALUE &value) override;
+
+private:
+    bool m_isOnDark = false;
 };
 
 class KVynNotespageTextPara : public KTextParaBase {

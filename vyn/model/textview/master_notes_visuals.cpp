@@ -41,6 +41,7 @@ ITextStream *VynNotespageTextFrameVisual::getITextStreamForRender() const
     if (!text)
         return nullptr;
     m_text.setText(text);
+    m_text.setOnDark(getContext()->getLayoutType() == PresenterNotesView);
     return &m_text;
 }
 

@@ -7,7 +7,6 @@
 #include "core/store/trans_guard.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
-#include "vyn/application/windows/main_window.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -75,16 +74,7 @@ TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
 
 TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
 {
-    // In the program, each main window of the core gets its widget by itself.
-    struct Makers {
-        static HRESULT make(KVApplication *application, IKVynMainWindow **out)
-        {
-            const HRESULT result = KVMainWindow::create(application, out);
-            KxApplication::instance()->addMainWindow(new KxVynMainWindow(KxApplication::instance(), *out));
-            return result;
-        }
-    };
-    windowMakers().mainWindow = Makers::make;
+    makeWidgetsForMainWindows();
     const auto settle = [] {
         QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

@@ -34,6 +34,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QMdiSubWindow>
+#include <QMenu>
 #include <QThread>
 #include <QTimer>
 #include <QWindow>
@@ -65,16 +66,31 @@ struct FrontTest : WindowTest {
         for (KVPresentation *presentation : open())
             presentation->ExitSlideShow();
         settle();
+        for (KMainWindow *main : mainWindows()) {
+            if (main != window)
+                delete main;
+        }
     }
 
+    static QList<KMainWindow *> mainWindows() { return KxApplication::instance()->getMainWindows(); }
+    /// People may have gone on in another main window, or closed this one.
+    void findWindow()
+    {
+        for (KMainWindow *main : mainWindows()) {
+            if (main->isActiveWindow() || !window || !mainWindows().contains(window))
+                window = qobject_cast<KxVynMainWindow *>(main);
+        }
+    }
     void settle()
     {
+        findWindow();
         // As desktops do when a dialog has gone.
         if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
             window->activateWindow();
         QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCoreApplication::processEvents();
+        findWindow();
     }
     /// As desktops do before they hand on a press.
     void activate(QWidget *widget)
@@ -84,7 +100,7 @@ struct FrontTest : WindowTest {
             settle();
         }
     }
-    void press(QWidget *widget, const QPoint &at)
+    void press(QWidget *widget, const QPoint &at, Qt::MouseButton button = Qt::LeftButton)
     {
         activate(widget);
         constexpr int Apart = 1000; // no double clicks
@@ -92,9 +108,9 @@ struct FrontTest : WindowTest {
         const QPointer<QWidget> alive(widget);
         const QPoint local = widget->mapTo(widget->window(), at), global = widget->mapToGlobal(at);
         const QPointer<QWindow> display(widget->window()->windowHandle());
-        qt_handleMouseEvent(display, local, global, Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, time);
+        qt_handleMouseEvent(display, local, global, button, button, QEvent::MouseButtonPress, {}, time);
         if (display)
-            qt_handleMouseEvent(display, local, global, {}, Qt::LeftButton, QEvent::MouseButtonRelease, {}, time + 1);
+            qt_handleMouseEvent(display, local, global, {}, button, QEvent::MouseButtonRelease, {}, time + 1);
         settle();
     }
     void press(QWidget *widget) { press(widget, widget->rect().center()); }
@@ -269,6 +285,23 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     ASSERT_NE(front()->GetPresentation(), second);
     EXPECT_EQ(5000, slideTransition(second->coreDocument()->slides()->item(1)).length()) << "the slide that was shown";
     EXPECT_NE(5000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
+
+    // The field went on showing that to the next slide with the time that this one had before.
+    const auto typeTime = [&](int key) {
+        press(duration, { 8, duration->height() / 2 });
+        type(Qt::Key_A, Qt::ControlModifier);
+        type(key, {}, QChar(key));
+    };
+    typeTime(Qt::Key_5);
+    type(Qt::Key_Return);
+    KxApplication::ForceIdle();
+    typeTime(Qt::Key_7);
+    press(panes(window->getMdiArea()->tabBarEx()->subWindowAt(1)).front());
+    KxApplication::ForceIdle();
+    settle();
+    ASSERT_EQ(front()->GetPresentation(), second);
+    EXPECT_EQ(7000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
+    EXPECT_EQ(5, static_cast<KDoubleSpinBoxBase *>(duration)->value());
 }
 
 // Delete took a slide of the deck that was clicked before.
@@ -419,13 +452,27 @@ TEST_F(FrontTest, notesOfAWindowBesideLeaveNoCaretInThisOne)
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.
 TEST_F(FrontTest, randomUseKeepsAllInAgreement)
 {
-    program->addPresentation();
-    ASSERT_EQ(S_OK, first->NewWindow(nullptr));
-    settle();
+    makeWidgetsForMainWindows();
+    const QString stored = program->file("stored.pptx");
+    ASSERT_EQ(S_OK, first->SaveCopyAs(zbase::tv_bstr(stored).get(), KVariant(), {}));
+    const auto beginAnew = [this] { // so that a seed does the same again
+        for (KVPresentation *presentation : open()) {
+            presentation->ExitSlideShow();
+            settle();
+            presentation->Close(VARIANT_FALSE);
+        }
+        settle();
+        type(Qt::Key_Escape);
+        for (int i = 0; i < 3; ++i)
+            program->addPresentation();
+        open().front()->NewWindow(nullptr);
+        settle();
+    };
     std::mt19937 random;
     const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
     const QMdiSubWindow *chosen = nullptr; // comes to the front
-    const auto pressAnyOf = [&](const QWidget *area) {
+    int menuEntry = 0; // people choose it in a menu that comes up, unless it is 0
+    const auto pressAnyOf = [&](const QWidget *area, Qt::MouseButton button = Qt::LeftButton) {
         const auto all = panes(area);
         if (all.empty())
             return;
@@ -435,7 +482,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         const QWidget *top = window->childAt(view->mapTo(window, at)); // other windows may lie over it
         for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList())
             chosen = frame->isAncestorOf(top) ? frame : chosen;
-        press(view, at);
+        press(view, at, button);
     };
     const auto pressAnyPane = [&] { pressAnyOf(window->currentDocumentWindow()); };
     const KDialogScript useDialog = [&](QDialog *dialog) {
@@ -467,6 +514,18 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         { "side by side", false, [&] { window->getMdiArea()->vertTileSubWindows(true); } },
         { "cascade", false, [&] { window->getMdiArea()->cascadeSubWindows(true); } },
         { "press a pane of any window", true, [&] { pressAnyOf(window->getMdiArea()); } },
+        { "menu of a pane", false,
+            [&] {
+                menuEntry = pick(20);
+                pressAnyOf(window->currentDocumentWindow(), Qt::RightButton);
+            } },
+        { "a main window of its own", true,
+            [&] {
+                if (front() && mainWindows().size() < 3)
+                    program->application->moveToNewWindow(front());
+            } },
+        { "another main window", true, [&] { mainWindows().at(pick(mainWindows().size()))->activateWindow(); } },
+        { "open a file", true, [&] { program->open(stored); } },
         { "Tab", false, [&] { type(Qt::Key_Tab); } },
         { "F6", false, [&] { type(Qt::Key_F6); } },
         { "Shift+F6", false, [&] { type(Qt::Key_F6, Qt::ShiftModifier); } },
@@ -517,9 +576,16 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     };
     // Some menus wait for an answer in a loop of their own.
     QTimer menus;
-    QObject::connect(&menus, &QTimer::timeout, [] {
-        if (QThread::currentThread()->loopLevel() && QApplication::activePopupWidget())
-            QApplication::activePopupWidget()->close();
+    QObject::connect(&menus, &QTimer::timeout, [&] {
+        if (!QThread::currentThread()->loopLevel() || !QApplication::activePopupWidget())
+            return;
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        const QList<QAction *> entries = menu ? menu->actions() : QList<QAction *>();
+        const int entry = std::exchange(menuEntry, 0);
+        if (!entry || entries.isEmpty())
+            return void(QApplication::activePopupWidget()->close());
+        menu->setActiveAction(entries.at(entry % entries.size()));
+        type(Qt::Key_Return);
     });
     menus.start(50);
     const int seconds = qEnvironmentVariable("VYN_RANDOM_SECONDS", "4").toInt();
@@ -529,6 +595,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     clock.start();
     for (; clock.elapsed() < 1000 * seconds; ++seed) {
         random.seed(seed);
+        beginAnew();
         if (seconds > 60)
             qInfo("seed %u", seed); // a crash tells nothing else
         QStringList done;

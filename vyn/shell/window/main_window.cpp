@@ -22,6 +22,7 @@
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -98,7 +99,10 @@ bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
 QWidget *KxVynMainWindow::createSubWindow(IKWindow *window)
 {
     auto *document = new KxVynSubWindow(this, window);
-    connect(document, &KxVynSubWindow::notifyViewTypeChanged, this, &KxVynMainWindow::followDisplayMode);
+    connect(document, &KxVynSubWindow::notifyViewTypeChanged, document, [document] {
+        if (auto *window = qobject_cast<KxVynMainWindow *>(document->window())) // it may have moved
+            window->followDisplayMode();
+    });
     document->setWindowTitle(QString()); // filled by refreshTitle() once it has its frame
     getMdiArea()->addSubWindow(document);
     document->refreshTitle();
@@ -137,16 +141,16 @@ void KxVynMainWindow::refreshToolBarGroup(bool)
 void KxVynMainWindow::chooseShownDocument()
 {
     const KxSubWindow *document = m_isAdding ? nullptr : currentDocumentWindow();
-    IKWindow *shown = document ? document->coreWindow() : nullptr;
-    if (const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(shown); window && coreMainWindow()->activeWindow() != shown)
-        window->Activate();
+    auto *shown = dynamic_cast<KVDocumentWindow *>(document ? document->coreWindow() : nullptr);
+    if (shown && coreMainWindow()->activeWindow() != static_cast<IKVynWindow *>(shown))
+        shown->bring();
 }
 
 /// Whoever comes here from a show or another main window works in this one's document.
 void KxVynMainWindow::bringDocument()
 {
-    if (const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(coreMainWindow()->activeWindow()))
-        document->Activate();
+    if (auto *document = dynamic_cast<KVDocumentWindow *>(coreMainWindow()->activeWindow()))
+        document->bring();
 }
 
 void KxVynMainWindow::onDocumentsChanged()

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/collections/main_windows.h"
+#include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/shell/window/main_window.h"
@@ -39,6 +40,20 @@ struct WindowTest : testing::Test {
         program->application->mainWindowCollection()->RequireMainWindow(
             IKVynMainWindow::DocumentMainWindow, made.put());
         return made.get();
+    }
+
+    /// Each main window of the core gets its widget, as in the program.
+    static void makeWidgetsForMainWindows()
+    {
+        struct Makers {
+            static HRESULT make(KVApplication *application, IKVynMainWindow **out)
+            {
+                const HRESULT result = KVMainWindow::create(application, out);
+                KxApplication::instance()->addMainWindow(new KxVynMainWindow(KxApplication::instance(), *out));
+                return result;
+            }
+        };
+        windowMakers().mainWindow = Makers::make;
     }
 
     std::unique_ptr<TestProgram> program;

@@ -9,15 +9,16 @@
 #include <QPointer>
 #include <QShortcut>
 
-void saveByKeys(QDialog *dialog, IKDocument *document, const std::function<void()> &keep)
+void saveByKeys(QDialog *dialog, const std::function<IKDocument *()> &document, const std::function<void()> &keep)
 {
     auto *shortcut = new QShortcut(QKeySequence::Save, dialog);
-    QObject::connect(shortcut, &QShortcut::activated, dialog, [dialog, keep, document = zbase::tv_stdptr<IKDocument>(document)] {
+    QObject::connect(shortcut, &QShortcut::activated, dialog, [dialog, keep, document] {
         const QPointer<QWidget> field(dialog->focusWidget());
         if (field)
             field->clearFocus();
         keep();
-        auto *window = document && !document->IsDestroyed() ? dynamic_cast<KVDocumentWindow *>(document->GetActiveDocumentWindow()) : nullptr;
+        IKDocument *saved = document();
+        auto *window = saved ? dynamic_cast<KVDocumentWindow *>(saved->GetActiveDocumentWindow()) : nullptr;
         if (window)
             window->runCommand(CmdSaveFile);
         if (field)

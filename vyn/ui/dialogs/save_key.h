@@ -6,4 +6,4 @@ struct IKDocument;
 
 /// Ctrl+S in a dialog that stays open beside a document saves the document. Fields of the dialog end their typing first;
 /// keep does so for those that don't.
-void saveByKeys(QDialog *dialog, IKDocument *document, const std::function<void()> &keep = [] {});
+void saveByKeys(QDialog *dialog, const std::function<IKDocument *()> &document, const std::function<void()> &keep = [] {});

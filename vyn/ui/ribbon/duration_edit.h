@@ -1,8 +1,6 @@
 #pragma once
 #include "core/app/command/spin_command.h"
 
-#include <utility>
-
 /// Seconds with two digits on either side: "05.50".
 class KDurationEdit : public KDoubleSpinBoxBase {
     Q_OBJECT
@@ -56,25 +54,13 @@ public:
         setDecimals(2);
         setStep(0.25);
     }
-    double getValue() const override { return m_seconds; }
-    void onValueChanged(double value) final
-    {
-        m_seconds = value; // as the field shows it until something else is selected
-        store(value);
-    }
     void update() override
     {
         setEnabled(canChange());
-        const double now = read();
-        if (std::exchange(m_seconds, now) != now)
-            notifyChanged();
+        show(read());
     }
 
 protected:
     virtual bool canChange() const = 0;
     virtual double read() const = 0;
-    virtual void store(double seconds) = 0;
-
-private:
-    double m_seconds = -1;
 };

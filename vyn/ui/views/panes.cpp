@@ -33,8 +33,6 @@ KCommand *commandOf(const KxMainWindow *window, const QString &name)
     return window && window->commands() ? window->commands()->findCommand(name) : nullptr;
 }
 
-bool s_areNotesOnDark = false;
-
 void readNotesLook()
 {
     const KAppSkin *skin = KAppSkin::instance();
@@ -47,8 +45,8 @@ void readNotesLook()
     read("NotePageLineSpacingPointSize", &look.lineSpacing);
     read("NotePageLeftGap", &look.leftGap);
     read("NotePageTopGap", &look.topGap);
-    look.color = s_areNotesOnDark ? skin->color(QStringLiteral("screendoubleplayForPodium"), QStringLiteral("timelabelfont"))
-                                  : skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
+    look.color = skin->color(QStringLiteral("CommonThemePalette"), QStringLiteral("zd-color-text-primary"));
+    look.colorOnDark = skin->color(QStringLiteral("screendoubleplayForPodium"), QStringLiteral("timelabelfont"));
 }
 
 /// What is laid out already keeps its colour.
@@ -77,12 +75,6 @@ void followSkin()
     Q_UNUSED(follows)
 }
 
-}
-
-void showNotesOnDark(bool isDark)
-{
-    if (std::exchange(s_areNotesOnDark, isDark) != isDark)
-        repaintNotes();
 }
 
 KxVynScrollBar::KxVynScrollBar(IKScrollBar *bar, Qt::Orientation orientation, QWidget *parent, KCommand *extension)

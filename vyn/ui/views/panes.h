@@ -12,9 +12,6 @@ struct IKScrollBar;
 struct IKVynView;
 class KCommand;
 
-/// While somebody presents, notes are light on dark, whatever the look of the program.
-void showNotesOnDark(bool isDark);
-
 enum PaneOption {
     ShowHorizontalBar = 1,
     ShowVerticalBar = 2,

@@ -128,6 +128,8 @@ public:
     HRESULT get_Height(float *result) override { return *result = float(m_size.height()), S_OK; }
     HRESULT put_Height(float value) override { return SetSize(m_size.width(), int(value)), S_OK; }
     HRESULT Activate() override;
+    /// People have come to its main window by themselves.
+    void bring();
     HRESULT Close() override;
     HRESULT get_ActivePane(vynoldapi::Pane **result) override;
     HRESULT get_Panes(vynoldapi::Panes **result) override;

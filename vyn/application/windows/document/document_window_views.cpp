@@ -23,6 +23,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 
+#include <QGuiApplication>
+
 #include <map>
 
 namespace {
@@ -84,10 +86,18 @@ HRESULT KVDocumentWindow::put_WindowState(int32_t value)
     return S_OK;
 }
 
-HRESULT KVDocumentWindow::Activate()
+void KVDocumentWindow::bring()
 {
     Front::get().bring(this);
     announce(NotifyZoom);
+}
+
+HRESULT KVDocumentWindow::Activate()
+{
+    bring();
+    // Keys must not stay in another main window. Who works in another program isn't disturbed.
+    if (QGuiApplication::focusWindow())
+        Front::get().bringWithMainWindow(this);
     return S_OK;
 }
 

@@ -9,22 +9,17 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 
-/// Panes of a window behind hear of it when that comes to the front.
-static bool isBehind(IKVynView *pane)
-{
-    return Front::get().isBehind(static_cast<IKVynWindow *>(pane->GetWindow()));
-}
-
 void KVViewsInWindow::onItemActivated(IKCoreObject *pane)
 {
-    if (!isBehind(static_cast<IKVynView *>(pane)))
-        notifyFocusIn(static_cast<IKVynView *>(pane));
+    // Those of a window behind hear of it when that comes to the front.
+    auto *view = static_cast<IKVynView *>(pane);
+    if (!Front::get().isBehind(static_cast<IKVynWindow *>(view->GetWindow())))
+        notifyFocusIn(view);
 }
 
 void KVViewsInWindow::onItemDeactivated(IKCoreObject *pane)
 {
-    if (!isBehind(static_cast<IKVynView *>(pane)))
-        notifyFocusOut(static_cast<IKVynView *>(pane));
+    notifyFocusOut(static_cast<IKVynView *>(pane));
 }
 
 void KVPanes::init(KVDocumentWindow *window)

@@ -7,6 +7,7 @@
 #include "core/app/window/main_window.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape.h"
+#include "core/layer/application.h"
 #include "core/layer/object.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
@@ -47,6 +48,15 @@ public:
         read();
     }
     KCTChartLayer *chart() const { return m_chart.get(); }
+    void setChart(KCTChartLayer *chart)
+    {
+        if (m_chart.get() == chart)
+            return;
+        m_chart = chart;
+        m_marked = -1;
+        m_markedCells.clear();
+        read();
+    }
     const Range &range() const { return m_range; }
     bool inColumns() const { return m_inColumns; }
     /// Shows which cells belong to the series that is selected in the chart; -1: none.
@@ -223,7 +233,7 @@ private:
         return QColor(0xE3, 0xEE, 0xFA);
     }
 
-    const ObjectRef<KCTChartLayer> m_chart;
+    ObjectRef<KCTChartLayer> m_chart;
     Workbook m_book;
     Range m_range;
     bool m_inColumns = true;
@@ -416,18 +426,24 @@ public:
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
         auto *timer = new QTimer(this);
-        connect(timer, &QTimer::timeout, this, [this] {
-            if (!m_model->refresh())
-                return void(close());
-            const PartRef selected = m_model->chart()->selectedElement();
-            m_model->markSeries(selected.series);
-        });
+        connect(timer, &QTimer::timeout, this, &KxChartDataDlg::follow);
         timer->start(Interval);
-        saveByKeys(this, charts::documentOf(chart));
+        saveByKeys(this, [this] { return charts::documentOf(m_model->chart()); });
     }
-    KCTChartLayer *chart() const { return m_model->chart(); }
+    void setChart(KCTChartLayer *chart) { m_model->setChart(chart); }
 
 private:
+    /// It holds the cells of the chart that people chose last, and steps aside while they work in another presentation.
+    void follow()
+    {
+        if (KCTChartLayer *chosen = charts::withCells())
+            setChart(chosen);
+        if (!m_model->refresh())
+            return void(close());
+        m_model->markSeries(m_model->chart()->selectedElement().series);
+        setAttribute(Qt::WA_ShowWithoutActivating);
+        setVisible(charts::documentOf(m_model->chart()) == KxApplication::coreApplication()->activeDocument());
+    }
     /// Names of series and categories are read in whole, unless they are very long.
     void widenColumns()
     {
@@ -458,10 +474,11 @@ void registerChartData()
     charts::Windows windows;
     windows.editData = [](KCTChartLayer *chart) {
         static QPointer<KxChartDataDlg> shown;
-        if (shown && shown->chart() != chart)
-            shown->close();
-        if (!shown || !shown->isVisible()) {
-            QWidget *window = KxApplication::currentMainWindow();
+        QWidget *window = KxApplication::currentMainWindow();
+        if (shown && shown->parentWidget() == window) {
+            shown->setChart(chart);
+        } else {
+            delete shown;
             shown = new KxChartDataDlg(window, chart);
             // Low, so that the chart stays in sight.
             const QRect frame = window ? window->frameGeometry() : QRect();

@@ -52,7 +52,7 @@ public:
         auto *watch = new QTimer(this);
         connect(watch, &QTimer::timeout, this, [this] { refresh(); });
         watch->start(Interval);
-        saveByKeys(this, documentOf(group), [this] { store(); });
+        saveByKeys(this, [this] { return documentOf(m_group.get()); }, [this] { store(); });
     }
     ~KxDiagramTextDlg() override
     {

@@ -1,9 +1,11 @@
 #include "core/app/dialog/message_box.h"
+#include "core/base/strings.h"
 #include "core/store/trans_guard.h"
 #include "core/text/spelling/spell_checker.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
@@ -16,6 +18,7 @@
 
 #include <QFile>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -41,19 +44,66 @@ TEST_F(WindowTest, wordListsTellTheirPlaceAtOnce)
     EXPECT_FALSE(dialog.findChild<QPushButton *>("btn_default")->isEnabled()) << "it is the default one";
 }
 
-TEST_F(WindowTest, spellCheckEndsOnceWhoeverLooksAtItMeanwhile)
-{
-    const QTemporaryDir folder;
-    for (const auto &[name, text] : { std::pair("en_US.aff", "SET UTF-8\n"), std::pair("en_US.dic", "1\ngood\n") }) {
-        QFile file(folder.filePath(QLatin1String(name)));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(text);
-    }
-    SpellChecker::instance()->setFolders({ folder.path() });
-    zbase::tv_stdptr<IKTextRange> title;
-    _TxCreateTextRange(slidePlaceholders(second->model()->slides()->item(0)).at(0)->textFrame()->ensureTextStream(), { 0, 0 }, title.put());
-    title->InsertText(u"baad", 4, nullptr);
+namespace {
 
+/// All words are wrong but "good".
+struct SpellingTest : WindowTest {
+    SpellingTest()
+    {
+        for (const auto &[name, text] : { std::pair("en_US.aff", "SET UTF-8\n"), std::pair("en_US.dic", "1\ngood\n") }) {
+            QFile file(folder.filePath(QLatin1String(name)));
+            EXPECT_TRUE(file.open(QFile::WriteOnly));
+            file.write(text);
+        }
+        SpellChecker::instance()->setFolders({ folder.path() });
+    }
+    ~SpellingTest()
+    {
+        prepareTestAnswers({});
+        SpellChecker::instance()->setFolders({});
+    }
+    static AbstractTextStream *titleOf(KVPresentation *presentation)
+    {
+        return slidePlaceholders(presentation->model()->slides()->item(0)).at(0)->textFrame()->ensureTextStream();
+    }
+    static void write(KVPresentation *presentation, const QString &words)
+    {
+        zbase::tv_stdptr<IKTextRange> title;
+        _TxCreateTextRange(titleOf(presentation), { 0, 0 }, title.put());
+        title->InsertText(wstr(words), words.size(), nullptr);
+    }
+    const QTemporaryDir folder;
+};
+
+}
+
+// It changed a word that it had never shown.
+TEST_F(SpellingTest, aPressAfterAnotherPresentationCameOnlyShowsItsMistake)
+{
+    write(first, QStringLiteral("wrng"));
+    write(second, QStringLiteral("baad"));
+    const QPointer<KxCheckSpellingDlg> dialog(new KxCheckSpellingDlg(window));
+    ASSERT_EQ(S_OK, dialog->Set_Visible(true));
+    dialog->Release(); // open, it holds itself
+    auto *word = dialog->findChild<QLineEdit *>("edit_change");
+    for (const char *button : { "btn_change", "btn_change_all", "btn_delete" }) {
+        for (KVPresentation *presentation : { first, second }) {
+            dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow())->Activate();
+            word->setText(QStringLiteral("good"));
+            dialog->activateWindow();
+            QCoreApplication::processEvents();
+            dialog->findChild<QPushButton *>(button)->click();
+            EXPECT_EQ("wrng\r", titleOf(first)->text()) << button;
+            EXPECT_EQ("baad\r", titleOf(second)->text()) << button;
+            EXPECT_EQ(presentation == first ? "wrng" : "baad", word->text());
+        }
+    }
+    dialog->close();
+}
+
+TEST_F(SpellingTest, endsOnceWhoeverLooksAtItMeanwhile)
+{
+    write(second, QStringLiteral("baad"));
     const QPointer<KxCheckSpellingDlg> dialog(new KxCheckSpellingDlg(window));
     ASSERT_EQ(S_OK, dialog->Set_Visible(true));
     dialog->Release(); // open, it holds itself
@@ -68,6 +118,4 @@ TEST_F(WindowTest, spellCheckEndsOnceWhoeverLooksAtItMeanwhile)
     prepareTestAnswers({ QVariant::fromValue(lookBack), QVariant::fromValue(lookBack) });
     dialog->findChild<QPushButton *>("btn_ignor")->click();
     EXPECT_EQ(1, messages);
-    prepareTestAnswers({});
-    SpellChecker::instance()->setFolders({});
 }

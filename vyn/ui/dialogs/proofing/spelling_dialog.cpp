@@ -116,7 +116,7 @@ QAction *KxCheckSpellingDlg::addRule(QMenu *menu, const QString &text, int setti
     action->setChecked(settings->number(Setting::Id(setting)) > 0);
     connect(action, &QAction::toggled, this, [this, settings, setting](bool on) {
         settings->SetValue(Setting::Id(setting), on);
-        if (setting == int(Setting::SplChkSuggestSpellingCorrections))
+        if (setting == int(Setting::SplChkSuggestSpellingCorrections) && m_walk.isCurrent())
             return showMistake();
         // Words that were passed over may be wrong now.
         m_walk = {};
@@ -142,21 +142,6 @@ HRESULT KxCheckSpellingDlg::Set_Visible(BOOL visible)
     }
     showMistake();
     return KxModelessDialog::Set_Visible(visible);
-}
-
-/// Who comes back from the document may have changed the word there, or come from another presentation.
-bool KxCheckSpellingDlg::event(QEvent *event)
-{
-    if (event->type() == QEvent::WindowActivate && isOpen() && !m_walk.isCurrent())
-        QMetaObject::invokeMethod(this, [this] { comeBack(); }, Qt::QueuedConnection);
-    return KxModelessDialog::event(event);
-}
-
-void KxCheckSpellingDlg::comeBack()
-{
-    // A message of ours makes the dialog active, too: its caller goes on by itself.
-    if (!QApplication::activeModalWidget())
-        goOn();
 }
 
 void KxCheckSpellingDlg::tellEnd()
@@ -225,25 +210,28 @@ void KxCheckSpellingDlg::useSuggestion()
         m_replacement->setText(m_suggestions->currentItem()->text());
 }
 
+// Who comes back may have changed the word, or come from another presentation: then a button only shows what is wrong there.
+
 void KxCheckSpellingDlg::change()
 {
     if (!m_change->isEnabled())
         return;
-    if (FAILED(m_walk.change(m_replacement->text())))
+    if (m_walk.isCurrent() && FAILED(m_walk.change(m_replacement->text())))
         zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
     goOn();
 }
 
 void KxCheckSpellingDlg::remove()
 {
-    if (FAILED(m_walk.change({})))
+    if (m_walk.isCurrent() && FAILED(m_walk.change({})))
         zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
     goOn();
 }
 
 void KxCheckSpellingDlg::changeAll()
 {
-    m_walk.changeAll(m_replacement->text());
+    if (m_walk.isCurrent())
+        m_walk.changeAll(m_replacement->text());
     goOn();
 }
 

@@ -21,9 +21,6 @@ public:
     /// S_FALSE, and it stays closed, when there is nothing to correct.
     HRESULT Set_Visible(BOOL visible) override;
 
-protected:
-    bool event(QEvent *event) override;
-
 private:
     QAction *addRule(QMenu *menu, const QString &text, int setting);
     void change();
@@ -33,7 +30,6 @@ private:
     void learn();
     void useSuggestion();
     void goOn();
-    void comeBack();
     void showMistake();
     void tellEnd();
 

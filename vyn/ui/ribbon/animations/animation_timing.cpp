@@ -32,7 +32,7 @@ public:
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
 
 protected:
-    void store(double value) final
+    void onValueChanged(double value) final
     {
         postAnimationUsageEvent(usage());
         changeAll([this, value](KEzuEffect &effect) { write(&effect, value * MsPerSecond); });

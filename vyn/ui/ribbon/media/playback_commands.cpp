@@ -253,21 +253,15 @@ private:
 class NumberCommand : public KxSpinboxCommand {
 public:
     using KxSpinboxCommand::KxSpinboxCommand;
-    double getValue() const override { return m_number; }
     void update() override
     {
         setEnabled(media::canChange() && canRead());
-        const double now = isEnabled() ? read() : -1;
-        if (std::exchange(m_number, now) != now)
-            notifyChanged();
+        show(isEnabled() ? read() : -1);
     }
 
 protected:
     virtual bool canRead() const { return true; }
     virtual double read() const = 0;
-
-private:
-    double m_number = -2; ///< nothing was asked yet
 };
 
 /// The last slide on which it is heard, by its number.

@@ -39,7 +39,7 @@ public:
     KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
 
 protected:
-    void store(double value) override
+    void onValueChanged(double value) override
     {
         transitions::change([value](KEzuSlideTransition &own) { setDuration(&own, qRound(value * MsPerSecond)); });
     }
@@ -87,7 +87,7 @@ public:
     }
 
 protected:
-    void store(double value) override
+    void onValueChanged(double value) override
     {
         transitions::change([value](KEzuSlideTransition &own) {
             own.setAdvancesByItself(true);

@@ -119,10 +119,7 @@ KxVynVpPodium::KxVynVpPodium(KxSubWindow *window, KxVynViewPages *pages, IKVynVi
     connect(&m_refreshing, &QTimer::timeout, this, &KxVynVpPodium::refresh);
 }
 
-KxVynVpPodium::~KxVynVpPodium()
-{
-    showNotesOnDark(false);
-}
+KxVynVpPodium::~KxVynVpPodium() = default;
 
 KxVynView *KxVynVpPodium::mainView() const
 {
@@ -385,7 +382,6 @@ bool KxVynVpPodium::onCorePageActivated()
         m_slide = getSlideSizeF(presentation->coreDocument());
         m_main->setAspectSize(float(m_slide.width()), float(m_slide.height()));
     }
-    showNotesOnDark(true);
     const bool result = KxVynViewPage::onCorePageActivated();
     // The last show may have been recorded.
     if (auto *capture = findChild<QToolButton *>(QStringLiteral("playerCapture")))
@@ -400,7 +396,6 @@ bool KxVynVpPodium::onCorePageActivated()
 
 bool KxVynVpPodium::onCorePageDeactivated()
 {
-    showNotesOnDark(false);
     m_notify.reset();
     m_plugin.reset();
     m_tick.stop();
