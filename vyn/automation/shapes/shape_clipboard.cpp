@@ -304,15 +304,16 @@ private:
     /// "Rectangle 2" beside itself becomes "Rectangle 3": lists of shapes show nothing but names.
     void numberCopies(const ShapePointers &added)
     {
-        QHash<QString, int> names;
+        QHash<QString, int> names, latest; ///< how often each is there; the last number by the words before it
         visitShapes(m_tree, [&names](AbstractShape *shape) { ++names[shape->getOriginalName()]; });
-        const auto rename = [&names](AbstractShape *shape) {
+        const auto rename = [&](AbstractShape *shape) {
             const QString old = shape->getOriginalName();
             static const QRegularExpression form(QStringLiteral("^(.+ )(\\d{1,8})$"));
             const QRegularExpressionMatch parts = form.match(old);
             if (names.value(old) < 2 || !parts.hasMatch())
                 return;
-            int number = parts.captured(2).toInt();
+            int &number = latest[parts.captured(1)];
+            number = std::max(number, parts.captured(2).toInt());
             while (names.contains(parts.captured(1) + QString::number(number)))
                 ++number;
             --names[old];
