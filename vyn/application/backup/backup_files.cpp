@@ -209,13 +209,13 @@ void backup::keepOriginal(const QString &folder, const QString &document)
         QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
 }
 
-void backup::lockCopies(const QString &folder, const QString &document, const QString &password)
+void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers)
 {
     for (const Copy &copy : findAll(folder)) {
         QFile file(copy.path);
         if (copy.document != document || !file.open(QFile::ReadOnly) || !file.peek(2).startsWith("PK"))
             continue;
-        const QByteArray locked = opc::encryptPackage(file.readAll(), password);
+        const QByteArray locked = opc::encryptPackage(file.readAll(), password, {}, 256, readers);
         // What can't be locked must not stay.
         if (locked.isEmpty() || FAILED(writeWholeFile(copy.path, locked)))
             QFile::remove(copy.path);

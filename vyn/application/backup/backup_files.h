@@ -40,8 +40,8 @@ QVector<Copy> findAll(const QString &folder);
 void putAside(const QString &path);
 /// A copy of the file as it was before the program changed it.
 void keepOriginal(const QString &folder, const QString &document);
-/// The document has a password now: its copies get it, too, where they had none. Slow, on any thread.
-void lockCopies(const QString &folder, const QString &document, const QString &password);
+/// The document has a password now: its copies get it, too, where they had none. Slow, on any thread. readers: packedReaders().
+void lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers = {});
 /// All but the backups of open documents.
 void clearAll(const QString &folder);
 /// Drops what was put aside or kept longer ago than that.

@@ -105,6 +105,20 @@ for (const [name, width, height] of [["wide.html", 960, 540], ["narrow.mht", 720
     page.Close();
 }
 
+// Locked files open with their password, and stay locked.
+again.SaveCopyAs(arguments[0] + "/open.pptx");
+const locked = Application.Presentations.Open(arguments[0] + "/open.pptx"), lockedPath = arguments[0] + "/locked.vydj";
+locked.Password = "word";
+locked.SaveAs(lockedPath);
+locked.Slides(1).Name = "Secret";
+locked.Save();
+locked.Close();
+same(readFile(lockedPath).includes("VYC1"), true, "lock");
+fails(() => Application.Presentations.Open(lockedPath, "wrong"));
+const unlocked = Application.Presentations.Open(lockedPath, "word");
+same(unlocked.Slides(1).Name, "Secret", "locked name");
+unlocked.Close();
+
 // Names alone mean files beside the presentation.
 again.Slides(1).Export(arguments[0] + "/beside.png", "PNG");
 const beside = again.Slides(1).Shapes.AddPicture("beside.png");
