@@ -3,6 +3,7 @@
 #include <QtEndian>
 
 #include <climits>
+#include <numeric>
 
 namespace {
 
@@ -222,11 +223,25 @@ private:
     QByteArray m_directory, m_smallStream;
 };
 
+int64_t sizeOf(const std::vector<QByteArray> &pieces)
+{
+    return std::accumulate(pieces.begin(), pieces.end(), int64_t(0), [](int64_t sum, const QByteArray &one) { return sum + one.size(); });
+}
+
+QByteArray joined(const std::vector<QByteArray> &pieces)
+{
+    QByteArray all;
+    all.reserve(int(sizeOf(pieces)));
+    for (const QByteArray &piece : pieces)
+        all += piece;
+    return all;
+}
+
 class Writer {
 public:
-    QByteArray write(const StorageEntry &root)
+    std::vector<QByteArray> write(const StorageEntry &root)
     {
-        m_file.fill(0, HeaderSize);
+        m_file.emplace_back(HeaderSize, 0);
         addEntry(root, KindRoot);
         writeChildren(root, 0);
         // The root's data are the small streams of all others.
@@ -248,7 +263,7 @@ public:
 private:
     static constexpr int SectorSize = 512, NumbersInSector = SectorSize / 4;
 
-    static uint32_t sectorsFor(int size) { return uint32_t((int64_t(size) + SectorSize - 1) / SectorSize); }
+    static uint32_t sectorsFor(int64_t size) { return uint32_t((size + SectorSize - 1) / SectorSize); }
     static void appendNumber(QByteArray &data, uint32_t value)
     {
         char bytes[4];
@@ -256,18 +271,19 @@ private:
         data.append(bytes, 4);
     }
 
-    uint32_t addChain(const QByteArray &data, char filler = 0)
+    uint32_t addChain(const QByteArray &data, char filler = 0) { return addChain(std::vector<QByteArray> { data }, data.size(), filler); }
+    uint32_t addChain(const std::vector<QByteArray> &pieces, int64_t size, char filler = 0)
     {
-        const uint32_t count = sectorsFor(data.size());
+        const uint32_t count = sectorsFor(size);
         if (!count)
             return EndOfChain;
         const auto first = uint32_t(m_table.size());
         for (uint32_t i = 1; i < count; ++i)
             m_table.push_back(first + i);
         m_table.push_back(EndOfChain);
-        m_file.append(data);
-        if (const int rest = data.size() % SectorSize)
-            m_file.append(SectorSize - rest, filler);
+        m_file.insert(m_file.end(), pieces.begin(), pieces.end());
+        if (const int rest = int(size % SectorSize))
+            m_file.emplace_back(SectorSize - rest, filler);
         return first;
     }
 
@@ -332,9 +348,9 @@ private:
             indexes.push_back(addEntry(*child, child->isStorage ? KindStorage : KindStream));
             if (child->isStorage)
                 continue;
-            const QByteArray data = gblToBytes(child->data.get());
-            const bool small = data.size() < int(SmallStreamLimit);
-            setData(indexes.back(), small ? addSmallChain(data) : addChain(data), uint32_t(data.size()));
+            const std::vector<QByteArray> pieces = child->pieces.empty() ? std::vector<QByteArray> { gblToBytes(child->data.get()) } : child->pieces;
+            const int64_t size = sizeOf(pieces);
+            setData(indexes.back(), size < int(SmallStreamLimit) ? addSmallChain(joined(pieces)) : addChain(pieces, size), uint32_t(size));
         }
         int levels = 0;
         while ((size_t(1) << levels) - 1 < indexes.size())
@@ -381,19 +397,21 @@ private:
         m_table.insert(m_table.end(), tables, TableSector);
         m_table.insert(m_table.end(), maps, MapSector);
         m_table.resize(size_t(tables) * NumbersInSector, FreeSector);
+        QByteArray numbers;
         for (const uint32_t next : m_table)
-            appendNumber(m_file, next);
+            appendNumber(numbers, next);
         uint32_t table = MapInHeader;
         for (uint32_t map = 0; map < maps; ++map) {
             for (int i = 0; i < NumbersInSector - 1; ++i, ++table)
-                appendNumber(m_file, table < tables ? m_tableStart + table : FreeSector);
-            appendNumber(m_file, map + 1 < maps ? m_mapStart + map + 1 : EndOfChain);
+                appendNumber(numbers, table < tables ? m_tableStart + table : FreeSector);
+            appendNumber(numbers, map + 1 < maps ? m_mapStart + map + 1 : EndOfChain);
         }
+        m_file.push_back(numbers);
     }
 
     void writeHeader(uint32_t directory, uint32_t smallTable, uint32_t smallTableSectors)
     {
-        char *at = m_file.data();
+        char *at = m_file.front().data();
         std::memcpy(at, kMagic.constData(), size_t(kMagic.size()));
         put<uint16_t>(at + 24, 0x3E);
         put<uint16_t>(at + 26, 3);
@@ -411,7 +429,8 @@ private:
             put(at + 76 + i * 4, i < m_tableCount ? m_tableStart + i : FreeSector);
     }
 
-    QByteArray m_file, m_directory, m_smallStream;
+    std::vector<QByteArray> m_file; ///< the header first
+    QByteArray m_directory, m_smallStream;
     std::vector<uint32_t> m_table, m_smallTable;
     uint32_t m_tableStart = 0, m_tableCount = 0, m_mapStart = EndOfChain, m_mapCount = 0;
 };
@@ -445,6 +464,11 @@ std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file)
 }
 
 QByteArray writeCompoundFile(const StorageEntry &root)
+{
+    return joined(compoundFilePieces(root));
+}
+
+std::vector<QByteArray> compoundFilePieces(const StorageEntry &root)
 {
     return Writer().write(root);
 }

@@ -15,6 +15,7 @@ struct StorageEntry {
     uint32_t stateBits = 0;
     uint64_t created = 0, modified = 0; ///< 100 ns since 1601
     SharedBlock data; ///< of a stream
+    std::vector<QByteArray> pieces {}; ///< the same to be written, where it is too long to join them
     std::vector<std::shared_ptr<StorageEntry>> children; ///< in the order of the file format
 
     /// Case does not matter; null when there is none.
@@ -26,3 +27,5 @@ bool isCompoundFile(const QByteArray &start);
 /// Null when it is no compound file. From a damaged one everything readable comes.
 std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file);
 QByteArray writeCompoundFile(const StorageEntry &root);
+/// The same file, to be written piece by piece. Long streams aren't copied.
+std::vector<QByteArray> compoundFilePieces(const StorageEntry &root);

@@ -447,7 +447,7 @@ static Picture readPicture(const Record &blip)
             picture.bytes.prepend(QByteArray(PictFileHeader, '\0'));
     } else if (*picture.extension) {
         c.skip(1);
-        picture.bytes = QByteArray(c.data(), c.left());
+        picture.bytes = QByteArray::fromRawData(c.data(), c.left());
         if (const QByteArray film = filmInside(picture.bytes); !film.isEmpty())
             picture = { film, "gif", "image/gif" };
         if (blip.type == Dib)

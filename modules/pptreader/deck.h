@@ -49,7 +49,7 @@ struct Link {
 };
 
 struct Picture {
-    QByteArray bytes;
+    QByteArray bytes; ///< as long as the deck is there
     const char *extension = ""; ///< empty: there is none
     const char *contentType = "";
 };

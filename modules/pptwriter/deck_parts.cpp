@@ -29,7 +29,7 @@ DeckParts::DeckParts(const ContentNode &document, std::function<uint32_t(const Q
         int number = 0;
         for (const ContentNode &bullet : bullets.children) {
             const PictureRecord record = pictureRecord(bullet);
-            m_bullets.add(RtBulletPicture, Bytes().u8(record.kind).u8(0).bytes(record.picture), number++);
+            m_bullets.add(RtBulletPicture, Bytes().u8(record.kind).u8(0).bytes(record.start).bytes(record.bytes), number++);
         }
         m_bullets.end();
     }
@@ -58,7 +58,7 @@ void DeckParts::readPictures(const ContentNode &pictures)
 {
     for (const ContentNode &picture : pictures.children) {
         const PictureRecord record = pictureRecord(picture);
-        if (record.picture.isEmpty()) {
+        if (record.bytes.isEmpty()) {
             m_pictureNumbers.push_back(0);
             continue;
         }
@@ -72,8 +72,10 @@ int DeckParts::storePicture(const PictureRecord &record)
 {
     auto known = std::find_if(m_pictureList.begin(), m_pictureList.end(), [&record](const Entry &entry) { return entry.id == record.id; });
     if (known == m_pictureList.end()) {
-        known = m_pictureList.insert(known, { record.kind, record.id, uint32_t(record.picture.size()), uint32_t(m_pictures.size()) });
-        m_pictures += record.picture;
+        const int64_t size = record.start.size() + record.bytes.size();
+        known = m_pictureList.insert(known, { record.kind, record.id, uint32_t(size), uint32_t(m_size) });
+        m_pictures.push_back(record);
+        m_size += size;
     }
     ++known->uses;
     return int(known - m_pictureList.begin()) + 1;
@@ -108,7 +110,7 @@ QByteArray DeckParts::withoutPictures(const QByteArray &bytes)
             QByteArray &id = m_pictureIds[{ picture->size(), picture->checksum() }];
             if (id.isEmpty()) {
                 const PictureRecord record = pictureRecord(picture->read(), kind);
-                if (record.picture.isEmpty() && picture->size())
+                if (record.bytes.isEmpty() && picture->size())
                     return {}; // can no longer be had
                 storePicture(record);
                 id = record.id;

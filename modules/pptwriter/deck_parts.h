@@ -34,7 +34,7 @@ public:
     void writeSounds(RecordWriter &out) const;
     void writePictureList(RecordWriter &out) const;
     /// Their bytes, which lie in a stream of their own.
-    QByteArray pictures() const { return m_pictures; }
+    const std::vector<PictureRecord> &pictures() const { return m_pictures; }
 
 private:
     struct Entry {
@@ -49,7 +49,8 @@ private:
     uint32_t addLink(const QString &target, const QString &place, const QString &shown, const QString &tip = {});
 
     std::vector<zbase::ByteSourcePtr> m_apart; ///< what small packages name by its place here
-    QByteArray m_pictures;
+    std::vector<PictureRecord> m_pictures;
+    int64_t m_size = 0; ///< of all pictures
     std::vector<Entry> m_pictureList;
     std::vector<int> m_pictureNumbers;
     QHash<QPair<int64_t, uint32_t>, QByteArray> m_pictureIds; ///< of those in small packages, by size and checksum

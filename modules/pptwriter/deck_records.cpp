@@ -561,7 +561,7 @@ static void addStream(StorageEntry &file, const QString &name, const QByteArray 
     file.insert(entry);
 }
 
-QByteArray DeckRecords::file(IBreakIO *work, const QString &password)
+std::vector<QByteArray> DeckRecords::file(IBreakIO *work, const QString &password)
 {
     constexpr CLSID Presentation { 0x64818D10, 0x4F9B, 0x11CF, { 0x86, 0xEA, 0x00, 0xAA, 0x00, 0xB9, 0x29, 0xE8 } };
     enum : uint32_t { Open = 0xE391C05F, Locked = 0xF3D1C4DF };
@@ -606,10 +606,17 @@ QByteArray DeckRecords::file(IBreakIO *work, const QString &password)
     root.classId = Presentation;
     addStream(root, QStringLiteral("Current User"), user.records());
     addStream(root, QStringLiteral("PowerPoint Document"), m_stream);
-    if (QByteArray pictures = m_parts.pictures(); !pictures.isEmpty()) {
-        if (isLocked)
-            lock.closePictures(&pictures);
-        addStream(root, QStringLiteral("Pictures"), pictures);
+    if (!m_parts.pictures().empty()) {
+        addStream(root, QStringLiteral("Pictures"), {});
+        std::vector<QByteArray> &pieces = root.find(QStringLiteral("Pictures"))->pieces;
+        for (const PictureRecord &picture : m_parts.pictures()) {
+            pieces.insert(pieces.end(), { picture.start, picture.bytes });
+            if (!isLocked)
+                continue;
+            pieces.pop_back();
+            pieces.back() += picture.bytes;
+            lock.closePictures(&pieces.back());
+        }
     }
     Lock::Streams summary = summaryStreams(m_document.child(content::Properties));
     if (isLocked) {
@@ -618,7 +625,7 @@ QByteArray DeckRecords::file(IBreakIO *work, const QString &password)
     }
     for (const auto &[name, stream] : summary)
         addStream(root, name, stream);
-    return writeCompoundFile(root);
+    return compoundFilePieces(root);
 }
 
 }

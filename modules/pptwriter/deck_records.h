@@ -12,7 +12,7 @@ public:
     explicit DeckRecords(const ContentNode &document);
 
     /// An empty answer when the work was cancelled. Without a password everybody can open it.
-    QByteArray file(IBreakIO *work, const QString &password = {});
+    std::vector<QByteArray> file(IBreakIO *work, const QString &password = {});
 
 private:
     struct Page {

@@ -23,12 +23,26 @@ public:
     {
         if (!medium)
             return E_INVALIDARG;
-        QByteArray file = ppt::DeckRecords(content->document).file(work, isLocked ? QString() : password);
-        if (file.isEmpty())
+        std::vector<QByteArray> file = ppt::DeckRecords(content->document).file(work, isLocked ? QString() : password);
+        if (file.empty())
             return IoStoppedByUser;
-        if (isLocked && !zrt::gpcrypt::Encode(password, file))
-            return E_FAIL;
-        return opc::saveTo(medium, {}, [&file](QIODevice *device) { return device->write(file) == file.size() ? S_OK : STG_E_WRITEFAULT; });
+        if (isLocked) {
+            QByteArray whole;
+            for (const QByteArray &piece : file)
+                whole += piece;
+            if (!zrt::gpcrypt::Encode(password, whole))
+                return E_FAIL;
+            file = { whole };
+        }
+        return opc::saveTo(medium, {}, [&](QIODevice *device) -> HRESULT {
+            for (const QByteArray &piece : file) {
+                if (work && work->IsCancelled())
+                    return IoStoppedByUser;
+                if (device->write(piece) != piece.size())
+                    return STG_E_WRITEFAULT;
+            }
+            return S_OK;
+        });
     }
 
     tv_stdptr<ppt::ContentTree> content = zbase::adoptPtr(new ppt::ContentTree);

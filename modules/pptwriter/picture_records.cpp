@@ -85,10 +85,11 @@ PictureRecord pictureRecord(QByteArray bytes, int wanted)
         return {};
     const QByteArray id = QCryptographicHash::hash(bytes, QCryptographicHash::Md4);
     const bool isMetafile = kind->type == BlipEmf || kind->type == BlipWmf;
+    if (isMetafile)
+        bytes = metafile(bytes, kind->type == BlipEmf);
     const QByteArray before = isMetafile ? id : id + char(NoTag);
-    RecordWriter w;
-    w.addPieces(kind->record, { before, isMetafile ? metafile(bytes, kind->type == BlipEmf) : bytes }, kind->instance);
-    return { w.records(), kind->type, id };
+    const QByteArray header = Bytes().u16(kind->instance << 4).u16(kind->record).u32(uint32_t(before.size() + bytes.size()));
+    return { header + before, bytes, kind->type, id };
 }
 
 }

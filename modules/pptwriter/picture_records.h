@@ -6,7 +6,7 @@ namespace ppt {
 
 /// What the list of pictures says of one, beside the bytes.
 struct PictureRecord {
-    QByteArray picture; ///< the record with its bytes; empty when there is nothing to be seen
+    QByteArray start, bytes; ///< the record; long pictures aren't copied. Empty when there is nothing to be seen
     int kind = 0;
     QByteArray id;
 };

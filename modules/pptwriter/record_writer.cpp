@@ -2,8 +2,6 @@
 
 #include "modules/pptreader/records.h"
 
-#include <numeric>
-
 namespace ppt {
 
 static void writeHeader(QByteArray &out, int type, int instance, int version, int size)
@@ -30,16 +28,6 @@ void RecordWriter::add(int type, const QByteArray &contents, int instance, int v
 {
     writeHeader(m_bytes, type, instance, version, contents.size());
     m_bytes += contents;
-}
-
-void RecordWriter::addPieces(int type, std::initializer_list<QByteArray> contents, int instance)
-{
-    constexpr int HeaderSize = 8;
-    const int size = std::accumulate(contents.begin(), contents.end(), 0, [](int sum, const QByteArray &piece) { return sum + piece.size(); });
-    m_bytes.reserve(m_bytes.size() + HeaderSize + size);
-    writeHeader(m_bytes, type, instance, 0, size);
-    for (const QByteArray &piece : contents)
-        m_bytes += piece;
 }
 
 void RecordWriter::addText(const QString &text, int instance)

@@ -50,8 +50,6 @@ public:
     void start(int type, int instance = 0);
     void end();
     void add(int type, const QByteArray &contents, int instance = 0, int version = 0);
-    /// For long ones: they are copied once.
-    void addPieces(int type, std::initializer_list<QByteArray> contents, int instance);
     /// One of the texts that a record has, told apart by their instance.
     void addText(const QString &text, int instance);
     /// Records that are finished.

@@ -1,6 +1,7 @@
 // What once held the window for seconds. Work for four times as much may take four times as long.
 #include "tools/bench/bench_script.h"
 
+#include <QCoreApplication>
 #include <QImage>
 
 #include <benchmark/benchmark.h>
@@ -10,8 +11,8 @@ namespace {
 /// What all of them begin with.
 QByteArray begin(const TestProgram &program, const benchmark::State &state)
 {
-    return QStringLiteral("const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), count = %1, folder = '%2/';")
-        .arg(state.range(0)).arg(program.folder.path()).toUtf8();
+    return QStringLiteral("const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), count = %1, folder = '%2/', designs = '%3/';")
+        .arg(state.range(0)).arg(program.folder.path(), QCoreApplication::applicationDirPath() + QStringLiteral("/../share/vyn/templates/vyn/Designs")).toUtf8();
 }
 
 void longWork(benchmark::State &state, const char *work)
@@ -51,6 +52,28 @@ void compressPhotos(benchmark::State &state)
 }
 BENCHMARK(compressPhotos)->Arg(12)->Arg(48)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
+/// Copying them is what takes long.
+void albumAsPpt(benchmark::State &state)
+{
+    const TestProgram program;
+    savePhoto(program.file("photo.jpg"));
+    QFile first(program.file("photo.jpg"));
+    const QByteArray photo = first.open(QFile::ReadOnly) ? first.readAll() : QByteArray();
+    for (int i = 0; i < state.range(0); ++i) {
+        QFile other(program.folder.filePath(QStringLiteral("photo%1.jpg").arg(i)));
+        if (other.open(QFile::WriteOnly))
+            other.write(photo + QByteArray::number(i)); // behind the end of the picture
+    }
+    const BenchScript script(program,
+        begin(program, state) + "for (let i = 0; i < count; ++i) deck.Slides.Add(i + 1, 12).Shapes.AddPicture(folder + 'photo' + i + '.jpg', 0, -1, 0, 0, 700, 500);"
+        "deck.SaveAs(folder + 'album.ppt', 1);");
+    for (auto _ : state) {
+        if (!script.run())
+            state.SkipWithError("the script failed");
+    }
+}
+BENCHMARK(albumAsPpt)->Arg(12)->Arg(48)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
 const bool registered = [] {
     const struct { const char *name, *work; int most; } works[] = {
         { "effects", "const box = slide.Shapes.AddShape(1, 100, 100, 200, 80);"
@@ -58,6 +81,8 @@ const bool registered = [] {
         { "paragraphs", "const text = slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange;"
                         "text.Text = Array.from({ length: count }, (x, i) => 'Paragraph ' + i).join('\\r');"
                         "for (let i = 1; i <= count; ++i) text.Paragraphs(i).Font.Bold = -1;", 1000 },
+        { "design", "for (let i = 1; i <= count; ++i) deck.Slides.Add(i, 2).Shapes(2).TextFrame.TextRange.Text = 'Some words\\rand more';"
+                    "deck.ApplyTemplate(designs + 'Brick.potx');", 2000 },
         { "paste", "for (let i = 0; i < count; ++i) slide.Shapes.AddShape(1, i % 70 * 10, i / 10, 8, 6);"
                    "slide.Shapes.Range().Copy(); deck.Slides.Add(2, 12).Shapes.Paste();", 4000 },
         { "chart", "const sheet = slide.Shapes.AddChart2(-1, 51, 0, 0, 700, 500, true).Chart.ChartData.Workbook.Worksheets('Sheet1');"

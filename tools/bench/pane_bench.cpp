@@ -2,8 +2,11 @@
 #include "core/base/units.h"
 #include "core/layer/selection.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/text_frame.h"
@@ -56,6 +59,22 @@ void paneFirstSlide(benchmark::State &state)
     }
 }
 BENCHMARK(paneFirstSlide)->Unit(benchmark::kMillisecond);
+
+/// Four times the slides may not take four times as long.
+void paneOutline(benchmark::State &state)
+{
+    Deck deck(int(state.range(0)));
+    AbstractContext *context = deck.p->documentLayer()->allotContext(deck.selection, OutlineView);
+    for (auto _ : state) {
+        VynOutlineTextFrame *frame = VynOutlineTextFrame::create(deck.p.document.get());
+        auto *visual = new VynOutlineVisual(context);
+        frame->addVisual(context, visual);
+        visual->setGeometry({ 0, 0, 4000, 13000 });
+        benchmark::DoNotOptimize(visual->viewHit()->upToDateCache());
+        frame->decRef();
+    }
+}
+BENCHMARK(paneOutline)->Arg(500)->Arg(2000)->Unit(benchmark::kMillisecond);
 
 /// As if somebody scrolled slowly through all of them.
 void paneAllThumbnails(benchmark::State &state)

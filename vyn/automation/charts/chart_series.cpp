@@ -742,6 +742,8 @@ private:
                 refreshValues(root, *book);
                 return S_OK;
             }
+            if (!isList && !VariantArg(value).isArray())
+                return E_INVALIDARG;
             const QVector<KVariant> values = isList ? listed(text) : indexesOf(value);
             const bool isNamed = data->is("c:cat") || data->is("c:xVal"); // files have only numbers elsewhere
             const bool hasWords = isNamed && std::any_of(values.begin(), values.end(), [](const KVariant &each) { return VariantArg(each).isText(); });
