@@ -60,7 +60,11 @@ private:
 class Stack : public QStackedWidget {
 public:
     /// Of the pane in front: a wide one doesn't take the room of the document for all others.
-    QSize minimumSizeHint() const override { return currentWidget() ? currentWidget()->minimumSizeHint() : QSize(); }
+    QSize minimumSizeHint() const override
+    {
+        const QSize usual(px(260), 0);
+        return currentWidget() ? currentWidget()->minimumSizeHint().expandedTo(currentWidget()->minimumSize()).expandedTo(usual) : usual;
+    }
 
 protected:
     void paintEvent(QPaintEvent *) override
@@ -245,7 +249,6 @@ KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *pane
     addCoreObject(m_panes.get());
     static_cast<TitleBar *>(titleBarWidget())->setOpensMenu();
     setWidget(m_stack);
-    m_stack->setMinimumWidth(px(260));
     window->setTaskPaneContainer(this);
     connect(this, &KTaskPaneDock::closed, this, [this] {
         if (m_active && m_active->taskPane())
@@ -363,7 +366,6 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
         item->m_widget = item->command()->createExtendedWidget(ground);
         if (item->m_widget)
             ground->addWidget(item->m_widget);
-        ground->setMinimumWidth(px(260));
         dock->setWidget(ground);
         dock->setWindowTitle(item->command()->getDrawText());
         // Beside those that stand there, or each would take height from all others.
@@ -395,7 +397,7 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
     if (before && before != item)
         before->Deactivate();
     // As wide as people made it, not as the pane before needed it.
-    if (isVisible() && m_stack->width() > std::max(m_stack->minimumWidth(), m_stack->minimumSizeHint().width()))
+    if (isVisible() && m_stack->width() > m_stack->minimumSizeHint().width())
         m_width = width();
     m_stack->setCurrentWidget(item->m_widget);
     m_stack->updateGeometry();
