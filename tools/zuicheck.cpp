@@ -122,8 +122,11 @@ QMap<QString, Speaker> spokenTexts()
     const QString literals = QStringLiteral(R"re(((?:"(?:[^"\\\n]|\\.)*"\s*)+))re"), before = QStringLiteral(R"re((?:[^"';{}()]|\(\))*?)re");
     const QString call = QStringLiteral(R"re(\b(?:(?:tr|QT_TR_NOOP|NamedText(?:\s+\w+)?%1)\s*[({]|(?:translate|kCachedTr\w*|QT_TRANSLATE_NOOP)\("?(\w*)"?,))re")
         + before + literals + QStringLiteral("(?::") + before + literals + QStringLiteral(")?");
-    const QRegularExpression helper(QStringLiteral(R"re(\b(?:QString (\w+)|auto (\w+) = \[.*\])\(const char \*\w+(?:, (?!const char)[^)]*)?\)[^;{]*\{[^{}]*\b(?:translate\(\w*"?\w*"?, |tr\()[a-z]\w*[,)])re")), inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z][a-z&]+(?:$|.* )")), comment(QStringLiteral("(?m)^\\s*//.*$")),
-        byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
+    // What translates for its file: "QString text(const char *source) { return QCoreApplication::translate("…", source); }".
+    const QRegularExpression helper(QStringLiteral(R"re(\b(?:QString (\w+)|auto (\w+) = \[.*\])\(const char \*\w+(?:, (?!const char)[^)]*)?\))re"
+                                                   R"re([^;{]*\{[^{}]*\b(?:translate\(\w*"?\w*"?, |tr\()[a-z]\w*[,)])re"));
+    const QRegularExpression inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z](?:[a-z&]+$|.* )")),
+        comment(QStringLiteral("(?m)^\\s*//.*$")), byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
     const QDir root(QCoreApplication::applicationDirPath() + QLatin1String("/../../..")); // above build/release/bin
     QMap<QString, Speaker> texts;
     for (const char *folder : { "core", "vyn", "modules" }) {
@@ -133,7 +136,7 @@ QMap<QString, Speaker> spokenTexts()
             if (path.contains(QLatin1String("test")) || !file.open(QIODevice::ReadOnly))
                 continue;
             const QString source = QString::fromUtf8(file.readAll()).remove(comment);
-            QString helpers; // of the file, which translate for it
+            QString helpers;
             for (auto found = helper.globalMatch(source); found.hasNext();) {
                 const auto match = found.next();
                 helpers += QLatin1Char('|') + match.captured(1) + match.captured(2);
