@@ -5,6 +5,7 @@
 #include "core/runtime/product.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/text_selection.h"
 #include "core/text/text_services.h"
 
 using drawing::EffectList;
@@ -269,7 +270,7 @@ HRESULT IKFontInfo::ApplyFont(int id, const QString &name) const
     const bool isAsian = known ? _zav_KFT_Is_CJKFont(face) : TxFonts::hasCharacter(TxFonts::substitute(family), AnyHan);
     _zav_KFT_ReleaseFace(&face);
 
-    return m_text.changeFonts(
+    const TextTarget::FontVisit give =
         [&](IKTextFont *font, const TextPiece &piece) {
             constexpr int Mongolian = 0x850;
             const QVector<int> scripts = scriptsIn(piece.text());
@@ -297,8 +298,12 @@ HRESULT IKFontInfo::ApplyFont(int id, const QString &name) const
             for (const uint32_t slot : slots)
                 hr = SUCCEEDED(hr) ? font->SetPropA(slot, own, 1) : hr;
             return hr;
-        },
-        AtCaret::Word);
+        };
+    const drawing::TextSelection *caret = m_text.first().caret();
+    const bool isTyping = caret && !m_text.length() && caret->hasTempFont();
+    const HRESULT hr = m_text.changeFonts(give, AtCaret::Word);
+    // Who has chosen a size for what comes next means its face, too.
+    return SUCCEEDED(hr) && isTyping ? m_text.changeFonts(give) : hr;
 }
 
 HRESULT IKFontInfo::SetSymbolFont(const QString &name) const

@@ -606,6 +606,8 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         format.font = type == TxNumberList ? QString() : format.font.left(std::max(0, space));
     }
     format.type = on ? type : int(TxNoList);
+    if (!on && hasList(m_cmds->texts(), TxNoList))
+        return S_FALSE;
     return m_cmds->change(type == TxNumberList ? text("Numbering") : text("Bullets"),
         [&](const TextTarget &text) { return txSetList(text, format); });
 }

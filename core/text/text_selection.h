@@ -51,6 +51,7 @@ public:
     /// The format for characters to be typed at the caret. Takes a reference.
     void setTempFont(IKTextFont *font);
     void releaseTempFont();
+    bool hasTempFont() const { return bool(m_tempFont); }
 
     virtual HRESULT resetState();
 

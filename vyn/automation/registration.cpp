@@ -1,8 +1,11 @@
 #include "vyn/automation/registration.h"
 
 #include "core/base/notify_records.h"
+#include "core/base/units.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/api_events.h"
 #include "vyn/application/application.h"
@@ -26,9 +29,26 @@
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/slide_control.h"
 
+#include <algorithm>
+
 template <class Base, class Class> static Base *make()
 {
     return zbase::KComObject<Class>::create();
+}
+
+/// So that the words come to lie under the pointer.
+static void narrowToWords(drawing::AbstractShape *shape)
+{
+    drawing::AbstractTextFrame *frame = shape->isTextBox() ? shape->textFrame() : nullptr;
+    drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr;
+    if (!text)
+        return;
+    const double words = text->calcTextRegion(nullptr, true, 0).width() * EmuPerTwip;
+    const double width = words + frame->textInsetLeft() + frame->textInsetRight() + EmuPerPoint; // nothing may wrap
+    if (width >= shape->extents().width())
+        return;
+    shape->setExtents({ width, shape->extents().height() });
+    text->autoFit(0);
 }
 
 static HRESULT dropOntoPage(
@@ -40,8 +60,8 @@ static HRESULT dropOntoPage(
         return E_ACCESSDENIED;
     PasteWish wish;
     wish.tellsUser = true;
-    const bool isText = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text;
-    const std::optional<bool> isTable = isText ? confirmPasteTabsAsTable(data) : false;
+    const PasteFormatKind format = choosePasteFormat(data, SlideView).format;
+    const std::optional<bool> isTable = format == PasteFormatKind::Text ? confirmPasteTabsAsTable(data) : false;
     if (!isTable)
         return E_ABORT;
     wish.tabsMakeTable = *isTable;
@@ -50,6 +70,8 @@ static HRESULT dropOntoPage(
     const HRESULT hr = pasteOntoPage(data, page, wish, added);
     if (hr != S_OK)
         return hr;
+    if (format != PasteFormatKind::Shapes)
+        std::for_each(added->begin(), added->end(), narrowToWords);
     moveTo(*added, middle);
     step.done = true;
     *range = rangeOf(*added).detach();

@@ -225,9 +225,8 @@ HRESULT KVSlideShowSettings::get_SlideShowName(BSTR *result)
         return E_INVALIDARG;
     const auto settings = record();
     const WCHAR *name = nullptr;
-    if (!settings)
-        return E_ACCESSDENIED;
-    settings->GetSlideShowName(&name);
+    if (settings)
+        settings->GetSlideShowName(&name);
     *result = SysAllocString(name ? name : u"");
     return S_OK;
 }

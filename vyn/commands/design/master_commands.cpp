@@ -16,6 +16,7 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/commands/design/masters.h"
@@ -436,6 +437,19 @@ class KCommand_NewLayoutPlaceHolder final : public CommandHandler {
         { PlaceholderChart, false, "chart" }, { PlaceholderTable, false, "table" }, { PlaceholderMedia, false, "media" },
         { PlaceholderDiagram, false, "smartart" } };
 
+    /// Nobody who does something else meanwhile expects the next drag to make a placeholder.
+    struct EndWithOthers final : CommandListener {
+        void commandBegins(const CommandCall &call) override
+        {
+            if (call.id == CmdNewLayoutPlaceHolder)
+                return;
+            listenToCommands(this, false);
+            if (tool()->isActive())
+                tool()->clear();
+        }
+        void commandEnded(const CommandCall &, HRESULT) override { }
+    };
+
     static GlobalFilterMgr *tools() { return KVApplication::getInstance()->getGlobalFilterMgr(); }
     static PlaceholderCreateShareInfo *tool()
     {
@@ -452,6 +466,8 @@ class KCommand_NewLayoutPlaceHolder final : public CommandHandler {
         tools()->deActive(ShareDrawingTools);
         if (isOn)
             return S_OK;
+        static EndWithOthers end;
+        listenToCommands(&end, true);
         tool()->setActive();
         tool()->shapeType = int(number);
         tool()->command = call.id;

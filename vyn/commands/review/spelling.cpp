@@ -4,6 +4,7 @@
 #include "core/markup/languages.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
+#include "core/store/transaction.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
@@ -105,6 +106,8 @@ HRESULT KSpellingCheckingIterator::change(const QString &text)
         return E_FAIL;
     const int start = m_here->start();
     const HRESULT hr = selection::change(text.isEmpty() ? kClear : kReplace, [&] { return replaceText({ m_here->frame(), m_here->where() }, text); });
+    if (hr == S_OK)
+        noteChange(wholeText(m_here->frame()).part({ start, 0 }));
     if (SUCCEEDED(hr))
         m_here = wholeText(m_here->frame()).part({ start, text.size() });
     return hr;
@@ -123,7 +126,31 @@ int KSpellingCheckingIterator::changeAll(const QString &text)
         }
         return count ? S_OK : S_FALSE;
     });
+    if (count && m_here && m_here->isAlive())
+        noteChange(wholeText(m_here->frame()).part({ m_mistake.range.start, 0 }));
     return count;
+}
+
+void KSpellingCheckingIterator::noteChange(const TextPiece &place)
+{
+    if (IKTextTransactionTool *history = selection::transactionTool())
+        m_changes.push_back({ place, m_isRound, history->GetUndoCount() });
+}
+
+bool KSpellingCheckingIterator::canUndo() const
+{
+    IKTextTransactionTool *history = selection::transactionTool();
+    return history && !m_changes.empty() && history->GetUndoCount() == m_changes.back().steps;
+}
+
+bool KSpellingCheckingIterator::undo()
+{
+    if (!canUndo() || FAILED(selection::transactionTool()->Undo(0, 1)))
+        return false;
+    m_here = m_changes.back().place;
+    m_isRound = m_changes.back().isRound;
+    m_changes.pop_back();
+    return next();
 }
 
 QStringList KSpellingCheckingIterator::uncheckedLanguages()

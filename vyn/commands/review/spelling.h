@@ -5,6 +5,7 @@
 #include "core/base/types.h"
 
 #include <optional>
+#include <vector>
 
 /// Changes the language of the selected text.
 constexpr int TextLanguageDialog = 20640;
@@ -25,10 +26,22 @@ public:
     /// Each is one undo step. An empty text takes the word away.
     HRESULT change(const QString &text);
     int changeAll(const QString &text);
+    /// The last change of this walk is the newest step of the presentation.
+    bool canUndo() const;
+    /// Takes it back and selects the mistake again.
+    bool undo();
     /// Languages in use that have no dictionary.
     static QStringList uncheckedLanguages();
 
 private:
+    struct Change {
+        TextPiece place; ///< a caret before the word
+        bool isRound;
+        int steps; ///< that could be undone after it
+    };
+    void noteChange(const TextPiece &place);
+
+    std::vector<Change> m_changes;
     std::optional<TextPiece> m_first; ///< where the walk began: a caret
     std::optional<TextPiece> m_here; ///< the mistake, or what stands there now
     bool m_isRound = false; ///< it came back to the text where it began

@@ -1,6 +1,7 @@
 #include "vyn/model/outline/outline_visual.h"
 
 #include "core/layer/layer_control.h"
+#include "core/text/math_face.h"
 #include "core/text/text_selection.h"
 #include "vyn/model/outline/outline_commands.h"
 #include "vyn/model/outline/outline_frame.h"
@@ -74,7 +75,11 @@ public:
     }
     /// The pane follows the caret.
     void scrollToShow(const QRect &) override { }
-    QString contextMenu() const override { return QStringLiteral("Outline Popup Menu"); }
+    QString contextMenu() const override
+    {
+        const IKOMathTextFace *math = control()->textFrame()->mathFace();
+        return math && math->IsEditingMath() ? QStringLiteral("Equation Popup Menu") : QStringLiteral("Outline Popup Menu");
+    }
 };
 
 }

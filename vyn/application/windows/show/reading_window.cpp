@@ -41,16 +41,18 @@ HRESULT KVReadingFakeShowWindow::get_IsFullScreen(VARIANT_BOOL *result)
     return result ? (*result = VARIANT_FALSE, S_OK) : E_INVALIDARG;
 }
 
-// The place is that of the document window.
+// The place is that of the document window, which tells it in pixels.
 #define PLACE(Name)                                                                                                    \
     HRESULT KVReadingFakeShowWindow::get_##Name(float *result)                                                         \
     {                                                                                                                  \
         KVDocumentWindow *window = m_document.window();                                                                \
-        return !result ? E_INVALIDARG : window ? window->get_##Name(result) : E_FAIL;                                  \
+        float place = 0;                                                                                               \
+        const HRESULT hr = !result ? E_INVALIDARG : window ? window->get_##Name(&place) : E_FAIL;                      \
+        return SUCCEEDED(hr) ? points(qRound(place), result) : hr;                                                     \
     }                                                                                                                  \
     HRESULT KVReadingFakeShowWindow::put_##Name(float value)                                                           \
     {                                                                                                                  \
-        return m_document.window() ? m_document.window()->put_##Name(value) : E_FAIL;                                  \
+        return m_document.window() ? m_document.window()->put_##Name(float(pixels(value))) : E_FAIL;                   \
     }
 PLACE(Left)
 PLACE(Top)

@@ -109,14 +109,14 @@ protected:
     /// Makes the view, of a kind that the player knows.
     HRESULT init(KVPresentation *presentation, const QRect &place, State state, int viewKind, IKPlayerControl *player,
         IKPlayParameter *parameter);
+    static HRESULT points(int pixels, float *result);
+    static int pixels(float points);
 
     KShowPlace m_document;
 
 private:
     void announce(int code);
     template <class Bar> Bar *bar(zbase::tv_stdptr<Bar> &held, int code);
-    static HRESULT points(int pixels, float *result);
-    static int pixels(float points);
 
     KVPresentation *m_presentation = nullptr; ///< owns the show
     zbase::tv_stdptr<KVSlideShowViews> m_views;

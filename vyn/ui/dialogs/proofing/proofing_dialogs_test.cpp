@@ -103,10 +103,19 @@ TEST_F(SpellingTest, aPressAfterAnotherPresentationCameOnlyShowsItsMistake)
 
 TEST_F(SpellingTest, endsOnceWhoeverLooksAtItMeanwhile)
 {
-    write(second, QStringLiteral("baad"));
+    write(second, QStringLiteral("woord baad"));
     const QPointer<KxCheckSpellingDlg> dialog(new KxCheckSpellingDlg(window));
     ASSERT_EQ(S_OK, dialog->Set_Visible(true));
     dialog->Release(); // open, it holds itself
+    auto *undo = dialog->findChild<QPushButton *>("btn_undo");
+    EXPECT_FALSE(undo->isEnabled());
+    dialog->findChild<QLineEdit *>()->setText("good");
+    dialog->findChild<QPushButton *>("btn_change")->click();
+    EXPECT_EQ("good baad\r", titleOf(second)->text());
+    undo->click();
+    EXPECT_EQ("woord baad\r", titleOf(second)->text());
+    EXPECT_FALSE(undo->isEnabled());
+    dialog->findChild<QPushButton *>("btn_ignor")->click();
     int messages = 0;
     const KDialogScript lookBack = [&](QDialog *message) {
         ++messages;

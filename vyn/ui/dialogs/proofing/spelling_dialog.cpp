@@ -77,7 +77,8 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     m_change = addButton("btn_change", tr("&Change"), &KxCheckSpellingDlg::change);
     m_changeAll = addButton("btn_change_all", tr("Change A&ll"), &KxCheckSpellingDlg::changeAll);
     m_change->setDefault(true);
-    column(5, { m_change, m_changeAll, addButton("btn_delete", tr("&Delete"), &KxCheckSpellingDlg::remove) });
+    m_undo = addButton("btn_undo", tr("Undo"), &KxCheckSpellingDlg::undo);
+    column(5, { m_change, m_changeAll, addButton("btn_delete", tr("&Delete"), &KxCheckSpellingDlg::remove), m_undo });
 
     auto *options = new QPushButton(tr("&Options"), this);
     auto *menu = new QMenu(options);
@@ -199,6 +200,7 @@ void KxCheckSpellingDlg::showMistake()
     m_replacement->setText(words.value(0, mistake.word));
     if (!words.isEmpty())
         m_suggestions->setCurrentRow(0);
+    m_undo->setEnabled(m_walk.canUndo());
     m_replacement->setFocus();
     m_replacement->selectAll();
     stayAside();
@@ -226,6 +228,12 @@ void KxCheckSpellingDlg::remove()
     if (m_walk.isCurrent() && FAILED(m_walk.change({})))
         zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
     goOn();
+}
+
+void KxCheckSpellingDlg::undo()
+{
+    if (m_walk.undo())
+        showMistake();
 }
 
 void KxCheckSpellingDlg::changeAll()

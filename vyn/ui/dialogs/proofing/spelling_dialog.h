@@ -26,6 +26,7 @@ private:
     void change();
     void changeAll();
     void remove();
+    void undo();
     void ignoreAll();
     void learn();
     void useSuggestion();
@@ -38,5 +39,5 @@ private:
     QTextEdit *m_paragraph;
     QLineEdit *m_replacement;
     QListWidget *m_suggestions;
-    QPushButton *m_change, *m_changeAll;
+    QPushButton *m_change, *m_changeAll, *m_undo;
 };
