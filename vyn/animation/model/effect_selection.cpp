@@ -129,7 +129,7 @@ static std::vector<int> lineAt(const std::vector<KEzuEffect> &effects, int index
     std::vector<int> ids;
     for (const auto &run : foldableRuns(effects)) {
         const KEzuEffect &first = effects[size_t(run.first)];
-        if (index < run.first || index > run.second || unfolded.count({ first.target().shape, first.group() }))
+        if (index < run.first || index > run.second || unfolded.count({ first.shape(), first.group() }))
             continue;
         for (int i = run.first; i <= run.second; ++i)
             ids.push_back(effects[size_t(i)].id());
@@ -150,7 +150,7 @@ std::vector<int> removeEffects(KEzuOperation *timing, const std::vector<int> &id
         const auto goes = [&](const KEzuEffect &effect) {
             return effect.id() == id
                 || (areTemplates && own.target().firstParagraph >= 0 && own.group() >= 0 && effect.group() == own.group()
-                    && effect.target().shape == own.target().shape);
+                    && effect.shape() == own.shape());
         };
         sequence = place.sequence;
         index = int(std::find_if(effects.begin(), effects.end(), goes) - effects.begin());
