@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide_selections.h"
 
 #include <algorithm>
+#include <set>
 
 using drawing::AbstractShape;
 
@@ -98,7 +99,12 @@ std::vector<int> selectedEffects(SlideSelection &selection)
         choice.ids.clear(); // it doesn't come back with the former shapes
     choice.shapes = shapes;
     choice.paragraphs = targets.paragraphs;
-    std::copy_if(choice.ids.begin(), choice.ids.end(), std::back_inserter(ids), [&](int id) { return timing->find(id); });
+    std::set<int> all;
+    for (const KEzuSequence &sequence : choice.ids.empty() ? std::vector<KEzuSequence>() : timing->sequences) {
+        for (const KEzuEffect &effect : sequence.effects)
+            all.insert(effect.id());
+    }
+    std::copy_if(choice.ids.begin(), choice.ids.end(), std::back_inserter(ids), [&](int id) { return all.count(id); });
     if (!ids.empty())
         return ids;
     for (const KEzuSequence &sequence : timing->sequences) {

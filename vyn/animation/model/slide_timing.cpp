@@ -678,8 +678,8 @@ int KEzuOperation::freeGroup(unsigned shape) const
     int largest = -1;
     for (const KEzuSequence &sequence : sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
-            if (effect.shape() == shape)
-                largest = qMax(largest, effect.group());
+            if (const int group = effect.group(); group > largest && effect.shape() == shape)
+                largest = group;
         }
     }
     // What is told of groups that are gone goes when the timing is stored.

@@ -49,7 +49,7 @@ TextBuild usualBuild(const KEzuOperation &timing, const AbstractShape *shape)
         && (placeholder->type() == PlaceholderBody || placeholder->type() == PlaceholderSubtitle || placeholder->type() == PlaceholderObject);
     for (const KEzuSequence &sequence : timing.sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
-            if (effect.shape() != shape->id() || effect.group() < 0)
+            if (effect.group() < 0 || effect.shape() != shape->id())
                 continue;
             const bool isWhole = textBuild(timing, effect) == TextBuild::AsOneObject;
             return isWhole ? TextBuild::AsOneObject : isList ? TextBuild::ByParagraph : TextBuild::AllAtOnce;
