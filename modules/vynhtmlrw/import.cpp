@@ -11,6 +11,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "modules/vynhtmlrw/saved_slides.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/html_table.h"
@@ -367,7 +368,14 @@ private:
         tv_stdptr<IKBlipAtom> atom;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = m_page.importImage(piece, &size);
-        if (!bytes || FAILED(m_slide->GetDrawingDataMgr(pictures.put())) || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, atom.put())))
+        const QString address = m_page.webAddress(piece);
+        if ((!bytes && address.isEmpty()) || FAILED(m_slide->GetDrawingDataMgr(pictures.put())))
+            return nullptr;
+        // What lies on the web comes when somebody agrees to ask there.
+        if (!bytes)
+            size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
+        IKPictureStore *const store = pictures->pictureStore();
+        if (FAILED(bytes ? store->create(BlipUnknown, bytes, atom.put()) : KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())))
             return nullptr;
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
         AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);

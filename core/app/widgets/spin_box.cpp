@@ -1,6 +1,7 @@
 #include "core/app/widgets/spin_box.h"
 
-#include <QApplication>
+#include "core/runtime/typed_number.h"
+
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QToolTip>
@@ -83,6 +84,11 @@ bool KDoubleSpinBoxBase::isTooMuch(const QString &text) const
 
 QValidator::State KDoubleSpinBoxBase::validate(QString &text, int &position) const
 {
+    if (decimals() > 0) {
+        QString number = text.endsWith(suffix()) ? text.chopped(suffix().size()) : text;
+        useOwnDecimalSign(number, locale());
+        text.replace(0, number.size(), number);
+    }
     const QValidator::State state = QDoubleSpinBox::validate(text, position);
     return state == QValidator::Invalid && isTooMuch(text) ? QValidator::Intermediate : state;
 }
@@ -124,23 +130,8 @@ void KDoubleSpinBoxBase::stepBy(int steps)
         Q_EMIT valueEdited(value());
 }
 
-void KDoubleSpinBoxBase::focusInEvent(QFocusEvent *event)
-{
-    QDoubleSpinBox::focusInEvent(event);
-    qApp->installEventFilter(this);
-}
-
-bool KDoubleSpinBoxBase::eventFilter(QObject *watched, QEvent *event)
-{
-    const auto *pressed = event->type() == QEvent::MouseButtonPress ? qobject_cast<QWidget *>(watched) : nullptr;
-    if (pressed && pressed != this && !isAncestorOf(pressed))
-        commitText();
-    return QDoubleSpinBox::eventFilter(watched, event);
-}
-
 void KDoubleSpinBoxBase::focusOutEvent(QFocusEvent *event)
 {
-    qApp->removeEventFilter(this);
     commitText();
     const bool cleared = m_cleared;
     QDoubleSpinBox::focusOutEvent(event);
