@@ -119,7 +119,7 @@ QMap<QString, Speaker> spokenTexts()
     const QRegularExpression translated(call + before + literals + QStringLiteral("(?::") + before + literals + QStringLiteral(")?")),
         inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z][a-z&]+(?:$|.* )")), comment(QStringLiteral("(?m)^\\s*//.*$")),
         byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
-    const QDir root(QFileInfo(QStringLiteral(__FILE__)).dir().filePath(QStringLiteral("..")));
+    const QDir root(QCoreApplication::applicationDirPath() + QLatin1String("/../../..")); // above build/release/bin
     QMap<QString, Speaker> texts;
     for (const char *folder : { "core", "vyn", "modules" }) {
         for (QDirIterator files(root.filePath(QLatin1String(folder)), { "*.cpp", "*.h", "*.inc" }, QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
@@ -149,7 +149,7 @@ void checkTranslations(const KCommands &commands)
 {
     const QMap<QString, Speaker> spoken = spokenTexts();
     if (spoken.isEmpty())
-        fault(QStringLiteral("the source isn't where this program was built"));
+        fault(QStringLiteral("the source isn't above this program"));
     for (const QFileInfo &language : QDir(zrt::dirs::resources() + QLatin1String("/mui")).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         const QString path = language.filePath() + QLatin1String("/texts.txt");
         if (!QFile::exists(path))

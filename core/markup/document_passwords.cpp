@@ -5,6 +5,8 @@
 
 #include <openssl/rand.h>
 
+#include <utility>
+
 namespace {
 
 QByteArray hashOf(const PasswordVerifier &verifier, const QString &password)
@@ -18,7 +20,11 @@ QByteArray hashOf(const PasswordVerifier &verifier, const QString &password)
 class DocumentPasswords final : public zbase::KUnknown<IKDocumentPasswords> {
 public:
     QString openPassword() const override { return m_open; }
-    void setOpenPassword(const QString &password) override { m_open = password; }
+    void setOpenPassword(const QString &password) override
+    {
+        if (std::exchange(m_open, password) != password)
+            m_readers = {};
+    }
     QString hint() const override { return m_hint; }
     void setHint(const QString &hint) override { m_hint = hint; }
     int keyBits() const override { return m_keyBits; }
@@ -43,11 +49,14 @@ public:
     }
     const PasswordVerifier &modifyVerifier() const override { return m_modify; }
     void setModifyVerifier(const PasswordVerifier &verifier) override { m_modify = verifier; }
+    const DocumentReaders &readers() const override { return m_readers; }
+    void setReaders(const DocumentReaders &readers) override { m_readers = readers; }
 
 private:
     QString m_open, m_hint;
     int m_keyBits = 256;
     PasswordVerifier m_modify;
+    DocumentReaders m_readers;
 };
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/unknown.h"
+#include "core/markup/document_readers.h"
 
 #include <QByteArray>
 #include <QString>
@@ -30,6 +31,10 @@ struct IKDocumentPasswords : IUnknown {
     virtual void setModifyPassword(const QString &password) = 0;
     virtual const PasswordVerifier &modifyVerifier() const = 0;
     virtual void setModifyVerifier(const PasswordVerifier &verifier) = 0;
+
+    /// With readers, the password to open it is a key that they don't know. Another one makes them strangers.
+    virtual const DocumentReaders &readers() const = 0;
+    virtual void setReaders(const DocumentReaders &readers) = 0;
 };
 Z_NAMED_IID(IKDocumentPasswords)
 

@@ -6,6 +6,8 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 
+#include <QStringList>
+
 #include <openssl/hmac.h>
 #include <openssl/rand.h>
 
@@ -16,8 +18,8 @@ namespace opc {
 using zbase::tv_stdptr;
 using namespace xml::literals;
 
-/// A stream of our own, which other programs pass over.
-static constexpr const WCHAR *kHint = u"PasswordHint";
+// Streams of our own, which other programs pass over.
+static constexpr const WCHAR *kHint = u"PasswordHint", *kReaders = u"Permissions";
 
 namespace {
 
@@ -280,6 +282,12 @@ QString passwordHint(const QByteArray &file)
     return SUCCEEDED(openStorageBytes(file, storage.put())) ? QString::fromUtf8(readStream(storage.get(), kHint)) : QString();
 }
 
+QByteArray packedReadersIn(const QByteArray &file)
+{
+    tv_stdptr<IStorage> storage;
+    return SUCCEEDED(openStorageBytes(file, storage.put())) ? readStream(storage.get(), kReaders) : QByteArray();
+}
+
 int keyBitsOf(const QByteArray &file)
 {
     tv_stdptr<IStorage> storage;
@@ -292,7 +300,7 @@ int keyBitsOf(const QByteArray &file)
     return agile.data.keySize ? agile.data.keySize * 8 : 256;
 }
 
-QByteArray encryptPackage(const QByteArray &package, const QString &password, const QString &hint, int keyBits)
+QByteArray encryptPackage(const QByteArray &package, const QString &password, const QString &hint, int keyBits, const QByteArray &readers)
 {
     const int keySize = keyBits / 8;
     Agile agile;
@@ -356,9 +364,9 @@ QByteArray encryptPackage(const QByteArray &package, const QString &password, co
         return {};
     const std::pair<const WCHAR *, QByteArray> streams[] = {
         { u"EncryptionInfo", littleEndian(0x00040004) + littleEndian(0x40) + xml.finish() }, { u"EncryptedPackage", bytes },
-        { kHint, hint.toUtf8() } };
+        { kHint, hint.toUtf8() }, { kReaders, readers } };
     for (const auto &[name, content] : streams) {
-        if (name == kHint && hint.isEmpty())
+        if (content.isEmpty())
             continue;
         tv_stdptr<IStream> stream;
         if (FAILED(root->CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, stream.put()))

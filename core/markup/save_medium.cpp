@@ -40,7 +40,8 @@ static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODev
     return FAILED(result) && isDiskFull(file.fileName()) ? STG_E_MEDIUMFULL : result;
 }
 
-HRESULT saveTo(const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write, const QString &hint, int keyBits)
+HRESULT saveTo(const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write, const QString &hint, int keyBits,
+    const QByteArray &readers)
 {
     if (medium->kind == MediumFile && password.isEmpty())
         return writeFile(QString::fromUtf16(medium->name), write);
@@ -50,7 +51,7 @@ HRESULT saveTo(const tagFILTERMEDIUM *medium, const QString &password, const std
     const HRESULT result = write(&buffer);
     if (FAILED(result))
         return result;
-    const QByteArray bytes = password.isEmpty() ? buffer.data() : encryptPackage(buffer.data(), password, hint, keyBits);
+    const QByteArray bytes = password.isEmpty() ? buffer.data() : encryptPackage(buffer.data(), password, hint, keyBits, readers);
     if (bytes.isEmpty())
         return E_OUTOFMEMORY;
     if (medium->kind == MediumStream)

@@ -142,13 +142,6 @@ private:
     }
 };
 
-class Permission : public zbase::KUnknown<IKPermission> {
-public:
-    void Bind(IKApplication *, IUnknown *) override { }
-    BOOL IsProtected() override { return 0; }
-    uint32_t GetGrantedRights() override { return 0xFFFFFFFF; }
-};
-
 }
 
 HRESULT _zav_GetUserInformation(IKUserInformation **out)
@@ -156,14 +149,6 @@ HRESULT _zav_GetUserInformation(IKUserInformation **out)
     if (!out)
         return E_INVALIDARG;
     *out = new UserInformation;
-    return S_OK;
-}
-
-HRESULT zav_CreatePermission(IKPermission **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = new Permission;
     return S_OK;
 }
 

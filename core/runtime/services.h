@@ -86,14 +86,13 @@ struct KFpccord {
 
 // ---- Parts of a document that a service makes ----
 
-/// What the user may do with a document; this one allows everything.
+/// What the user may do with a document.
 struct IKPermission : IUnknown {
     virtual void Bind(IKApplication *application, IUnknown *document) = 0; ///< neither is held
     virtual BOOL IsProtected() = 0;
     virtual uint32_t GetGrantedRights() = 0;
 };
 Z_IID(IKPermission, "54A655D5-0B2A-4DEA-8408-07CD5857059D")
-HRESULT zav_CreatePermission(IKPermission **out);
 
 /// For members that hand out what doesn't exist here: E_NOTIMPL, and a line in the log, so that a missing test for null at
 /// the caller is found fast.

@@ -7,6 +7,7 @@
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
+#include "core/runtime/gpcrypt.h"
 #include "modules/pptreader/converter.h"
 #include "modules/pptreader/deck.h"
 #include "modules/pptreader/own_tags.h"
@@ -73,7 +74,8 @@ bool mayBeDeck(const tagFILTERMEDIUM &medium)
     if (medium.kind != MediumFile)
         return true;
     QFile file(bstrToQString(medium.name));
-    return openToRead(file) && file.read(4) == Compound;
+    const QByteArray beginning = openToRead(file) ? file.read(8) : QByteArray();
+    return beginning.startsWith(Compound) || zrt::gpcrypt::IsEncoded(beginning);
 }
 
 }
@@ -96,6 +98,12 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
         prepared->password = SUCCEEDED(answer) ? value.toQString() + QLatin1String("") : QString();
         return prepared->password;
     };
+    if (zrt::gpcrypt::IsEncoded(bytes)) {
+        for (int attempt = 0; !zrt::gpcrypt::Decode(ask(attempt), bytes); ++attempt) {
+            if (FAILED(answer))
+                return answer == E_FAIL ? IoStoppedByUser : answer;
+        }
+    }
     ppt::DeckFault fault;
     const std::unique_ptr<ppt::Deck> deck = ppt::Deck::open(bytes, ask, &fault);
     if (!deck && fault == ppt::DeckFault::NotADeck)

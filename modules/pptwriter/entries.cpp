@@ -5,8 +5,10 @@
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/save_medium.h"
+#include "core/runtime/gpcrypt.h"
 #include "modules/pptwriter/deck_records.h"
 #include "vyn/io/content/content_source.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QIODevice>
@@ -21,9 +23,17 @@ public:
     {
         if (!medium)
             return E_INVALIDARG;
-        const std::vector<QByteArray> file = ppt::DeckRecords(content->document).file(work, password);
+        std::vector<QByteArray> file = ppt::DeckRecords(content->document).file(work, isLocked ? QString() : password);
         if (file.empty())
             return IoStoppedByUser;
+        if (isLocked) {
+            QByteArray whole;
+            for (const QByteArray &piece : file)
+                whole += piece;
+            if (!zrt::gpcrypt::Encode(password, whole))
+                return E_FAIL;
+            file = { whole };
+        }
         return opc::saveTo(medium, {}, [&](QIODevice *device) -> HRESULT {
             for (const QByteArray &piece : file) {
                 if (work && work->IsCancelled())
@@ -37,17 +47,19 @@ public:
 
     tv_stdptr<ppt::ContentTree> content = zbase::adoptPtr(new ppt::ContentTree);
     QString password; ///< empty: everybody can open it
+    bool isLocked = false; ///< all of it, and not as other programs do
 };
 
 }
 
-MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
 {
     const auto face = zbase::queryInterface<IPresentation>(source);
     auto *presentation = dynamic_cast<KPresentation *>(face.get());
     if (!presentation || !out)
         return E_INVALIDARG;
     auto snapshot = zbase::adoptPtr(new DeckSnapshot);
+    snapshot->isLocked = id == fileType(FormatVydj)->filterId;
     tv_stdptr<IUnknown> holder;
     presentation->getCryptDocument(holder.put());
     if (const auto passwords = holder.query<IKDocumentPasswords>())

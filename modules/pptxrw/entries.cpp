@@ -54,24 +54,32 @@ static std::unique_ptr<opc::Package> packageIn(const QByteArray &bytes, opc::Pac
     return archive.isEmpty() ? std::move(package) : opc::Package::fromBytes(archive, &fault);
 }
 
+/// What a file was locked with.
+struct PackageLock {
+    QString password, hint;
+    int keyBits = 256;
+    DocumentReaders readers;
+};
+
 /// Asks for passwords until one fits.
-static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text, QString *hint, int *keyBits,
-    std::unique_ptr<opc::Package> &package)
+static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, PackageLock *lock, std::unique_ptr<opc::Package> &package)
 {
     QByteArray file, content;
     if (!notifier)
         return IoPasswordNeeded;
     if (!readMedium(medium, &file))
         return STG_E_ACCESSDENIED;
-    *hint = opc::passwordHint(file);
-    *keyBits = opc::keyBitsOf(file);
+    lock->hint = opc::passwordHint(file);
+    lock->keyBits = opc::keyBitsOf(file);
+    const QByteArray readers = opc::packedReadersIn(file);
     for (ZVALUE attempt = 0;; ++attempt) {
-        KVariant password(*hint);
+        KVariant password(lock->hint);
         const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
         if (FAILED(answer))
             return answer == E_FAIL ? IoStoppedByUser : answer;
-        *text = password.toQString();
-        const opc::Unlocked result = opc::decryptPackage(file, *text, &content);
+        const QString key = readers.isEmpty() ? QString() : openReaders(readers, password.toQString(), &lock->readers);
+        lock->password = key.isEmpty() ? password.toQString() : key;
+        const opc::Unlocked result = opc::decryptPackage(file, lock->password, &content);
         if (result == opc::Unlocked::Unknown)
             return IoUnknownFormat;
         if (result == opc::Unlocked::Yes)
@@ -112,10 +120,15 @@ public:
             return E_INVALIDARG;
         if (!m_reader) {
             tv_stdptr<IUnknown> holder;
-            if (!password.isEmpty())
+            if (!lock.password.isEmpty())
                 presentation->getCryptDocument(holder.put());
-            if (const auto passwords = holder.query<IKDocumentPasswords>())
-                passwords->setOpenPassword(password), passwords->setHint(hint), passwords->setKeyBits(keyBits); // it is saved as it was opened
+            if (const auto passwords = holder.query<IKDocumentPasswords>()) {
+                // It is saved as it was opened.
+                passwords->setOpenPassword(lock.password);
+                passwords->setHint(lock.hint);
+                passwords->setKeyBits(lock.keyBits);
+                passwords->setReaders(lock.readers);
+            }
             m_reader = std::make_unique<DeckReader>(presentation, package.get());
         }
         return m_reader->readDocument(seconds);
@@ -130,8 +143,8 @@ public:
     }
 
     std::unique_ptr<opc::Package> package;
-    QString password, hint, fileName;
-    int keyBits = 256;
+    QString fileName;
+    PackageLock lock;
 
 private:
     std::unique_ptr<DeckReader> m_reader; ///< while it fills a document
@@ -167,7 +180,7 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
     opc::PackageFault fault = opc::PackageFault::None;
     prepared->package = openPackage(medium, fault);
     const HRESULT opened
-        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, &prepared->hint, &prepared->keyBits, prepared->package) : S_OK;
+        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->lock, prepared->package) : S_OK;
     if (FAILED(opened))
         return opened;
     if (!prepared->package || presentationPart(*prepared->package).isEmpty())
@@ -221,7 +234,7 @@ public:
         tv_stdptr<IUnknown> holder;
         presentation->getCryptDocument(holder.put());
         if (const auto passwords = holder.query<IKDocumentPasswords>())
-            m_password = passwords->openPassword(), m_hint = passwords->hint(), m_keyBits = passwords->keyBits();
+            m_lock = { passwords->openPassword(), passwords->hint(), passwords->keyBits(), passwords->readers() };
         m_isFlat = format == kFlatFormat;
         tv_stdptr<IKDrawingDataMgr> data;
         if (SUCCEEDED(presentation->getDrawingDataManager(data.put()))) {
@@ -241,7 +254,9 @@ public:
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
         describe(std::numeric_limits<double>::infinity()); // unless somebody did
-        return medium ? opc::saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }, m_hint, m_keyBits) : E_INVALIDARG;
+        const QByteArray readers = packedReaders(m_lock.readers, m_lock.password);
+        return medium ? opc::saveTo(medium, m_lock.password, [&](QIODevice *device) { return writeTo(device, work); }, m_lock.hint, m_lock.keyBits, readers)
+                      : E_INVALIDARG;
     }
 
 private:
@@ -261,8 +276,7 @@ private:
     LaterDevice m_device;
     opc::PackageWriter m_package { &m_device };
     std::unique_ptr<DeckWriter> m_writer; ///< while there is more to describe
-    QString m_password, m_hint;
-    int m_keyBits = 256;
+    PackageLock m_lock;
     bool m_isFlat = false;
 };
 

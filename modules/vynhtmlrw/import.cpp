@@ -22,7 +22,6 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
 
@@ -225,10 +224,6 @@ public:
             shape->setExtents(m_size);
             shape->setDescription(saved.words);
         }
-        auto *slide = dynamic_cast<ISlide *>(m_slide->getSlide());
-        auto *notes = saved.notes.isEmpty() ? nullptr : dynamic_cast<KTextStreamBase *>(notesText(slide, true));
-        if (notes)
-            insertPlainText(notes, 0, saved.notes);
     }
 
 private:

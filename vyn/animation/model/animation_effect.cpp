@@ -497,12 +497,6 @@ double KEzuEffect::textInterval() const
     return absolute ? absolute->number("val") / qMax(1.0, duration()) : 0;
 }
 
-bool KEzuEffect::textRunsBackwards() const
-{
-    const MarkupElement *iterate = time().child("p:iterate");
-    return iterate && iterate->isOn("backwards");
-}
-
 void KEzuEffect::setTextRunsBackwards(bool on)
 {
     if (MarkupElement *iterate = time().child("p:iterate"))

@@ -95,7 +95,6 @@ public:
     double textInterval() const;
     /// The same with milliseconds, for effects that take no time or never end.
     void setTextDelay(TextUnit unit, double delay);
-    bool textRunsBackwards() const;
     void setTextRunsBackwards(bool on);
 
     /// The way of a motion path from where the shape lies, in parts of the slide. Empty for other effects.

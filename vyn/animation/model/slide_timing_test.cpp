@@ -169,7 +169,7 @@ TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
     EXPECT_EQ(read.delay(), 250);
     EXPECT_EQ(read.duration(), 1500);
     EXPECT_EQ(read.repeatCount(), KEzuEffect::UntilNextClick);
-    EXPECT_TRUE(read.turnsBack() && read.rewinds() && read.textRunsBackwards());
+    EXPECT_TRUE(read.turnsBack() && read.rewinds() && read.markup().child("p:cTn")->child("p:iterate")->isOn("backwards"));
     EXPECT_EQ(read.acceleration(), 0.5);
     EXPECT_EQ(read.textUnit(), KEzuEffect::ByWord);
     EXPECT_NEAR(read.textInterval(), 0.2, 1e-9);

@@ -3,6 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -17,6 +18,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
@@ -273,6 +275,11 @@ static QString freeName(const QString &folder, const QString &name)
 static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
+    if (!readersOf(presentation->coreDocument()).isEmpty()) {
+        const bool mayExport = mayDo(presentation, RightExport);
+        const auto losesReaders = [=](const FileType *type) { return !isXmlPackage(type->format) && !(mayExport && isExportFormat(type->format)); };
+        types.erase(std::remove_if(types.begin(), types.end(), losesReaders), types.end());
+    }
     const int asBefore = presentation->hasFile() ? presentation->format()
                                                  : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
     const bool keepsMacros = asBefore == FormatPptx && presentation->coreDocument()->hasVbaProject();
@@ -280,7 +287,7 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     const auto place = [&types](int format) {
         return std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == format; }) - types.begin();
     };
-    const int index = int(canSaveFormat(usual) ? place(usual) : place(FormatPptx));
+    const int index = int(place(usual) < int(types.size()) ? place(usual) : place(FormatPptx));
     KOpenSaveDlgParams::Wishes wishes;
     wishes.folder = SaveFolder::of(presentation);
     wishes.defaultFileName = defaultFileNameFromDocument(presentation);
@@ -423,6 +430,20 @@ static bool mayGoUnlocked(KVPresentation *presentation, const Target &target)
         || presentation->application()->showMessageBox(question.arg(QFileInfo(target.path).fileName()), BoxYesNo | BoxWarning) == AnswerYes;
 }
 
+/// Locked presentations want a password, and whoever leaves them knows it.
+static bool mayChangeLock(KVPresentation *presentation, IKShellService *shell, int format)
+{
+    const auto passwords = passwordsOf(presentation);
+    if (format != FormatVydj) {
+        const NamedText leaves { "The document format you selected is not consistent with the original format of this document, so do you decide to save the "
+            "document in a new mode?" };
+        return presentation->format() != FormatVydj || presentation->application()->showMessageBox(leaves.text(), BoxOkCancel | BoxWarning) == AnswerOk;
+    }
+    if (passwords && passwords->openPassword().isEmpty())
+        KVEncryptSaveDlg(shell, presentation).showEncryptDialog();
+    return passwords && !passwords->openPassword().isEmpty();
+}
+
 /// What people were told about; another name or folder helps.
 static bool needsOtherPlace(HRESULT hr)
 {
@@ -444,6 +465,8 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
             return S_FALSE;
         if (!mayLoseMacros(presentation, target.format))
             continue;
+        if (!mayChangeLock(presentation, shell.get(), target.format))
+            return S_FALSE;
         answer = askAboutLosses(presentation, shell.get(), target.format);
         if (answer == SaveAsPptx)
             preferred = FormatPptx;
@@ -456,7 +479,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     request.format = target.format;
     if (isExportFormat(target.format)) {
         const auto passwords = passwordsOf(presentation);
-        request.password = passwords ? passwords->openPassword() : QString();
+        request.password = passwords && passwords->readers().isEmpty() ? passwords->openPassword() : QString(); // nobody knows that of readers
         const HRESULT hr = !own.hasNewOne() || mayGoUnlocked(presentation, target) ? exportByUser(presentation, shell.get(), request) : S_FALSE;
         own.putBack();
         return hr;

@@ -7,7 +7,7 @@ class KVApplication;
 class KVPresentation;
 
 /// Dialogs of IKShellService about a KVPresentation.
-enum DocumentDialog : int { PropertiesDialog = 0x5011, PermissionInformationDialog = 0x5047, PasswordsDialog = 0x507C };
+enum DocumentDialog : int { PropertiesDialog = 0x5011, ReadersDialog = 0x5041, PermissionInformationDialog = 0x5047, PasswordsDialog = 0x507C };
 
 enum class SaveWay {
     Waits, ///< for whoever needs the file

@@ -42,6 +42,8 @@ HRESULT KVPresentation::put_Password(BSTR value)
     const QString text = bstrToQString(value);
     if (!passwords || passwords->openPassword() == text || text == QLatin1String(Hidden))
         return S_FALSE;
+    if (!passwords->readers().isEmpty())
+        return E_ACCESSDENIED; // each has his own
     passwords->setOpenPassword(text);
     return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
 }

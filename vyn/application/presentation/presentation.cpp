@@ -17,6 +17,7 @@
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document_windows.h"
@@ -285,7 +286,9 @@ HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
         return get_PageSetup(reinterpret_cast<vynoldapi::PageSetup **>(out));
     if (id == iidOf<vynoldapi::ExtraColors>())
         return get_ExtraColors(reinterpret_cast<vynoldapi::ExtraColors **>(out));
-    const HRESULT hr = out && m_model ? keptService(id, out) : E_NOINTERFACE;
+    HRESULT hr = out && m_model ? keptService(id, out) : E_NOINTERFACE;
+    if (hr == E_NOINTERFACE && id == iidOf<IKPermissionInformation>() && m_permission && m_permission->IsProtected())
+        hr = m_permission->QueryInterface(id, out);
     return hr == E_NOINTERFACE ? QueryInterface(id, out) : hr;
 }
 

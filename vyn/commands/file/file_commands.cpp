@@ -20,7 +20,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
-#include "vyn/application/services/permission_information.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -125,25 +124,6 @@ class KCommand_SaveFile final : public DocumentCommand {
 class KCommand_SaveAs final : public DocumentCommand {
     using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation, SaveWay::GoesOn); }
-};
-
-/// Of presentations that don't allow everything to their reader.
-class KCommand_ViewPermission final : public CommandHandler {
-    using CommandHandler::CommandHandler;
-    static bool isRestricted()
-    {
-        const auto information = active() ? active()->service<IKPermissionInformation>() : nullptr;
-        return information && !(grantedRights(information.get()) & PermissionEntry::FullControl);
-    }
-    HRESULT run(const CommandCall &) override
-    {
-        return isRestricted() && runDialog(PermissionInformationDialog, static_cast<IKPresentationInfo *>(active())) ? S_OK : E_FAIL;
-    }
-    void tell(const CommandCall &, ICommandItem &item) override
-    {
-        item.setVisible(isRestricted());
-        item.setEnabled(isRestricted());
-    }
 };
 
 /// As it is now, saved or not.
@@ -387,7 +367,6 @@ static KCommand_SaveFile saveFile({ "SaveFile" });
 static KCommand_BackupManagement backups({ "NewFile", "BackupManagement" });
 static KCommand_SaveAs saveAs({ "SaveAs" });
 static KCommand_SaveAllFiles saveAll({ "SaveAllFiles" });
-static KCommand_ViewPermission permission({ "ViewPermission", "ToolBarRestrictAccess" });
 static KCommand_SendMail sendMail({ "SendMail" });
 static KCommand_PrintDlg print({ "Print", "PrintDirect", "RecentPrint", "PrintManualDuplex" });
 static KCommand_CloseFile closeFile({ "CloseFile" });

@@ -49,6 +49,7 @@ enum VySaveFormat : int {
     FormatCustom = 46, ///< listeners read and write it, see custom_documents.h
     FormatOutline = 47, ///< texts whose headings become slides
     FormatSvg = 48,
+    FormatVydj = 49, ///< an old one behind its password, which no other program opens
     FormatPictures = 900, ///< those that only core/paint/picture_formats.cpp knows follow
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };

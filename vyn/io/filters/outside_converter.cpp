@@ -6,11 +6,13 @@
 #include "core/base/module_loader.h"
 #include "core/base/ptr.h"
 #include "core/markup/content_events.h"
+#include "core/markup/document_passwords.h"
 #include "core/markup/open_document_lock.h"
 #include "core/markup/zip_archive.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/outside_program.h"
 #include "vyn/io/registration.h"
+#include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -148,12 +150,45 @@ private:
     const tv_stdptr<IKSnapshot> m_source;
 };
 
+/// The suites would ask nobody for its password. Who exports it knows that these files have none.
+class WithoutPassword {
+public:
+    explicit WithoutPassword(IUnknown *document)
+    {
+        const auto presentation = zbase::queryInterface<IPresentation>(document);
+        tv_stdptr<IUnknown> holder;
+        if (presentation)
+            presentation->getCryptDocument(holder.put());
+        m_passwords = holder.query<IKDocumentPasswords>();
+        if (!m_passwords)
+            return;
+        m_readers = m_passwords->readers();
+        m_password = m_passwords->openPassword();
+        m_passwords->setOpenPassword({});
+    }
+    ~WithoutPassword()
+    {
+        if (!m_passwords)
+            return;
+        m_passwords->setOpenPassword(m_password);
+        m_passwords->setReaders(m_readers);
+    }
+    WithoutPassword(const WithoutPassword &) = delete;
+    WithoutPassword &operator=(const WithoutPassword &) = delete;
+
+private:
+    tv_stdptr<IKDocumentPasswords> m_passwords;
+    QString m_password;
+    DocumentReaders m_readers;
+};
+
 HRESULT takeConverted(uint32_t id, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
 {
     const FileType *type = fileTypeById(id);
     KModule writer(QStringLiteral("pptxrw"));
     auto *take = writer.load() ? writer.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     tv_stdptr<IKSnapshot> source;
+    const WithoutPassword open(document);
     const HRESULT hr = type && take ? take(fileType(FormatPptx)->filterId, notifier, document, source.put()) : E_FAIL;
     if (SUCCEEDED(hr))
         *out = new ConvertedSnapshot(type->extension + 1, source);

@@ -5,8 +5,12 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/timing/time_line.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/document/macros.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/action_settings.h"
@@ -86,6 +90,15 @@ static void addWords(const SlideTextActions &words, int pagesAbove, std::vector<
     }
 }
 
+/// The button "CommandButton1" of other programs runs the macro CommandButton1_Click, where the presentation has one.
+static QString clickMacro(const AbstractShape *shape)
+{
+    const QString macro = shape->nameValue() + QLatin1String("_Click");
+    auto *presentation = shape->isControlShape() ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
+    const bool isThere = presentation && presentation->coreDocument() && KMacroStore::macros(macrosOf(presentation->coreDocument())).contains(macro);
+    return isThere ? macro : QString();
+}
+
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
 {
     if (shape->isHidden())
@@ -98,9 +111,13 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
     for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
         const ShapeAction action(shape, event);
         const auto record = action.record();
-        if (!record)
-            continue;
-        SlideAction made = actionOf(record.get());
+        SlideAction made;
+        if (record)
+            made = actionOf(record.get());
+        if (const QString macro = event == SlideAction::OnClick && !doesSomething(made) ? clickMacro(shape) : QString(); !macro.isEmpty()) {
+            made.kind = SlideAction::RunMacro;
+            made.address = macro;
+        }
         made.place = placeOfShape(shape);
         made.event = event;
         made.shape = shape->id();

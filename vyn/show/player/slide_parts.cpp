@@ -11,6 +11,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/automation/shapes/media/cloud_media.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -561,7 +562,7 @@ std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *
 bool NeedFitCloudResVideoRenderSize(AbstractShape *shape)
 {
     zbase::tv_stdptr<IKTags> tags;
-    if (!shape || !shape->hasMedia() || shape->media()->mediaKind() != MediaVideo || FAILED(shape->GetTags(tags.put(), 0)) || !tags)
+    if (!KVynCloudSvrCenterHelper::IsVideoResource(shape) || FAILED(shape->GetTags(tags.put(), 0)) || !tags)
         return false;
     return !tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_LINK_SID")).isEmpty()
         && tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_VIDEO_PROP_FLAG")).compare(QLatin1String("true"), Qt::CaseInsensitive) != 0;

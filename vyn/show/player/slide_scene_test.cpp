@@ -6,6 +6,7 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -40,6 +41,23 @@ struct SlideSceneTest : ShapesTest {
     QSize size() { return (getSlideSizeF(presentation->coreDocument()) / 20).toSize(); }
 };
 
+}
+
+TEST_F(SlideSceneTest, buttonsOfOtherProgramsRunTheirMacro)
+{
+    box(0, 0, 100, 100);
+    drawing::AbstractShape *button = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    button->setNameValue(QStringLiteral("CommandButton1"));
+    zav::RawParts parts;
+    parts.append({ "control", {}, {}, zbase::byteSource("<p:control/>") });
+    button->setRawParts(parts);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    EXPECT_TRUE(slideActions(slide(), &generator).empty()) << "there is no such macro";
+    ASSERT_EQ(S_OK, setMacros(presentation->coreDocument(), QStringLiteral("function CommandButton1_Click() { }\n")));
+    const std::vector<SlideAction> actions = slideActions(slide(), &generator);
+    ASSERT_EQ(actions.size(), 1u);
+    EXPECT_EQ(actions[0].kind, SlideAction::RunMacro);
+    EXPECT_EQ(actions[0].address, "CommandButton1_Click");
 }
 
 TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)

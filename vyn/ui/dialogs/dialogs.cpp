@@ -24,6 +24,7 @@
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/permission_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/document/readers_dialog.h"
 #include "vyn/ui/dialogs/document/rename_file.h"
 #include "vyn/ui/dialogs/edit/links_dialog.h"
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
@@ -97,6 +98,7 @@ constexpr struct {
     { KxRenameFileDlg::Id, make<KxRenameFileDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
+    { ReadersDialog, make<KReadersDialog> },
     { PermissionInformationDialog, make<KxVynPermissionInformationDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },
     { ExportOfdDialog, make<KxExportOFDDlg> },

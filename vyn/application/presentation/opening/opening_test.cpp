@@ -88,6 +88,10 @@ TEST_F(ForeignFiles, areWrittenByTheSuite)
     EXPECT_EQ(S_OK, deck->writeCopy(program.file("out.odp"), FormatOdp));
     EXPECT_GT(QFileInfo(program.file("out.odp")).size(), 1000);
     EXPECT_EQ(name, deck->fullPath()) << "it keeps its own file";
+    ASSERT_EQ(S_OK, deck->put_Password(zbase::tv_bstr("word").get()));
+    EXPECT_EQ(S_OK, deck->writeCopy(program.file("again.odp"), FormatOdp)) << "the suite can't ask for it";
+    deck->writeCopy(program.file("locked.pptx"), FormatPptx);
+    EXPECT_FALSE(program.open(program.file("locked.pptx"))) << "it keeps its password";
 }
 
 TEST_F(ForeignFiles, canBeGivenUp)

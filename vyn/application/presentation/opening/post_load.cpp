@@ -5,8 +5,10 @@
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
+#include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/protection.h"
 #include "core/api/enums.h"
 #include "core/text/fonts.h"
 #include "vyn/model/document/presentation.h"
@@ -162,5 +164,7 @@ QStringList KVPresentation::missingFonts()
 
 void KVPresentation::OnLoadCompleted()
 {
+    if (m_permission && m_permission->IsProtected())
+        protection().setFlags(protection().flags()); // its models refuse what the reader may not do
     m_events.FireEvent(PresentationEvent::WindowOpened, 0);
 }

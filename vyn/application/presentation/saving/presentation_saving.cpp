@@ -16,6 +16,7 @@
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/output/package.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/export_as.h"
@@ -35,6 +36,9 @@ namespace {
 const NamedText GeneralFailure { "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please "
     "copy "
     "the contents and paste them into a new file.\n•Give up the changes to this file." };
+
+const NamedText OnlyPackagesKnowReaders { "Only .pptx files and their like keep who may do what with a presentation, and no other password beside. Save it "
+    "as one, or choose Unrestricted Access first." };
 
 /// What happened, and that nothing is lost yet.
 QString failureText(HRESULT why, const QString &path)
@@ -204,6 +208,12 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     logSave(QStringLiteral("Begin"));
     if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave)) {
         logSave(QStringLiteral("Doc Protected Return"));
+        return E_ACCESSDENIED;
+    }
+    // In other files all readers would be locked out.
+    if (!readersOf(p->coreDocument()).isEmpty() && (request.hasPassword || !isXmlPackage(request.format))) {
+        if (!request.quiet)
+            application->showMessageBox(OnlyPackagesKnowReaders.text(), BoxWarning);
         return E_ACCESSDENIED;
     }
     if (!request.copy) {
@@ -377,9 +387,10 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
     if (const QString password = passwords ? passwords->openPassword() : QString(); !password.isEmpty()) {
-        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), path, password] {
+        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), path, password, readers = passwords->readers()] {
+            const QByteArray packed = packedReaders(readers, password);
             for (const QString &folder : folders)
-                backup::lockCopies(folder, path, password);
+                backup::lockCopies(folder, path, password, packed);
         });
     }
     // What was done meanwhile is not in the file.

@@ -24,7 +24,9 @@ static const QString kIsComplete = QStringLiteral("ZAV_CLOUD_RESOURCE_VIDEO_PROP
 bool KVynCloudSvrCenterHelper::IsVideoResource(const AbstractShape *shape)
 {
     const IKExObjAtom *medium = shape ? shape->media() : nullptr;
-    return medium && medium->mediaKind() == MediaVideo && !medium->text(MediaLink).endsWith(QLatin1String(".swf"), Qt::CaseInsensitive);
+    const QString link = medium ? medium->text(MediaLink) : QString();
+    const bool isFlashFile = !link.startsWith(QLatin1String("http"), Qt::CaseInsensitive) && link.endsWith(QLatin1String(".swf"), Qt::CaseInsensitive);
+    return medium && medium->mediaKind() == MediaVideo && !isFlashFile;
 }
 
 bool KVynCloudSvrCenterHelper::IsAudioResource(const AbstractShape *shape)

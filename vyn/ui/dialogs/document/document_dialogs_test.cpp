@@ -10,6 +10,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -72,6 +73,7 @@ TEST(DocumentDialogs, readersSeeWhatTheyMayDo)
     ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
     const QPointer<KxLinkLabel> change = dialog.findChild<KxLinkLabel *>();
     Q_EMIT change->clicked();
+    QCoreApplication::processEvents();
     program.application->presentations()->waitForOpenings();
     EXPECT_EQ(Permissions::users, 1);
     EXPECT_TRUE(program.application->presentations()->findByPath(path));

@@ -32,7 +32,6 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     auto *note = new QLabel(tr("Please keep the password properly, once forgotten, it can not be restored."));
     note->setWordWrap(true);
     column->addWidget(note);
-    setEnabled(bool(m_passwords.get()));
 }
 
 KPasswordFields::Section KPasswordFields::addSection(const QString &title, const char *name, const QString &first, const QString &second)
@@ -70,6 +69,7 @@ void KPasswordFields::load()
     show(m_open, m_passwords && !m_passwords->openPassword().isEmpty());
     show(m_change, m_passwords && m_passwords->hasModifyPassword());
     m_hint->setText(m_passwords ? m_passwords->hint() : QString());
+    setEnabled(m_passwords && m_passwords->readers().isEmpty()); // each of them has his own
     m_keyBits->setCurrentIndex(qMax(0, m_passwords ? m_keyBits->findData(m_passwords->keyBits()) : 0));
 }
 

@@ -8,9 +8,11 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QGroupBox>
+#include <QTimer>
 #include <QUrl>
 #include <QVBoxLayout>
 
@@ -91,9 +93,12 @@ void KxVynPermissionInformationDlg::changeUser()
     const zbase::tv_stdptr<KVPresentation> presentation(m_presentation);
     if (m_information->changeUser(parentWidget()) != S_OK || !presentation->hasFile())
         return;
-    const QString path = presentation->fullPath();
-    VynOpenArgs args;
-    args.readOnly = presentation->IsReadOnly();
-    if (presentation->Close(VARIANT_TRUE) == S_OK)
-        KVApplication::getInstance()->presentations()->startOpening(path, args);
+    // No document closes below a dialog.
+    QTimer::singleShot(0, qApp, [presentation] {
+        const QString path = presentation->fullPath();
+        VynOpenArgs args;
+        args.readOnly = presentation->IsReadOnly();
+        if (presentation->Close(VARIANT_TRUE) == S_OK)
+            KVApplication::getInstance()->presentations()->startOpening(path, args);
+    });
 }

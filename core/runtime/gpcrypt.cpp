@@ -1,0 +1,83 @@
+#include "core/runtime/gpcrypt.h"
+
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+#include <memory>
+
+// Such bytes are: Mark, salt, start value, what is hidden, and the seal that tells whether all of it is right.
+static constexpr char Mark[] = "\x89VYC1\r\n\x1a";
+static constexpr int MarkSize = 8, SaltSize = 16, StartSize = 12, SealSize = 16, KeySize = 32, Head = MarkSize + SaltSize + StartSize;
+
+static const unsigned char *read(const QByteArray &bytes, int at = 0)
+{
+    return reinterpret_cast<const unsigned char *>(bytes.constData()) + at;
+}
+
+static unsigned char *write(QByteArray &bytes, int at = 0)
+{
+    return reinterpret_cast<unsigned char *>(bytes.data()) + at;
+}
+
+static QByteArray keyOf(const QString &password, const QByteArray &head)
+{
+    constexpr int Rounds = 210000; // a tenth of a second, for whoever guesses, too
+    const QByteArray text = password.normalized(QString::NormalizationForm_C).toUtf8();
+    QByteArray key(KeySize, Qt::Uninitialized);
+    const bool isMade = PKCS5_PBKDF2_HMAC(text.constData(), text.size(), read(head, MarkSize), SaltSize, Rounds, EVP_sha512(), KeySize, write(key)) == 1;
+    return isMade ? key : QByteArray();
+}
+
+using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
+
+bool zrt::gpcrypt::IsLoaded()
+{
+    return EVP_get_cipherbyname("AES-256-GCM");
+}
+
+bool zrt::gpcrypt::IsEncoded(const QByteArray &bytes)
+{
+    return bytes.startsWith(QByteArray(Mark, MarkSize));
+}
+
+bool zrt::gpcrypt::Encode(const QString &password, QByteArray &bytes)
+{
+    QByteArray all(Head + bytes.size() + SealSize, '\0');
+    std::copy_n(Mark, MarkSize, all.data());
+    if (RAND_bytes(write(all, MarkSize), SaltSize + StartSize) != 1)
+        return false;
+    const QByteArray key = keyOf(password, all);
+    const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    int done = 0;
+    const bool isDone = !key.isEmpty() && EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, read(key), read(all, MarkSize + SaltSize)) == 1
+        && EVP_EncryptUpdate(cipher.get(), write(all, Head), &done, read(bytes), bytes.size()) == 1
+        && EVP_EncryptFinal_ex(cipher.get(), write(all, Head + done), &done) == 1
+        && EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, SealSize, write(all, all.size() - SealSize)) == 1;
+    if (isDone)
+        bytes = all;
+    return isDone;
+}
+
+bool zrt::gpcrypt::Decode(const QString &password, QByteArray &bytes)
+{
+    const int size = bytes.size() - Head - SealSize;
+    if (size < 0 || !IsEncoded(bytes))
+        return false;
+    const QByteArray key = keyOf(password, bytes);
+    const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    QByteArray plain(size, '\0'), seal = bytes.right(SealSize);
+    int done = 0;
+    const bool isDone = !key.isEmpty() && EVP_DecryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, read(key), read(bytes, MarkSize + SaltSize)) == 1
+        && EVP_DecryptUpdate(cipher.get(), write(plain), &done, read(bytes, Head), size) == 1
+        && EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_SET_TAG, SealSize, write(seal)) == 1
+        && EVP_DecryptFinal_ex(cipher.get(), write(plain, done), &done) == 1;
+    if (isDone)
+        bytes = plain;
+    return isDone;
+}
+
+bool zrt::gpcrypt::VerifyPasswd(const QString &password, const QByteArray &bytes)
+{
+    QByteArray copy = bytes;
+    return Decode(password, copy);
+}

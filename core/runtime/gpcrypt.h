@@ -1,0 +1,15 @@
+#pragma once
+#include <QByteArray>
+#include <QString>
+
+/// Bytes behind a password: nobody reads or changes them without it. The same bytes never look the same twice.
+namespace zrt::gpcrypt {
+
+bool IsLoaded(); ///< false where the system's ciphers are missing
+bool IsEncoded(const QByteArray &bytes); ///< their beginning is enough
+bool VerifyPasswd(const QString &password, const QByteArray &bytes);
+/// In place. Failures leave the bytes as they were.
+bool Encode(const QString &password, QByteArray &bytes);
+bool Decode(const QString &password, QByteArray &bytes);
+
+}

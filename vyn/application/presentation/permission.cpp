@@ -1,0 +1,124 @@
+#include "vyn/application/presentation/permission.h"
+
+#include "core/base/com_object.h"
+#include "core/markup/document_passwords.h"
+#include "core/runtime/gpcrypt.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QStringList>
+
+#include <algorithm>
+
+using zbase::tv_stdptr;
+
+static tv_stdptr<IKDocumentPasswords> passwordsOf(IPresentation *document)
+{
+    tv_stdptr<IUnknown> holder;
+    if (document)
+        document->getCryptDocument(holder.put());
+    return holder.query<IKDocumentPasswords>();
+}
+
+DocumentReaders readersOf(IPresentation *document)
+{
+    const auto passwords = passwordsOf(document);
+    return passwords ? passwords->readers() : DocumentReaders();
+}
+
+HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, const QStringList &newPasswords)
+{
+    const auto passwords = passwordsOf(document);
+    if (!passwords)
+        return E_FAIL;
+    if (readers.isEmpty()) {
+        passwords->setOpenPassword({});
+        return S_OK;
+    }
+    const bool hasMaster = std::any_of(readers.begin(), readers.end(),
+        [](const DocumentReader &reader) { return reader.rights & PermissionEntry::FullControl && !reader.lastDay.isValid(); });
+    if (!hasMaster)
+        return E_ACCESSDENIED;
+    const DocumentReaders former = passwords->readers();
+    const QString key = former.isEmpty() ? newDocumentKey() : passwords->openPassword();
+    int present = -1;
+    for (int i = 0; i < readers.size(); ++i) {
+        const QString password = newPasswords.value(i);
+        if (former.present >= 0 && readers[i].lock == former.all[former.present].lock)
+            present = i;
+        // Who opens the file is known by the password.
+        const bool isTaken = !password.isEmpty()
+            && (newPasswords.count(password) > 1 || std::any_of(readers.begin(), readers.end(), [&](const DocumentReader &other) {
+                   return &other != &readers[i] && zrt::gpcrypt::VerifyPasswd(password, other.lock);
+               }));
+        if (isTaken || (password.isEmpty() && readers[i].lock.isEmpty()))
+            return E_INVALIDARG;
+        if (!password.isEmpty() && !setReaderPassword(&readers[i], key, password))
+            return E_FAIL;
+    }
+    passwords->setOpenPassword(key);
+    passwords->setReaders({ readers, present });
+    return S_OK;
+}
+
+namespace {
+
+class DocumentPermission : public IKPermission, public IKPermissionInformation {
+    Z_MAP_BEGIN(DocumentPermission)
+    Z_ITEM(IKPermission)
+    Z_ITEM(IKPermissionInformation)
+    Z_MAP_END
+public:
+    virtual ~DocumentPermission() = default;
+
+    void Bind(IKApplication *, IUnknown *document) override { m_presentation = dynamic_cast<KVPresentation *>(document); }
+    BOOL IsProtected() override { return !readers().isEmpty(); }
+    uint32_t GetGrantedRights() override
+    {
+        const DocumentReaders all = readers();
+        if (all.present < 0)
+            return PermissionEntry::FullControl;
+        const DocumentReader &reader = all.all[all.present];
+        return reader.lastDay.isValid() && reader.lastDay < QDate::currentDate() ? 0 : reader.rights;
+    }
+
+    QString userName() override
+    {
+        const DocumentReaders all = readers();
+        return all.present < 0 ? getCurrentUserName() : all.all[all.present].name;
+    }
+    /// Of somebody who can give more.
+    QString requestAddress() override
+    {
+        for (const DocumentReader &reader : readers().all) {
+            if (reader.rights & PermissionEntry::FullControl && reader.name.contains(QLatin1Char('@')))
+                return reader.name;
+        }
+        return {};
+    }
+    QVector<PermissionEntry> entries() override
+    {
+        QVector<PermissionEntry> entries;
+        for (const DocumentReader &reader : readers().all)
+            entries.append({ reader.name, reader.rights, reader.lastDay.isValid() ? reader.lastDay.endOfDay() : QDateTime() });
+        return entries;
+    }
+    bool isAuthor() override { return GetGrantedRights() & PermissionEntry::FullControl; }
+    /// Whoever opens the file again is asked for a password, and so who it is.
+    HRESULT changeUser(QWidget *) override { return S_OK; }
+
+private:
+    DocumentReaders readers() const { return readersOf(m_presentation ? m_presentation->coreDocument() : nullptr); }
+
+    KVPresentation *m_presentation = nullptr;
+};
+
+}
+
+HRESULT zav_CreatePermission(IKPermission **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = zbase::KComObject<DocumentPermission>::create();
+    return S_OK;
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "core/markup/document_readers.h"
+#include "core/runtime/services.h"
+#include "vyn/application/services/permission_information.h"
+
+struct IPresentation;
+
+/// What those who work with a presentation may do with it, by the list of its readers; all of it where there is none.
+/// It answers IKPermissionInformation, too.
+HRESULT zav_CreatePermission(IKPermission **out);
+
+DocumentReaders readersOf(IPresentation *document);
+/// Passwords: one for each, empty for those that stay. Without readers everybody can open the file again.
+/// E_ACCESSDENIED: nobody would have full control for ever. E_INVALIDARG: somebody would have no password, or another one's.
+HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, const QStringList &newPasswords);

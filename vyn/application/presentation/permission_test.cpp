@@ -1,0 +1,71 @@
+#include "vyn/application/presentation/permission.h"
+
+#include "core/layer/document_rights.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/save.h"
+#include "vyn/model/document/presentation.h"
+
+#include <gtest/gtest.h>
+
+static HRESULT saveAs(KVPresentation *presentation, const QString &path)
+{
+    KSaveRequest request;
+    request.saveAs = true;
+    request.path = path;
+    return presentation->save(request);
+}
+
+static KVPresentation *openAs(TestProgram &program, const QString &path, const char *password)
+{
+    VynOpenArgs args;
+    args.openPassword = QLatin1String(password);
+    return program.open(path, args);
+}
+
+TEST(Permission, eachReaderMayDoWhatTheListSays)
+{
+    using P = PermissionEntry;
+    TestProgram program;
+    const QString path = program.file("salaries.pptx");
+    KVPresentation *deck = program.addPresentation();
+    KPresentation *document = deck->coreDocument();
+    const QDate yesterday = QDate::currentDate().addDays(-1);
+    const QVector<DocumentReader> readers { { "Ann", P::FullControl }, { "Bob", P::View }, { "Cleo", P::View | P::Edit | P::Save },
+        { "Dan", P::View | P::Edit, yesterday } };
+    EXPECT_EQ(setReaders(document, readers, { "a", "b", "b", "d" }), E_INVALIDARG) << "who is it?";
+    EXPECT_EQ(setReaders(document, readers.mid(1), { "b", "c", "d" }), E_ACCESSDENIED) << "nobody could change it again";
+    ASSERT_EQ(setReaders(document, readers, { "a", "b", "c", "d" }), S_OK);
+    ASSERT_EQ(saveAs(deck, path), S_OK);
+    EXPECT_EQ(saveAs(deck, program.file("salaries.ppt")), E_ACCESSDENIED) << "nobody could open it";
+    deck->Close(VARIANT_TRUE);
+
+    const struct {
+        const char *password, *name;
+        bool edits, saves, savesElsewhere, prints;
+    } cases[] = { { "b", "Bob", false, false, false, false }, { "c", "Cleo", true, true, true, false }, { "d", "Dan", false, false, false, false },
+        { "a", "Ann", true, true, true, true } };
+    for (const auto &c : cases) {
+        KVPresentation *own = openAs(program, path, c.password);
+        ASSERT_TRUE(own) << c.name;
+        const auto information = own->service<IKPermissionInformation>();
+        ASSERT_TRUE(information);
+        EXPECT_EQ(information->userName(), c.name);
+        EXPECT_EQ(mayDo(own, RightEdit), c.edits) << c.name;
+        EXPECT_EQ(mayDo(own, RightSave), c.saves) << c.name;
+        EXPECT_EQ(mayDo(own, RightPrint), c.prints) << c.name;
+        EXPECT_EQ(SUCCEEDED(saveAs(own, program.file("copy.pptx"))), c.savesElsewhere) << c.name;
+        own->Close(VARIANT_TRUE);
+    }
+    // Who saved it knew one password only, and still all others fit.
+    EXPECT_TRUE(openAs(program, program.file("copy.pptx"), "b"));
+    EXPECT_FALSE(openAs(program, path, "e"));
+
+    KVPresentation *own = openAs(program, path, "a");
+    ASSERT_TRUE(own);
+    EXPECT_EQ(setReaders(own->coreDocument(), {}, {}), S_OK);
+    EXPECT_EQ(own->Save(), S_OK);
+    own->Close(VARIANT_TRUE);
+    EXPECT_TRUE(program.open(path));
+}
