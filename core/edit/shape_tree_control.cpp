@@ -225,7 +225,10 @@ static bool isBehind(ShapeTreeControl *drawing)
     IKView *front = application ? application->activeView() : nullptr;
     AbstractLayerControl *control = front ? front->GetDocumentControl() : nullptr;
     const AbstractContext *there = control ? control->getContext() : nullptr, *here = drawing->getContext();
-    return there && (there->getSelDescriptor() != here->getSelDescriptor() || there->getLayoutType() != here->getLayoutType());
+    // Each document counts its windows by itself.
+    return there
+        && (there->getSelDescriptor() != here->getSelDescriptor() || there->getLayoutType() != here->getLayoutType()
+            || control->getLayer()->getRootModel() != drawing->getLayer()->getRootModel());
 }
 
 QList<ShapeTreeControl::ShownHandles> ShapeTreeControl::shownHandles()
@@ -266,6 +269,20 @@ QRectF ShapeTreeControl::calcUilDirtyRect()
     return area;
 }
 
+/// The frame of an empty placeholder is seen, so people take hold of it; its inside is for words.
+static ZavHitTest hitDashedFrame(ShapeTreeControl *control, const QPointF &point)
+{
+    const ShapeTree *tree = control->getShapeTree();
+    for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
+        AbstractShape *shape = tree->childAt(i);
+        const ShapeVisual *visual = shape->isHidden() ? nullptr : control->visualOf(shape);
+        const AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+        if (text && text->needDrawDashFrame() && ShapeHandles(visual, control->zoom(), false).onTextBorder(point))
+            return { HitShapeBody, HitShape, static_cast<IKShape *>(shape), control };
+    }
+    return {};
+}
+
 ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
 {
     if (m_mode || isBehind(this))
@@ -283,7 +300,9 @@ ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
         if (handles.onTextBorder(point))
             return { HitShapeBody, HitShape, object, this };
     }
-    return {};
+    ZavHitTest other;
+    DefaultLayerControl::hitTest(point.x(), point.y(), 0, &other);
+    return other.kind == HitShape || other.kind == HitText ? ZavHitTest() : hitDashedFrame(this, point);
 }
 
 void ShapeTreeControl::invalidateHandles(AbstractShape *shape)

@@ -1,6 +1,7 @@
 #include "core/app/taskpane/task_pane.h"
 
 #include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/format_helper.h"
 #include "core/app/ribbon/menu.h"
@@ -59,7 +60,11 @@ private:
 class Stack : public QStackedWidget {
 public:
     /// Of the pane in front: a wide one doesn't take the room of the document for all others.
-    QSize minimumSizeHint() const override { return currentWidget() ? currentWidget()->minimumSizeHint() : QSize(); }
+    QSize minimumSizeHint() const override
+    {
+        const QSize usual(px(260), 0);
+        return currentWidget() ? currentWidget()->minimumSizeHint().expandedTo(currentWidget()->minimumSize()).expandedTo(usual) : usual;
+    }
 
 protected:
     void paintEvent(QPaintEvent *) override
@@ -244,7 +249,6 @@ KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *pane
     addCoreObject(m_panes.get());
     static_cast<TitleBar *>(titleBarWidget())->setOpensMenu();
     setWidget(m_stack);
-    m_stack->setMinimumWidth(px(260));
     window->setTaskPaneContainer(this);
     connect(this, &KTaskPaneDock::closed, this, [this] {
         if (m_active && m_active->taskPane())
@@ -362,7 +366,6 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
         item->m_widget = item->command()->createExtendedWidget(ground);
         if (item->m_widget)
             ground->addWidget(item->m_widget);
-        ground->setMinimumWidth(px(260));
         dock->setWidget(ground);
         dock->setWindowTitle(item->command()->getDrawText());
         // Beside those that stand there, or each would take height from all others.
@@ -384,6 +387,7 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
         return;
     if (fresh)
         item->widgetCreated();
+    KApplication::idleService()->markDirty(); // it shows what is selected, though a macro opened it
     if (item->m_dock) {
         item->m_dock->show();
         return item->m_dock->raise();
@@ -393,7 +397,7 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
     if (before && before != item)
         before->Deactivate();
     // As wide as people made it, not as the pane before needed it.
-    if (isVisible() && m_stack->width() > std::max(m_stack->minimumWidth(), m_stack->minimumSizeHint().width()))
+    if (isVisible() && m_stack->width() > m_stack->minimumSizeHint().width())
         m_width = width();
     m_stack->setCurrentWidget(item->m_widget);
     m_stack->updateGeometry();

@@ -137,12 +137,12 @@ void KxVynMainWindow::refreshToolBarGroup(bool)
         group->update();
 }
 
-/// People chose it by its tab, its frame or keys.
+/// People chose it by its tab, its frame or keys. In a main window that lies behind, only the toolkit does.
 void KxVynMainWindow::chooseShownDocument()
 {
     const KxSubWindow *document = m_isAdding ? nullptr : currentDocumentWindow();
     auto *shown = dynamic_cast<KVDocumentWindow *>(document ? document->coreWindow() : nullptr);
-    if (shown && coreMainWindow()->activeWindow() != static_cast<IKVynWindow *>(shown))
+    if (shown && coreMainWindow()->activeWindow() != static_cast<IKVynWindow *>(shown) && KxApplication::currentMainWindow() == this)
         shown->bring();
 }
 
@@ -337,9 +337,10 @@ void KxVynMainWindow::closeEvent(QCloseEvent *event)
     if (m_closing)
         return event->ignore();
     QScopedValueRollback<bool> closing(m_closing, true);
-    // What somebody has typed into a card belongs to the document, which may ask to be saved.
+    // What somebody has typed into a card or field belongs to the document, which may ask to be saved.
     if (QWidget *card = QApplication::activePopupWidget())
         card->close();
+    endTyping();
     const int type = currentViewType();
     // A recorded talk becomes a film when its show is over. Then people may close again, and are asked.
     if (KxVynPlayerCaptureCtrl::instance().isCapturing()) {
