@@ -250,7 +250,8 @@ HRESULT applyAnimationScheme(ISlideBase *page, int scheme)
     const HRESULT hr = timing.store();
     KEzuSlideTransition transition = slideTransition(page);
     transition.effect = effect.value_or(TransitionEffect::None);
-    transition.speed = KEzuSlideTransition::Medium;
+    constexpr int FadeInAll = 3;
+    transition.speed = scheme == FadeInAll ? KEzuSlideTransition::Medium : KEzuSlideTransition::Fast;
     transition.duration = -1;
     transition.sound = {};
     return FAILED(hr) ? hr : setSlideTransition(page, transition);
