@@ -91,37 +91,39 @@ QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
 
 }
 
-/// Qt takes a millimetre for a 90th of 25.4 pixels, a point for a pixel and a pica for a tenth of one.
-static double pixelsOf(const QString &length)
+/// Pixels at 96 to the inch; 0 for none, and for shares of a page.
+static double pixelsOf(const QStringRef &length)
 {
-    static constexpr struct {
-        const char *unit;
-        double pixels;
-    } units[] = { { "px", 1 }, { "mm", 96 / 25.4 }, { "cm", 96 / 2.54 }, { "in", 96 }, { "pt", 96 / 72.0 }, { "pc", 16 }, { "", 1 } };
-    const QString text = length.trimmed();
-    for (const auto &known : units) {
-        bool isNumber = false;
-        const double value = text.left(text.size() - int(qstrlen(known.unit))).toDouble(&isNumber);
-        if (isNumber && text.endsWith(QLatin1String(known.unit)))
-            return value * known.pixels;
+    constexpr double Inch = 96, Most = 1e6;
+    constexpr std::pair<const char *, double> Units[]
+        = { { "px", 1 }, { "in", Inch }, { "cm", Inch / 2.54 }, { "mm", Inch / 25.4 }, { "pt", Inch / 72 }, { "pc", Inch / 6 }, { "", 1 } };
+    const QStringRef given = length.trimmed();
+    for (const auto &[unit, pixels] : Units) {
+        if (!given.endsWith(QLatin1String(unit)))
+            continue;
+        const double size = given.chopped(int(qstrlen(unit))).toDouble() * pixels;
+        return size > 0 && size < Most ? size : 0;
     }
-    return 0; // per cent of what is unknown
+    return 0;
 }
 
-QSize SvgDrawing::defaultSize() const
+/// Plans are to scale. The toolkit counts some units at 90 pixels to the inch, others at 72.
+static QSize sizeOf(const QByteArray &svg, const QSize &otherwise)
 {
-    return m_size.isEmpty() ? m_whole.defaultSize() : m_size;
+    QXmlStreamReader reader(svg);
+    if (!reader.readNextStartElement())
+        return otherwise;
+    const QXmlStreamAttributes root = reader.attributes();
+    const QSizeF size(pixelsOf(root.value(QLatin1String("width"))), pixelsOf(root.value(QLatin1String("height"))));
+    return size.isEmpty() ? otherwise : size.toSize().expandedTo({ 1, 1 });
 }
 
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
-    QXmlStreamReader root(file);
-    if (root.readNextStartElement()) {
-        const QXmlStreamAttributes sides = root.attributes();
-        m_size = QSizeF(pixelsOf(sides.value("width").toString()), pixelsOf(sides.value("height").toString())).toSize();
-    }
     const QByteArray svg = withMarkers(file);
-    m_whole.load(selfContainedSvg(svg));
+    const QByteArray whole = selfContainedSvg(svg);
+    m_whole.load(whole);
+    m_size = sizeOf(whole, m_whole.defaultSize());
     if (!m_whole.isValid() || !svg.contains("clip-path"))
         return;
     const QRectF viewBox = m_whole.viewBoxF();

@@ -15,8 +15,7 @@ public:
     explicit SvgDrawing(const QByteArray &svg);
 
     bool isValid() const { return m_whole.isValid(); }
-    /// At 96 pixels to the inch.
-    QSize defaultSize() const;
+    QSize defaultSize() const { return m_size; }
     void render(QPainter *painter, const QRectF &place);
 
 private:
@@ -26,7 +25,7 @@ private:
     };
 
     QSvgRenderer m_whole;
-    QSize m_size; ///< as stated; empty: not at all
+    QSize m_size; ///< pixels
     std::vector<Piece> m_pieces; ///< bottom first; empty: nothing is clipped
 };
 
