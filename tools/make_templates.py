@@ -44,63 +44,63 @@ TOP, BOTTOM = (838200, 1825625, 10515600, 2098675), (838200, 4078288, 10515600, 
 # (bg1 or dk1, then texts are light), shapes behind everything, and the title slide.
 # Shapes: form, rectangle in thousandths of the slide, colour, opacity in per cent. They leave the places of the
 # placeholders and footers alone.
-# Title slides: rectangles of title and subtitle, alignment, colours of title, subtitle and footers (None: the usual ones),
-# and shapes in place of the others.
+# Title slides: rectangles of title and subtitle, alignment, whether this slide is dark in a light design, shapes in place
+# of the others, and the colour of footers that stand on them.
 DESIGNS = {
     "Plain": ("000000 FFFFFF 44546A E7E6E6 4472C4 BB5908 6B6B6B 946F0A 2F6FA6 43791A 0563C1 954F72",
               "Calibri Light", "Calibri", False, [],
-              ((69, 180, 862, 400), (69, 640, 862, 200), "l", None, None, None, [("rect", 76, 602, 100, 8, "accent1", 100)])),
+              ((69, 180, 862, 400), (69, 640, 862, 200), "l", False, [("rect", 76, 602, 100, 8, "accent1", 100)])),
     "Harbour": ("12263A FFFFFF 1B4965 E8F1F5 1B6CA8 08837E AB6402 5F7982 C35039 5E548E 1B6CA8 5E548E",
                 "Calibri", "Calibri", False,
                 [("rect", 0, 0, 34, 1000, "accent1", 100), ("rect", 34, 0, 8, 1000, "accent2", 100)],
-                ((100, 180, 800, 400), (100, 620, 800, 200), "l", "bg1", "bg1", "bg1",
-                 [("rect", 0, 0, 1000, 1000, "tx2", 100), ("rect", 0, 0, 34, 1000, "accent1", 100),
+                ((100, 180, 800, 400), (100, 620, 800, 200), "l", True,
+                 [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 0, 0, 34, 1000, "accent1", 100),
                   ("rect", 34, 0, 8, 1000, "accent2", 100)])),
     "Meadow": ("161E16 FFFFFF 2F4B2F EFF4E8 478235 6C7954 976D04 5A7D60 9B5D3F 3D6B6B 2E7D32 6D4C41",
                "Cambria", "Calibri", False,
                [("rect", 0, 985, 1000, 15, "accent1", 60), ("rect", 0, 985, 400, 15, "accent2", 60)],
-               ((125, 100, 750, 300), (125, 420, 750, 160), "ctr", None, None, "tx1",
+               ((125, 100, 750, 300), (125, 420, 750, 160), "ctr", False,
                 [("ellipse", -250, 640, 900, 900, "accent2", 35), ("ellipse", 300, 690, 1100, 900, "accent1", 30),
-                 ("ellipse", -300, 840, 1600, 1000, "bg1", 100), ("ellipse", -300, 840, 1600, 1000, "accent1", 25)])),
+                 ("ellipse", -300, 840, 1600, 1000, "bg1", 100), ("ellipse", -300, 840, 1600, 1000, "accent1", 25)], "tx1")),
     "Brick": ("2B2220 FFFFFF 5A2E26 F6EEE9 B5452F AF6105 8D6A5B 936D4B 556B7A 5F6A36 B5452F 7A5C61",
               "Cambria", "Calibri", False,
               [("rect", 0, 0, 500, 35, "accent1", 100), ("rect", 500, 0, 300, 35, "accent2", 100),
                ("rect", 800, 0, 200, 35, "accent4", 100)],
-              ((69, 120, 862, 400), (69, 640, 862, 200), "l", "bg1", None, None,
-               [("rect", 0, 0, 1000, 560, "accent1", 100), ("rect", 0, 560, 600, 30, "accent2", 100),
+              ((69, 120, 862, 400), (69, 640, 862, 200), "l", True,
+               [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 0, 0, 1000, 560, "accent1", 100), ("rect", 0, 560, 600, 30, "accent2", 100),
                 ("rect", 600, 560, 400, 30, "accent4", 100)])),
     "Orchid": ("241B2F FFFFFF 4A3267 F3EFF8 7B4FA6 B74F90 506CDB A76520 01818D 6E606C 5C4AA8 8E5C8E",
                "Arial", "Arial", False,
                [("ellipse", 850, -220, 260, 462, "accent2", 25), ("ellipse", 920, -60, 160, 284, "accent1", 35)],
-               ((69, 180, 560, 400), (69, 620, 560, 200), "l", None, None, None,
+               ((69, 180, 560, 400), (69, 620, 560, 200), "l", False,
                 [("ellipse", 660, -160, 560, 996, "accent2", 25), ("ellipse", 800, 180, 330, 587, "accent1", 35)])),
     "Sand": ("2A2419 FFFDF8 6B5B3E F5EEDC 8F6E38 537069 AB6040 8A6712 6F6758 5F7470 8A6D3B 7C6A6A",
              "Cambria", "Cambria", False,
              [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 8, 15, 984, 970, "bg1", 100)],
-             ((125, 200, 750, 330), (125, 590, 750, 180), "ctr", None, None, None,
+             ((125, 200, 750, 330), (125, 590, 750, 180), "ctr", False,
               [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 40, 71, 920, 844, "bg1", 100),
                ("rect", 430, 555, 140, 5, "accent1", 100)])),
     "Graphite": ("1D2127 FFFFFF 2F353D D9DEE5 207AB5 9A6D06 1A8460 C25041 8167B2 64778A 7FC4F5 C7B2EC",
                  "Arial", "Arial", True, [("rect", 0, 90, 20, 120, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)],
-                 ((100, 240, 800, 300), (100, 560, 800, 160), "l", None, None, None,
+                 ((100, 240, 800, 300), (100, 560, 800, 160), "l", False,
                   [("rect", 69, 250, 12, 470, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)])),
     "Midnight": ("0B1B3A FFFFFF 142C5C D6E2F5 057EA7 9A6C03 0A8658 CB464A 8062CD 5278A1 7FD0F0 C9B8FF",
                  "Calibri", "Calibri", True,
                  [("ellipse", 780, -350, 500, 889, "bg2", 70), ("ellipse", 960, 60, 16, 28, "accent2", 100)],
-                 ((69, 200, 560, 360), (69, 590, 560, 200), "l", None, None, None,
+                 ((69, 200, 560, 360), (69, 590, 560, 200), "l", False,
                   [("ellipse", 660, 150, 340, 604, "bg2", 100), ("ellipse", 740, 90, 340, 604, "bg1", 100),
                    ("ellipse", 850, 300, 16, 28, "accent2", 100), ("ellipse", 920, 180, 8, 14, "tx2", 60),
                    ("ellipse", 800, 520, 8, 14, "tx2", 60)])),
     "Pine": ("0C2620 FFFFFF 1C4A40 DDEBE4 20845E 907002 3E8075 B15E31 6C7C16 557D70 9BE0C4 D7CFA1",
              "Cambria", "Calibri", True,
              [("triangle", 936, 800, 40, 200, "bg2", 100), ("triangle", 956, 860, 44, 140, "accent1", 60)],
-             ((69, 110, 862, 280), (69, 420, 480, 200), "l", None, None, None,
+             ((69, 110, 862, 280), (69, 420, 480, 200), "l", False,
               [("triangle", 540, 520, 290, 390, "bg2", 60), ("triangle", 700, 440, 300, 470, "accent1", 60),
                ("triangle", 640, 680, 200, 230, "bg2", 100), ("rect", 0, 908, 1000, 92, "bg2", 100)])),
     "Paper": ("222222 FFFFFF 555555 F2F2F2 333333 757575 B23327 5F6B73 8A5A44 1F4E79 1F4E79 6B5B73",
               "Times New Roman", "Arial", False,
               [("rect", 69, 247, 862, 2, "accent1", 100), ("rect", 69, 252, 862, 1, "accent1", 100)],
-              ((125, 260, 750, 300), (125, 640, 750, 160), "ctr", None, None, None,
+              ((125, 260, 750, 300), (125, 640, 750, 160), "ctr", False,
                [("rect", 69, 230, 862, 2, "accent1", 100), ("rect", 69, 235, 862, 1, "accent1", 100),
                 ("rect", 69, 600, 862, 1, "accent1", 100), ("rect", 69, 604, 862, 2, "accent1", 100)])),
 }
@@ -384,8 +384,8 @@ def theme():
             f'<a:gs pos="{at}"><a:schemeClr val="phClr">{change}</a:schemeClr></a:gs>'
             for at, change in ((0, first), (100000, second))) + '</a:gsLst><a:lin ang="5400000" scaled="0"/></a:gradFill>')
 
-    # They only get darker: white words must stay readable on accents.
-    fills = place + gradient("", '<a:shade val="88000"/>') + gradient('<a:shade val="97000"/>', '<a:shade val="75000"/>')
+    # The second is pale for dark words, as everywhere. The third only gets darker: white words must stay readable.
+    fills = place + gradient('<a:tint val="35000"/>', '<a:tint val="50000"/>') + gradient('<a:shade val="97000"/>', '<a:shade val="75000"/>')
     lines = "".join(f'<a:ln w="{width}" cap="flat" cmpd="sng" algn="ctr">{place}<a:prstDash val="solid"/>'
                     '<a:miter lim="800000"/></a:ln>' for width in (9525, 12700, 19050))
     none = "<a:effectStyle><a:effectLst/></a:effectStyle>"
@@ -489,30 +489,52 @@ def behind(number, form, x, y, width, height, color, opacity):
             '<a:ln><a:noFill/></a:ln></p:spPr></p:sp>')
 
 
-def title_slide(title_place, subtitle_place, align, title_ink, subtitle_ink, footer_ink, shapes):
+def with_own_shapes(page, shapes):
+    """A layout with these behind it in place of the master's."""
+    return (page.replace(' preserve="1"', ' showMasterSp="0" preserve="1"', 1)
+            .replace("</p:grpSpPr>", "</p:grpSpPr>" + "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes)), 1))
+
+
+def darkened(page):
+    """Texts, charts and whatever else is put there take the light colours."""
+    return page.replace('bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2"', 'bg1="dk1" tx1="lt1" bg2="dk2" tx2="lt2"')
+
+
+def title_slide(title_place, subtitle_place, align, is_dark, shapes, footer_ink=None):
     """The layout of a design's first slide."""
     def place(thousandths):
         return tuple(round(part * SLIDE[n % 2] / 1000) for n, part in enumerate(thousandths))
 
-    def colored(ink, usual=""):
-        return text_color(ink) if ink else usual
-
     heading = ph("ctrTitle", None, place(title_place), text="title", body=' anchor="b"',
-                 styles=f'<a:lvl1pPr algn="{align}"><a:defRPr sz="5400">{colored(title_ink)}</a:defRPr></a:lvl1pPr>')
+                 styles=f'<a:lvl1pPr algn="{align}"><a:defRPr sz="5400"/></a:lvl1pPr>')
     below = ph("subTitle", 1, place(subtitle_place), text="subTitle",
                styles=levels([24, 20, 18, 16], plain=True).replace('indent="0"', f'indent="0" algn="{align}"')
-               .replace('sz="2400"/>', f'sz="2400">{colored(subtitle_ink, MUTED)}</a:defRPr>'))
-    footers = [dict(part, styles=f'<a:lvl1pPr><a:defRPr>{colored(footer_ink)}</a:defRPr></a:lvl1pPr>' if footer_ink else "")
+               .replace('sz="2400"/>', f'sz="2400">{MUTED}</a:defRPr>'))
+    footers = [dict(part, styles=f'<a:lvl1pPr><a:defRPr>{text_color(footer_ink)}</a:defRPr></a:lvl1pPr>' if footer_ink else "")
                for part in FOOTERS]
-    return (layout("title", "Title Slide", [heading, below], footers)
-            .replace(' preserve="1"', ' showMasterSp="0" preserve="1"', 1)
-            .replace("</p:grpSpPr>", "</p:grpSpPr>" + "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes)), 1))
+    page = layout("title", "Title Slide", [heading, below], footers)
+    if is_dark:
+        page = page.replace("<a:masterClrMapping/>", darkened(COLOR_MAP).replace("p:clrMap", "a:overrideClrMapping"))
+    return with_own_shapes(page, shapes)
+
+
+def crosses(shape, part):
+    """Whether a thin line runs through the words of a placeholder."""
+    _, top, _, height = part["place"] or (TITLE if part["kind"] == "title" else BODY)
+    y, thickness = (round(shape[n] * SLIDE[1] / 1000) for n in (2, 4))
+    return thickness < 25400 and top + 91440 < y < top + height - 91440
 
 
 def design(name, colors, heading, body, is_dark, shapes, title_look):
     """The blank document in other clothes."""
     parts = blank_document(has_lines=True)
     parts["ppt/slideLayouts/slideLayout1.xml"] = title_slide(*title_look)
+    for n, kind in enumerate(BLANK_SET[1:], 2):
+        contents = next(row[3] for row in LAYOUTS if row[1] == kind)
+        kept = [shape for shape in shapes if not any(crosses(shape, part) for part in contents if isinstance(part, dict))]
+        if kept != shapes:
+            file = f"ppt/slideLayouts/slideLayout{n}.xml"
+            parts[file] = with_own_shapes(parts[file], kept)
     look = parts["ppt/theme/theme1.xml"].replace('name="Vyn"', f'name="{name}"')
     for (role, usual), color in zip(COLORS, colors.split()):
         look = look.replace(f'<a:{role}><a:srgbClr val="{usual}"/>', f'<a:{role}><a:srgbClr val="{color}"/>')
@@ -522,7 +544,7 @@ def design(name, colors, heading, body, is_dark, shapes, title_look):
     master = parts["ppt/slideMasters/slideMaster1.xml"].replace(
         "</p:grpSpPr>", "</p:grpSpPr>" + "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes)), 1)
     if is_dark:
-        master = master.replace('bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2"', 'bg1="dk1" tx1="lt1" bg2="dk2" tx2="lt2"')
+        master = darkened(master)
     parts["ppt/slideMasters/slideMaster1.xml"] = master
     parts["[Content_Types].xml"] = parts["[Content_Types].xml"].replace("presentation.main", "template.main")
     return parts

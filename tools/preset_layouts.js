@@ -4,7 +4,7 @@
 // All colours are the theme's, so that a slide takes on the look of the presentation it comes into.
 const rectangle = 1, circle = 9, pentagon = 51, chevron = 52;
 const accent1 = 5, accent2 = 6, accent3 = 7, accent4 = 8, text1 = 13, background1 = 14, background2 = 16;
-const dark1 = 1; // for words on pale colours, which are pale in dark designs, too
+const light1 = 2; // for words on accents, which are as strong in dark designs
 const colors = [accent1, accent2, accent3, accent4, 9, 10];
 const top = zavAnchorTop, middle = zavAnchorMiddle, left = 1, center = 2;
 
@@ -27,6 +27,12 @@ function shape(kind, x, y, width, height, color, brightness = 0) {
     if (brightness)
         made.Fill.ForeColor.Brightness = brightness;
     made.Line.Visible = 0;
+    return made;
+}
+
+/// Mixed with the ground of whatever design the slide comes into.
+function mixed(transparency, made) {
+    made.Fill.Transparency = transparency;
     return made;
 }
 
@@ -60,11 +66,11 @@ const layouts = {
         const title = slide.Shapes(1);
         [title.Left, title.Top, title.Width, title.Height] = [30, 200, 240, 140];
         title.TextFrame.TextRange.Text = t("Agenda");
-        title.TextFrame.TextRange.Font.Color.ObjectThemeColor = background1;
+        title.TextFrame.TextRange.Font.Color.ObjectThemeColor = light1;
         title.ZOrder(0);
         for (let i = 0; i < 5; ++i) {
             const y = 60 + 88 * i;
-            write(shape(circle, 350, y, 52, 52, colors[i]), String(i + 1), 20, background1, true, center, middle);
+            write(shape(circle, 350, y, 52, 52, colors[i]), String(i + 1), 20, light1, true, center, middle);
             words(420, y - 2, 480, 28, t("Topic %1", i + 1), 20, heading);
             words(420, y + 26, 480, 28, t("What it is about"), 14);
         }
@@ -73,7 +79,7 @@ const layouts = {
         for (let i = 0; i < 3; ++i) {
             const x = 66 + 286 * i;
             shape(rectangle, x, 150, 256, 320, background2, -0.05);
-            write(shape(circle, x + 93, 175, 70, 70, colors[i]), "ABC"[i], 28, background1, true, center, middle);
+            write(shape(circle, x + 93, 175, 70, 70, colors[i]), "ABC"[i], 28, light1, true, center, middle);
             words(x + 12, 262, 232, 32, t("Heading"), 20, centeredHeading);
             words(x + 12, 300, 232, 150, more, 14, centered);
         }
@@ -81,7 +87,7 @@ const layouts = {
     "Two Sides"() {
         for (let i = 0; i < 2; ++i) {
             const x = 66 + 424 * i;
-            write(shape(rectangle, x, 150, 404, 56, colors[i]), t(i ? "Against" : "For"), 22, background1, true, center, middle);
+            write(shape(rectangle, x, 150, 404, 56, colors[i]), t(i ? "Against" : "For"), 22, light1, true, center, middle);
             shape(rectangle, x, 206, 404, 264, background2, -0.05);
             words(x + 16, 222, 372, 232, points(3), 18);
         }
@@ -98,7 +104,7 @@ const layouts = {
     Steps() {
         for (let i = 0; i < 4; ++i) {
             const x = 60 + 208 * i;
-            write(shape(i ? chevron : pentagon, x, 190, 224, 90, colors[i]), t("Step %1", i + 1), 20, background1, true, center, middle);
+            write(shape(i ? chevron : pentagon, x, 190, 224, 90, colors[i]), t("Step %1", i + 1), 20, light1, true, center, middle);
             words(x + 10, 300, 186, 150, more, 14);
         }
     },
@@ -113,27 +119,27 @@ const layouts = {
     Quote() {
         slide.Shapes(1).Delete();
         shape(rectangle, 0, 0, 960, 540, accent1);
-        words(90, 60, 160, 130, "“", 138, { color: background1, bold: true });
-        words(130, 170, 700, 190, t("The words that everybody should remember."), 36, { color: background1, anchor: middle });
-        shape(rectangle, 138, 384, 80, 4, background1);
-        words(130, 398, 700, 40, t("Who said it"), 18, { color: background1 });
+        words(90, 60, 160, 130, "“", 138, { color: light1, bold: true });
+        words(130, 170, 700, 190, t("The words that everybody should remember."), 36, { color: light1, anchor: middle });
+        shape(rectangle, 138, 384, 80, 4, light1);
+        words(130, 398, 700, 40, t("Who said it"), 18, { color: light1 });
     },
     Team() {
         for (let i = 0; i < 4; ++i) {
             const x = 66 + 210 * i;
-            write(shape(circle, x + 34, 160, 130, 130, colors[i], 0.6), t("Picture"), 14, dark1, false, center, middle);
+            write(mixed(0.6, shape(circle, x + 34, 160, 130, 130, colors[i])), t("Picture"), 14, text1, false, center, middle);
             words(x, 306, 198, 30, t("Name"), 20, centeredHeading);
-            words(x, 336, 198, 26, t("Role"), 14, { align: center, color: accent1 });
+            words(x, 336, 198, 26, t("Role"), 14, centered);
             words(x, 366, 198, 90, t("What this person does"), 14, centered);
         }
     },
     "Four Fields"() {
         ["Strengths", "Weaknesses", "Opportunities", "Threats"].forEach((name, i) => {
             const x = 66 + 418 * (i % 2), y = 140 + 178 * (i >> 1);
-            shape(rectangle, x, y, 410, 170, colors[i], 0.8);
+            mixed(0.8, shape(rectangle, x, y, 410, 170, colors[i]));
             shape(rectangle, x, y, 8, 170, colors[i]);
-            words(x + 20, y + 10, 370, 32, t(name), 20, { color: dark1, bold: true });
-            words(x + 20, y + 46, 370, 112, points(2), 16, { color: dark1 });
+            words(x + 20, y + 10, 370, 32, t(name), 20, heading);
+            words(x + 20, y + 46, 370, 112, points(2), 16);
         });
     },
     Roadmap() {
@@ -144,7 +150,7 @@ const layouts = {
             const y = 196 + 92 * i;
             shape(rectangle, 66, y + 80, 828, 1, text1, 0.75);
             words(66, y + 14, 150, 44, t("Team %1", i + 1), 18, { bold: true, anchor: middle });
-            write(shape(pentagon, 226 + 167 * from, y + 14, 167 * length - 8, 44, colors[i]), t("What the team does"), 14, background1, false, center, middle);
+            write(shape(pentagon, 226 + 167 * from, y + 14, 167 * length - 8, 44, colors[i]), t("What the team does"), 14, light1, false, center, middle);
         });
     },
     "Words and Picture"() {
@@ -160,7 +166,7 @@ const layouts = {
         words(66, 150, 828, 100, t("Thank you"), 60, { bold: true, align: center, anchor: middle });
         words(66, 250, 828, 50, t("Questions?"), 28, centered);
         ["Name", "Mail", "Telephone"].forEach((what, i) =>
-            words(66 + 286 * i, 436, 256, 40, t(what), 18, { color: background1, align: center, anchor: middle }));
+            words(66 + 286 * i, 436, 256, 40, t(what), 18, { color: light1, align: center, anchor: middle }));
     },
 };
 

@@ -443,18 +443,19 @@ void applyStyle(Node &root, int number)
     };
     static constexpr char soft[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"75000\"/><a:lumOff val=\"25000\"/></a:schemeClr>",
                           faint[] = "<a:schemeClr val=\"tx1\"><a:alpha val=\"15000\"/></a:schemeClr>",
-                          white[] = "<a:schemeClr val=\"bg1\"/>", pale[] = "<a:schemeClr val=\"bg1\"><a:lumMod val=\"95000\"/></a:schemeClr>",
-                          dark[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"75000\"/><a:lumOff val=\"25000\"/></a:schemeClr>",
-                          dim[] = "<a:schemeClr val=\"bg1\"><a:alpha val=\"25000\"/></a:schemeClr>",
+                          ground[] = "<a:schemeClr val=\"bg1\"/>", white[] = "<a:schemeClr val=\"lt1\"/>", pale[] = "<a:schemeClr val=\"bg1\"><a:lumMod val=\"95000\"/></a:schemeClr>",
+                          dim[] = "<a:schemeClr val=\"lt1\"><a:alpha val=\"25000\"/></a:schemeClr>",
                           tint[] = "<a:schemeClr val=\"accent1\"><a:alpha val=\"15000\"/></a:schemeClr>",
-                          deep[] = "<a:schemeClr val=\"tx2\"/>";
+                          // Dark in dark designs, too, and so dark that the accents stand out.
+                          dark[] = "<a:schemeClr val=\"dk1\"><a:lumMod val=\"50000\"/></a:schemeClr>",
+                          deep[] = "<a:schemeClr val=\"dk2\"><a:lumMod val=\"40000\"/></a:schemeClr>";
     static constexpr Style styles[StyleCount] = {
         { nullptr, soft, faint, Style::Solid, 120, -10 },
         { nullptr, soft, nullptr, Style::Solid, 60, 0 },
-        { pale, soft, white, Style::Solid, 100, 0 },
+        { pale, soft, ground, Style::Solid, 100, 0 },
         { nullptr, soft, faint, Style::Shaded, 100, 0 },
         { nullptr, soft, faint, Style::Outlined, 80, -10 },
-        { tint, soft, white, Style::Solid, 100, -10 },
+        { tint, soft, ground, Style::Solid, 100, -10 },
         { dark, white, dim, Style::Solid, 100, -10 },
         { deep, white, dim, Style::Shaded, 60, 0 },
     };

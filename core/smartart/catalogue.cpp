@@ -113,7 +113,7 @@ Element label(const QString &name, Role role, const ColorSet &set)
     switch (isHollow ? Light : role) {
     case Solid:
         fill = list("dgm:fillClrLst");
-        line = one("dgm:linClrLst", colorElement(light));
+        line = one("dgm:linClrLst", colorElement(ground));
         break;
     case Arrow:
         fill = list("dgm:fillClrLst", "a:alpha", 60000);
@@ -170,8 +170,8 @@ struct QuickStyle {
 constexpr QuickStyle kQuickStyles[] = {
     { "flat", "Flat", "simple", 2, 1, 0, false },
     { "plain", "Without Lines", "simple", 0, 1, 0, false },
-    { "soft", "Shaded", "simple", 0, 2, 1, false },
-    { "strong", "Strong", "simple", 0, 3, 3, false },
+    { "soft", "Shaded", "simple", 0, 3, 1, false },
+    { "strong", "Strong", "simple", 2, 3, 3, false },
     { "raised", "Raised", "3D", 0, 1, 0, true },
 };
 
@@ -182,6 +182,9 @@ Element styleLabel(const QString &name, Role role, const QuickStyle &style)
             { Element("a:scrgbClr", { { "r", "0" }, { "g", "0" }, { "b", "0" } }) });
     };
     const bool isSolid = role == Solid || role == Arrow, isWords = role == Words;
+    // Nodes that touch or cover each other: without a line they would be one.
+    constexpr int Separating = 3;
+    const int line = name == QLatin1String("lnNode1") ? Separating : style.line;
     const Element font("a:fontRef", { { "idx", "minor" } }, { colorElement(role == Solid ? QStringLiteral("lt1") : QStringLiteral("tx1")) });
     const Element camera("a:camera", { { "prst", "orthographicFront" } });
     const Element light("a:lightRig", { { "rig", "threePt" }, { "dir", "t" } });
@@ -191,7 +194,7 @@ Element styleLabel(const QString &name, Role role, const QuickStyle &style)
     return Element("dgm:styleLbl", { { "name", name } },
         { Element("dgm:scene3d", {}, { camera, light }), body, Element("dgm:txPr"),
             Element("dgm:style", {},
-                { reference("a:lnRef", isWords ? 0 : role == Line ? 1 : role == Arrow || role == Ground ? 0 : role == Light ? 2 : style.line),
+                { reference("a:lnRef", isWords ? 0 : role == Line ? 1 : role == Arrow || role == Ground ? 0 : role == Light ? 2 : line),
                     reference("a:fillRef", isWords || role == Line ? 0 : isSolid ? style.fill : 1),
                     reference("a:effectRef", isSolid ? style.effect : 0), font }) });
 }
@@ -283,7 +286,7 @@ const DiagramLook &diagramLook(DiagramKind kind, int index)
     const QString name = diagramStyleName(kind, index);
     const QByteArray list = colors.join(QLatin1Char(' ')).toLatin1();
     const bool hasShadow = !first.effects.isNull();
-    const int fill = first.fill.type() == FillGradient ? 2 : 1, line = first.outline.width() > EmuPerPoint ? 3 : 1;
+    const int fill = first.fill.type() == FillGradient ? 3 : 1, line = first.outline.width() > EmuPerPoint ? 3 : 1;
     return known[{ kind, index }] = { translated(QLatin1String(style.title)),
         colorEntry(name, { "", style.title, "old", list.constData(), isHollow }).definition,
         styleEntry(name, { "", style.title, "old", line, fill, hasShadow ? 2 : 0, false }).definition };

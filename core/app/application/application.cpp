@@ -28,7 +28,8 @@ int &prepared(int &argc)
 {
     // All sizes follow the screen's resolution in the style; Qt's own scaling would scale them twice.
     QCoreApplication::setAttribute(Qt::AA_DisableHighDpiScaling);
-    QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps, false);
+    // Whoever scales all programs by QT_SCALE_FACTOR gets sharp icons nevertheless.
+    QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     KIconLoader::setFallbackTheme();
     return argc;
 }

@@ -474,12 +474,23 @@ KxShapeStylesCommand::KxShapeStylesCommand(QObject *host, QObject *parent)
     setModel(new StylesModel(this));
 }
 
+void KxShapeStylesCommand::update()
+{
+    KFormatGalleryCommand::update();
+    markCurrent();
+}
+
 void KxShapeStylesCommand::beforePopup()
 {
     dataSource()->setDirty(); // the theme may be another one
     KFormatGalleryCommand::beforePopup();
-    const AbstractShape *first = firstOf(target().get(), reach(), [](FormatItem &item) { return item.shape(); });
     dataSource()->fetchItems();
+    markCurrent();
+}
+
+void KxShapeStylesCommand::markCurrent()
+{
+    const AbstractShape *first = firstOf(target().get(), reach(), [](FormatItem &item) { return item.shape(); });
     dataSource()->setCurrentIndex(first ? const_cast<IKShapeStyleHelper &>(styleHelper()).GetNumber(first->style()) - 1 : -1);
 }
 
@@ -591,6 +602,8 @@ public:
         letter.translate(QRectF(rect).center() - letter.boundingRect().center());
         painter->setRenderHint(QPainter::Antialiasing);
         const SchemeColorInterpreter scheme = activeColorScheme();
+        // The window may be light where the slides are dark.
+        KDrawHelper::drawBackGroundPlus(painter, rect, Color(Color::Background1).toRgb(scheme), QColor(), px(3));
         if (const OuterShadowEffect *shadow = m_style.effects.getOuterShadow()) {
             const double way = shadow->distance / EmuPerPoint * KQIVStyle::dpi() * 0.7;
             painter->fillPath(letter.translated(way, way), shadow->color.toRgb(scheme));

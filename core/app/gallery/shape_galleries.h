@@ -67,11 +67,16 @@ class KxShapeStylesCommand : public KFormatGalleryCommand {
     Q_OBJECT
 public:
     Q_INVOKABLE KxShapeStylesCommand(QObject *host, QObject *parent);
+    void update() override;
     void beforePopup() override;
 
 protected:
     void applyTo(FormatItem &item, int index) override;
     QString stepName() const override { return tr("Shape Style"); }
+
+private:
+    /// Marks the style that the first shape has.
+    void markCurrent();
 };
 
 /// Weights of lines, in points, as the description lists them.

@@ -170,7 +170,9 @@ QWidget *recentFilesPane(const QStringList &files, QWidget *parent)
         describeLater(list, list->count() - 1, path);
     }
     auto *empty = new QLabel(KxFileMenuWidget::tr("Presentations that you open appear here."), pane);
-    empty->setEnabled(false);
+    QPalette soft = empty->palette();
+    soft.setColor(QPalette::WindowText, KAppSkin::instance()->colors().secondary);
+    empty->setPalette(soft);
     empty->setVisible(files.isEmpty());
     search->setVisible(!files.isEmpty());
     layout->addWidget(search);

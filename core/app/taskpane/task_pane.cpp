@@ -59,9 +59,12 @@ private:
 
 class Stack : public QStackedWidget {
 public:
-    /// Of the pane in front: a wide one doesn't take the room of the document for all others. As a minimum width it would count
-    /// instead of what the pane needs.
-    QSize minimumSizeHint() const override { return (currentWidget() ? currentWidget()->minimumSizeHint() : QSize()).expandedTo({ px(260), 0 }); }
+    /// Of the pane in front: a wide one doesn't take the room of the document for all others.
+    QSize minimumSizeHint() const override
+    {
+        const QSize usual(px(260), 0);
+        return currentWidget() ? currentWidget()->minimumSizeHint().expandedTo(currentWidget()->minimumSize()).expandedTo(usual) : usual;
+    }
 
 protected:
     void paintEvent(QPaintEvent *) override

@@ -333,7 +333,8 @@ void KxMainWindow::restoreWindowRect()
     const QByteArray geometry =
         QByteArray::fromBase64(windowSettings().value(QStringLiteral("geometry")).toByteArray());
     if (geometry.isEmpty() || !restoreGeometry(geometry)) {
-        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+        // The frame that the window manager adds isn't known yet.
+        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry().adjusted(0, 0, 0, -px(40));
         resize(size().boundedTo(screen.size() * 0.95));
         move(screen.center() - rect().center());
     }

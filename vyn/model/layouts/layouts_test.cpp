@@ -121,11 +121,11 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     ASSERT_TRUE(content && content->follow());
     EXPECT_FALSE(content->hasTransform2D());
 
-    // Without a place for it, it stays on the slide.
+    // Without a place for it, it stays where it was.
     const QRectF place = content->transform2DFetcher()->rect();
     deck.change(slide, vyLayoutTitleOnly);
     EXPECT_EQ((std::vector<std::string> { "Title", "Right" }), textsOf(slide));
-    EXPECT_EQ(QPointF(0, place.y()), content->offset());
+    EXPECT_EQ(place.topLeft(), content->offset());
     EXPECT_EQ(place.size(), content->extents());
     deck.tool->Undo(0, 1);
     EXPECT_TRUE(content->follow());

@@ -158,17 +158,31 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
 
 constexpr uint32_t NoIndex = 0xFFFFFFFF;
 
-void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
+/// Where the design has its contents: beside them lie its ornaments.
+static std::pair<double, double> sideEdges(ISlideBase *slide)
 {
+    ISlideBase *layout = slide->getFollowedSlide();
+    ISlideBase *master = layout ? layout->getFollowedSlide() : nullptr;
+    PlaceholderShapes places;
+    if (master)
+        collectContentPlaceholders(master, places);
     float width = 0;
     IPageSetup *setup = slide->getPresentation()->pageSetup();
-    if (!setup || FAILED(setup->getSlideWidth(&width)))
-        return;
+    if (places.empty() && setup && SUCCEEDED(setup->getSlideWidth(&width)))
+        return { 0, width * EmuPerTwip };
+    QRectF area;
+    for (const VynIndividualShape *place : places)
+        area |= QRectF(place->offset(), place->extents());
+    return { area.left(), area.right() };
+}
+
+void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
+{
+    const auto [start, end] = sideEdges(slide);
     for (VynIndividualShape *shape : shapes) {
         shape->setPlaceHolderIndex(NoIndex);
-        const double left = shape->offset().x(), size = shape->extents().width();
-        const double room = width * EmuPerTwip - size;
-        shape->setOffset({ room - left < left ? room : 0, shape->offset().y() });
+        const double left = shape->offset().x(), width = shape->extents().width();
+        shape->setOffset({ end - (left + width) < left - start ? end - width : start, shape->offset().y() });
     }
 }
 

@@ -50,5 +50,5 @@ bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualSha
 void matchShapesToPlaceholders(
     PlaceholderShapes &placeholders, PlaceholderShapes &matched, PlaceholderShapes &candidates, bool compareIndex);
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder);
-/// Shapes that found no placeholder make room.
+/// Shapes that found no placeholder go to the nearer side of where the master has its contents.
 void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes);

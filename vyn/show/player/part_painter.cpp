@@ -227,6 +227,16 @@ static QPainterPath star(const QRectF &place)
     return path;
 }
 
+static QPainterPath letter(const QRectF &place)
+{
+    QFont font(QStringLiteral("Liberation Sans"));
+    font.setBold(true);
+    font.setPixelSize(qMax(1, qRound(place.height())));
+    QPainterPath path;
+    path.addText(0, 0, font, QStringLiteral("A"));
+    return path.translated(place.center() - path.boundingRect().center());
+}
+
 static void paintWay(QPainter *painter, const QPainterPath &way, const QSize &pixels, const QColor &color)
 {
     const QRectF bounds = way.boundingRect();
@@ -255,24 +265,30 @@ QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, co
         paintWay(&painter, effect.path(), pixels, color);
         return picture;
     }
-    // The page is larger than the picture, so that it shows mostly the star.
+    // The page is larger than the picture, so that it shows mostly the star, or a letter where only texts change.
     constexpr double Size = 0.6;
     const QRectF place((1 - Size * pixels.height() / pixels.width()) / 2, (1 - Size) / 2, Size * pixels.height() / pixels.width(), Size);
     SlidePart part;
     part.object = 0;
-    part.image = QImage(pixels, QImage::Format_ARGB32_Premultiplied);
+    part.layer = preset.isForText ? SlidePart::Text : SlidePart::Whole;
+    const QRectF area(place.x() * pixels.width(), place.y() * pixels.height(), place.width() * pixels.width(), place.height() * pixels.height());
+    const QPainterPath outline = preset.isForText ? letter(area) : star(area);
+    part.lineHeight = place.height();
+    // Cut to the star: discs and diamonds that let it appear are as large as what they uncover.
+    part.place = area.toAlignedRect().topLeft();
+    part.image = QImage(area.toAlignedRect().size(), QImage::Format_ARGB32_Premultiplied);
     part.image.fill(0);
     QPainter shape(&part.image);
     shape.setRenderHint(QPainter::Antialiasing);
-    const QPainterPath outline = star({ place.x() * pixels.width(), place.y() * pixels.height(), place.width() * pixels.width(), place.height() * pixels.height() });
+    shape.translate(-part.place);
     shape.fillPath(outline, color);
     shape.end();
     const SlideTimeLine line(nullptr, timing);
     const double length = line.duration(0, 0);
-    constexpr double Middle = 0.6;
+    constexpr double Middle = 0.55; // no fifth of a turn, after which a star looks as before
     const auto looks = line.looks({ { 0, 0, Middle * (std::isfinite(length) ? length : MsPerSecond) } }, { place });
-    painter.setOpacity(0.25);
-    painter.strokePath(outline, QPen(color, 1));
+    painter.setOpacity(0.3);
+    painter.fillPath(outline, color);
     painter.setOpacity(1);
     ObjectLook look = looks.empty() ? ObjectLook() : looks.front();
     // What comes or goes at once has no middle.

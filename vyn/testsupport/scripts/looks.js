@@ -26,25 +26,57 @@ function seen(fill, behind) {
     const color = isGradient ? mixed(stops[0].Color.RGB, stops[stops.length - 1].Color.RGB, 0.5) : fill.ForeColor.RGB;
     return behind.map(below => mixed(color, below, 1 - (isGradient ? stops[0] : fill).Transparency));
 }
+const rounded = ratio => Math.round(ratio * 10) / 10;
 function expectReadable(text, behind, what) {
     if (!text.Text.trim())
         return;
     const color = text.Font.Color.RGB, worst = Math.min(...behind.map(each => contrast(color, each)));
-    if (worst < Enough)
+    const huge = 48; // read also with less
+    if (rounded(worst) < (text.Font.Size >= huge ? 3 : Enough))
         faults.push(what + ": " + worst.toFixed(1) + " “" + text.Text.slice(0, 20) + "” " + [color, ...behind].map(each => each.toString(16)).join(" "));
 }
 
 // ---- Slides ----
 
 const ground = slide => seen(slide.Background.Fill, [0xFFFFFF]);
-/// The ground and the ornaments that touch a box.
+/// Shapes that touch or cover each other need a shade or a line between them.
+function expectApart(items, behind, what) {
+    const boxes = items.filter(item => item.Fill.Visible && item.Fill.Transparency < 1);
+    boxes.forEach((above, i) => {
+        const meets = boxes.slice(0, i).filter(other => above.Left <= other.Left + other.Width && other.Left <= above.Left + above.Width
+            && above.Top <= other.Top + other.Height && other.Top <= above.Top + above.Height);
+        for (const other of meets) {
+            const below = seen(other.Fill, behind), own = seen(above.Fill, below);
+            const edge = above.Line.Visible && above.Line.Transparency < 1 ? [above.Line.ForeColor.RGB] : [];
+            if (![own[0], ...edge].some(color => contrast(color, below[0]) > 1.2)) {
+                faults.push(what + ": shapes merge");
+                return;
+            }
+        }
+    });
+}
+const isLine = shape => shape.Height < 5;
+/// Lines of a design run between its placeholders, not through words.
+function expectNoneStruck(deck, name) {
+    for (const layout of deck.SlideMaster.CustomLayouts) {
+        const lines = [...(layout.DisplayMasterShapes ? deck.SlideMaster.Shapes : []), ...layout.Shapes].filter(shape => shape.Type !== 14 && isLine(shape));
+        for (const place of layout.Shapes) {
+            const margin = 7;
+            if (place.Type === 14 && lines.some(line => line.Top > place.Top + margin && line.Top < place.Top + place.Height - margin))
+                faults.push(name + ", " + layout.Name + ": a line runs through " + place.Name);
+        }
+    }
+}
+/// The ground, and the ornaments and lower shapes that touch a box.
 function below(slide, box) {
     let colors = ground(slide);
-    for (const page of [slide.Master, slide.CustomLayout]) {
+    for (const page of [slide.Master, slide.CustomLayout, slide]) {
         for (const own of page.Shapes) {
+            if (page === slide && own.ZOrderPosition >= box.ZOrderPosition)
+                break;
             const touches = own.Left < box.Left + box.Width && own.Left + own.Width > box.Left && own.Top < box.Top + box.Height && own.Top + own.Height > box.Top;
             const covers = own.Left <= box.Left && own.Left + own.Width >= box.Left + box.Width && own.Top <= box.Top && own.Top + own.Height >= box.Top + box.Height;
-            if (own.Type !== 14 && touches)
+            if (own.Type !== 14 && touches && !isLine(own))
                 colors = covers ? seen(own.Fill, colors) : colors.concat(seen(own.Fill, colors));
         }
     }
@@ -61,6 +93,7 @@ function checkShapes(shapes, behind, what) {
             }
         } else if (shape.HasSmartArt) {
             checkShapes(shape.GroupItems, () => behind(shape), what + " diagram");
+            expectApart([...shape.GroupItems], behind(shape), what);
             for (const item of shape.GroupItems) {
                 const edge = item.Line.Visible && item.Line.Transparency < 1 ? [item.Line.ForeColor.RGB] : [], all = seen(item.Fill, behind(shape)).concat(edge);
                 if (item.Fill.Visible && item.Fill.Transparency < 1 && !all.some(color => contrast(color, behind(shape)[0]) > 1.1))
@@ -91,7 +124,10 @@ const slides = {
     title(deck) {
         const slide = deck.Slides.Add(1, 1);
         slide.Shapes(1).TextFrame.TextRange.Text = "A year of new branches";
-        slide.Shapes(2).TextFrame.TextRange.Text = "Northern Region, spring meeting";
+        slide.Shapes(2).TextFrame.TextRange.Text = "Northern Region, spring meeting\rwith guests";
+        slide.Shapes(2).TextFrame.TextRange.Paragraphs(2).IndentLevel = 2;
+        slide.Shapes.AddTextbox(1, 300, 20, 300, 30).TextFrame.TextRange.Text = "Draft";
+        slide.Shapes.AddChart2(-1, 51, 30, 60, 260, 160, true);
     },
     bullets(deck) {
         const slide = deck.Slides.Add(2, 2);
@@ -147,6 +183,7 @@ function deckWith(design) {
 }
 for (const file of [...listFolder(designs)].filter(file => file.endsWith(".potx"))) {
     const [deck, name] = deckWith(file);
+    expectNoneStruck(deck, name);
     for (const [kind, make] of Object.entries(slides)) {
         make(deck);
         const slide = deck.Slides(deck.Slides.Count), feet = slide.HeadersFooters;
@@ -178,7 +215,7 @@ const tableStyles = readFile(designs + "../../../res/tables/styles.xml").match(/
     Id: style.match(/id="([^"]*)"/)[1], Name: style.match(/name="([^"]*)"/)[1], index: +style.match(/index="([^"]*)"/)[1] })).sort((a, b) => a.index - b.index);
 // They are the same in all programs: these put dark words on the theme's colour, or count on a light slide.
 const asEverywhere = /^Themed|^Light Style 2 - /;
-const layouts = ["steps", "journey", "labels", "overlap", "matrix", "cycle", "target"];
+const layouts = ["steps", "journey", "labels", "overlap", "matrix", "cycle", "target"], touching = ["target", "crossroads", "pyramid", "funnel"];
 for (const file of ["Vyn.potx", "Midnight.potx"]) {
     pictures = [];
     const [deck, name] = deckWith(file);
@@ -187,12 +224,29 @@ for (const file of ["Vyn.potx", "Midnight.potx"]) {
         shape.Table.ApplyStyle(style.Id);
         return shape;
     });
+    showAll(deck, name + " shapes", [...Array(42).keys()].map(style => style + 1), 7, 6, (slide, style, ...place) => {
+        const shape = slide.Shapes.AddShape(5, ...place);
+        slide.Shapes.Range(slide.Shapes.Count).ShapeStyle = style;
+        shape.TextFrame.TextRange.Text = "Style " + style;
+        return shape;
+    });
+    const ready = designs + "../../Vyn Default Object/Preset Slide Layout/wideLayout/";
+    for (const slideFile of [...listFolder(ready)].filter(each => each.endsWith(".pptx"))) {
+        deck.Slides.InsertFromFile(ready + slideFile, deck.Slides.Count + 1);
+        const slide = deck.Slides(deck.Slides.Count);
+        checkShapes(slide.Shapes, shape => below(slide, shape), name + " " + slideFile);
+        photograph(slide, name + " " + slideFile);
+    }
     const outlined = 205;
     showAll(deck, name + " charts", [201, 202, 203, 204, outlined, 206, 207, 208], 4, 2, (slide, style, ...place) => {
         const shape = slide.Shapes.AddChart2(-1, 51, ...place, true), chart = shape.Chart;
         chart.ChartStyle = outlined; // leaves nothing to the next one
         chart.ChartStyle = style;
         same(chart.SeriesCollection(1).Format.Fill.Transparency > 0, style === outlined, "transparency of chart style " + style);
+        const bar = chart.SeriesCollection(1).Format, area = seen(chart.ChartArea.Format.Fill, ground(slide))[0];
+        const visible = style === outlined ? bar.Line.ForeColor.RGB : seen(bar.Fill, [area])[0];
+        if (rounded(contrast(visible, area)) < 3)
+            faults.push(name + " chart style " + style + ": bars drown");
         return shape;
     });
     const styles = [...Application.SmartArtQuickStyles].map(style => style.Name), looks = [];
@@ -201,6 +255,10 @@ for (const file of ["Vyn.potx", "Midnight.potx"]) {
         for (const style of color.Id.endsWith(":outline") ? styles : [styles[i % styles.length]])
             looks.push({ color: color.Name, style, layout: layouts[looks.length % layouts.length], Name: color.Name + ", " + style });
     });
+    for (const style of styles) {
+        for (const color of ["Main Color", "Main Color, Seen Through", "Dark"])
+            touching.forEach(layout => looks.push({ color, style, layout, Name: layout + ", " + color + ", " + style }));
+    }
     showAll(deck, name + " diagrams", looks, 4, 3, (slide, look, ...place) => {
         const shape = addDiagram(slide, look.layout, ...place);
         shape.SmartArt.SetColor(look.color);

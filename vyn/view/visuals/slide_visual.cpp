@@ -123,6 +123,10 @@ QRectF SlideVisual::calcDirtyRegion()
         beneath = true;
         layer->calcDirtyRegion();
     }
+    // Another layout or background was there before, and is clean.
+    const QList<AbstractVisual *> now = getSubVisuals();
+    beneath |= now != m_shown;
+    m_shown = now;
     const QRectF own = DefaultVisual::calcDirtyRegion();
     return beneath ? own | rect() : own;
 }

@@ -42,4 +42,7 @@ protected:
     /// While this slide is painted, the masters below it take its theme and texts.
     void follow(ISlideBase *master);
     void unfollow(ISlideBase *master);
+
+private:
+    QList<AbstractVisual *> m_shown; ///< the layers when dirty areas were last asked for; only to be compared
 };

@@ -70,6 +70,18 @@ TEST_F(ShownSlide, hasWhatItFollowsBehindItUnlessSomebodyHidesThat)
     EXPECT_EQ(squares(), "s");
 }
 
+TEST_F(ShownSlide, isPaintedWhollyWhenItFollowsAnotherLayout)
+{
+    const int selection = p->allotSelDescriptor();
+    slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
+    const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 960, 720 });
+    auto *visual = static_cast<SlideVisual *>(slide->getSlideLayer()->getVisual(pane->control->getContext()));
+    visual->calcDirtyRegion();
+    EXPECT_TRUE(visual->calcDirtyRegion().isEmpty());
+    slide->applyLayout(p.addLayout(master));
+    EXPECT_EQ(visual->calcDirtyRegion() & visual->rect(), visual->rect());
+}
+
 TEST_F(ShownSlide, placeholdersOfObjectsSayWhatTheyWaitFor)
 {
     const int selection = p->allotSelDescriptor();

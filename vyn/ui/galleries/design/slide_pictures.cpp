@@ -1,5 +1,6 @@
 #include "vyn/ui/galleries/design/slide_pictures.h"
 
+#include "core/base/units.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
@@ -47,7 +48,9 @@ QImage designSample(ISlideBase *layout, const QSize &pixels)
     KDrawingEnvParam environment;
     environment.share = [](const AbstractVisual *visual) {
         const auto *shape = dynamic_cast<const VynIndividualShape *>(visual->getModel());
-        return shape && shape->isPlaceholder() ? PaintShare::Nothing : PaintShare::Whole; // prompts are too small to be read
+        // Prompts are too small to be read, and lines between them would run through the letters.
+        constexpr double Thin = 8 * EmuPerPoint;
+        return shape && (shape->isPlaceholder() || shape->extents().height() < Thin) ? PaintShare::Nothing : PaintShare::Whole;
     };
     const auto page = slidePainter(layout, pixels);
     SlideImgGenerator(layout->getPresentation()->documentLayer(), ImageView)

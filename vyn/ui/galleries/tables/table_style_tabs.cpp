@@ -28,9 +28,24 @@ KxTableStyleTabBtn::KxTableStyleTabBtn(const QString &text, QWidget *parent)
     : QWidget(parent)
     , m_text(text)
 {
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+}
+
+QSize KxTableStyleTabBtn::sizeWith(int margin) const
+{
     QFont bold = font();
     bold.setBold(true);
-    setFixedSize(QFontMetrics(bold).horizontalAdvance(text) + px(24), px(24));
+    return { QFontMetrics(bold).horizontalAdvance(m_text) + 2 * margin, px(24) };
+}
+
+QSize KxTableStyleTabBtn::sizeHint() const
+{
+    return sizeWith(px(12));
+}
+
+QSize KxTableStyleTabBtn::minimumSizeHint() const
+{
+    return sizeWith(px(4));
 }
 
 void KxTableStyleTabBtn::setActive(bool active)
@@ -99,8 +114,8 @@ KxTableStyleTabWidget::KxTableStyleTabWidget(const QString &title, QWidget *pare
     , m_row(new QHBoxLayout)
 {
     m_row->setSpacing(px(4));
-    m_row->setContentsMargins(px(10), px(8), 0, px(8));
-    m_row->addStretch();
+    m_row->setContentsMargins(px(6), px(8), 0, px(8));
+    m_row->addStretch(1);
     auto *layout = new QVBoxLayout(this);
     layout->setSpacing(0);
     layout->setContentsMargins(0, 0, 0, 0);

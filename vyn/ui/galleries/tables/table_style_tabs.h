@@ -13,6 +13,8 @@ public:
 
     bool isActive() const { return m_active; }
     void setActive(bool active);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
 
 Q_SIGNALS:
     void clicked();
@@ -24,6 +26,8 @@ protected:
     void leaveEvent(QEvent *event) override;
 
 private:
+    QSize sizeWith(int margin) const;
+
     const QString m_text;
     bool m_hovered = false, m_active = false;
 };
