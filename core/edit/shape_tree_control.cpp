@@ -210,10 +210,11 @@ void ShapeTreeControl::endShapeMode(ShapeMode *mode)
 
 void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
 {
+    int place = 0;
     for (const ShownHandles &shown : shownHandles()) {
         shown.handles.paint(painter, shown.style);
         // Painted before the change was collected.
-        if (!m_handleAreas.contains(shown.handles.bounds()))
+        if (m_handleAreas.value(place++) != shown.handles.bounds())
             m_paintedHandles |= shown.handles.bounds();
     }
 }
