@@ -1,9 +1,11 @@
 #include "core/base/byte_source.h"
 
 #include "core/base/files.h"
+#include "core/base/temporary_files.h"
 
 #include <QFileInfo>
-#include <QTemporaryFile>
+
+#include <climits>
 
 #include <zlib.h>
 
@@ -43,28 +45,25 @@ public:
     {
         constexpr int Piece = 1 << 20;
         m_name = QFileInfo(source.fileName()).fileName();
-        if (!m_file.open())
+        m_file = namelessFile(source.size());
+        if (!m_file)
             return false;
         while (!source.atEnd()) {
             const QByteArray piece = source.read(Piece);
-            if (piece.isEmpty() || m_file.write(piece) != piece.size())
+            if (piece.isEmpty() || m_file->write(piece) != piece.size())
                 return false;
             m_checksum = checksumOf(piece, m_checksum);
             m_size += piece.size();
         }
-        return m_file.flush();
+        return m_file->flush();
     }
     int64_t size() const override { return m_size; }
     uint32_t checksum() const override { return m_checksum; }
-    QByteArray read() const override
-    {
-        QFile file(m_file.fileName()); // each reader with a place of its own
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
+    QByteArray read() const override { return m_size > INT_MAX - 32 ? QByteArray() : readAt(*m_file, 0, m_size); }
     QString name() const override { return m_name; }
 
 private:
-    QTemporaryFile m_file;
+    std::unique_ptr<QFile> m_file;
     QString m_name;
     int64_t m_size = 0;
     uint32_t m_checksum = 0;

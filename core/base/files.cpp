@@ -10,6 +10,9 @@
 #include <QUrl>
 
 #include <cerrno>
+#include <climits>
+
+#include <sys/xattr.h>
 
 static QString withSlashes(const WCHAR *path)
 {
@@ -122,6 +125,22 @@ HRESULT _zav_EncodeBackupFileName(
     return fits(name) && copyText(buffer, MaxPath, place + name) ? S_OK : E_FAIL;
 }
 
+static constexpr char DocumentAttribute[] = "user.vyn.document";
+
+static QString notedDocument(const QString &backup)
+{
+    char path[PATH_MAX] = {};
+    const ssize_t size = ::getxattr(QFile::encodeName(backup).constData(), DocumentAttribute, path, sizeof path - 1);
+    return size > 0 ? QFile::decodeName(path) : QString();
+}
+
+void noteBackedUpDocument(const QString &backup, const QString &document)
+{
+    const QByteArray path = QFile::encodeName(document);
+    if (document.startsWith(QLatin1Char('/')))
+        ::setxattr(QFile::encodeName(backup).constData(), DocumentAttribute, path.constData(), size_t(path.size()), 0);
+}
+
 bool _zav_DecodeBackupFileName(const WCHAR *path, QString *document, QString *folderPart, QString *timePart)
 {
     for (QString *out : { document, folderPart, timePart }) {
@@ -142,7 +161,9 @@ bool _zav_DecodeBackupFileName(const WCHAR *path, QString *document, QString *fo
     const QString folder = QUrl::fromPercentEncoding(source.toLatin1());
     const QString name = parts.join(QLatin1Char('.'));
     if (document)
-        *document = folder.startsWith(QLatin1Char('/')) ? QDir::cleanPath(folder + QLatin1Char('/') + name) : name;
+        *document = folder.startsWith(QLatin1Char('/')) ? QDir::cleanPath(folder + QLatin1Char('/') + name) : notedDocument(whole);
+    if (document && document->isEmpty())
+        *document = name;
     if (folderPart)
         *folderPart = source;
     if (timePart)

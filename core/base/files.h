@@ -90,6 +90,8 @@ HRESULT _zav_EncodeBackupFileName(
 /// The document's full path and the two parts between its name and the extension; false and empty for other files.
 bool _zav_DecodeBackupFileName(
     const WCHAR *path, QString *document, QString *folderPart = nullptr, QString *timePart = nullptr);
+/// Where the folder had no room in the name, the file itself says it, on disks that can keep such things.
+void noteBackedUpDocument(const QString &backup, const QString &document);
 BOOL _zav_IsBackupOrRecorveryFile(const WCHAR *path);
 
 struct KTemporaryFileHelper {

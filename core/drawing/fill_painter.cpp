@@ -382,6 +382,26 @@ void fillWithTiles(QPainter *painter, const QPainterPath &path, QBrush brush)
     painter->restore();
 }
 
+/// Stands for a linked picture that can't be had: nobody would look for what leaves no trace.
+void paintAbsent(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
+{
+    const BlipAtomPtr atom = fill.getFill().blip().blipAtom();
+    if (!isLinkedBlip(atom.get()))
+        return;
+    constexpr double LetterHeight = 10 * TwipsPerPoint;
+    painter->save();
+    painter->fillPath(path, QColor(0xF2, 0xF2, 0xF2));
+    painter->strokePath(path, QPen(QColor(0xA0, 0xA0, 0xA0), TwipsPerPoint));
+    painter->setClipPath(path, Qt::IntersectClip);
+    painter->setTransform(area.transform, true);
+    painter->setPen(QColor(0x60, 0x60, 0x60));
+    QFont font = painter->font();
+    font.setPixelSize(int(LetterHeight));
+    painter->setFont(font);
+    painter->drawText(area.rect, Qt::AlignCenter | Qt::TextWrapAnywhere, atom->fileName().section(QLatin1Char('/'), -1));
+    painter->restore();
+}
+
 void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
     const QRectF place = stretchedTo(fill, area);
@@ -389,7 +409,7 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
         return;
     const QImage image = fillImage(fill, area.frame, devicePixels(place, pictureScale(painter)));
     if (image.isNull())
-        return;
+        return paintAbsent(painter, path, fill, area);
     const zpt::OriginalPicture original(painter, [&] { return unchangedFile(fill, area, image.size()); });
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     const QRectF box = path.boundingRect();

@@ -225,7 +225,10 @@ static bool isBehind(ShapeTreeControl *drawing)
     IKView *front = application ? application->activeView() : nullptr;
     AbstractLayerControl *control = front ? front->GetDocumentControl() : nullptr;
     const AbstractContext *there = control ? control->getContext() : nullptr, *here = drawing->getContext();
-    return there && (there->getSelDescriptor() != here->getSelDescriptor() || there->getLayoutType() != here->getLayoutType());
+    // Each document counts its windows by itself.
+    return there
+        && (there->getSelDescriptor() != here->getSelDescriptor() || there->getLayoutType() != here->getLayoutType()
+            || control->getLayer()->getRootModel() != drawing->getLayer()->getRootModel());
 }
 
 QList<ShapeTreeControl::ShownHandles> ShapeTreeControl::shownHandles()

@@ -359,13 +359,15 @@ void AbstractLayerControl::moveFocusTo(AbstractLayerControl *target)
     for (AbstractLayerControl *c = getActiveSubLayerCtrl(); c; c = c->getActiveSubLayerCtrl())
         from.append(c);
     const QList<AbstractLayerControl *> to = pathTo(this, target);
-    int common = 0;
-    while (common < from.size() && common < to.size() && from[common] == to[common])
-        ++common;
-    for (int i = from.size() - 1; i >= common; --i)
-        from[i]->onFocusLeave();
-    for (int i = common; i < to.size(); ++i)
-        to[i]->onFocusEnter();
+    // Either may pass over a control between two others: whoever is on both ways keeps the focus.
+    for (int i = from.size() - 1; i >= 0; --i) {
+        if (!to.contains(from[i]))
+            from[i]->onFocusLeave();
+    }
+    for (AbstractLayerControl *control : to) {
+        if (!from.contains(control))
+            control->onFocusEnter();
+    }
 }
 
 HRESULT AbstractLayerControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)

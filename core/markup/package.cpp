@@ -369,13 +369,7 @@ std::unique_ptr<Package> Package::open(const QString &path, PackageFault *fault)
         why = PackageFault::NotFound;
         return nullptr;
     }
-    // Parts are read when they are needed, and by then others may have written into the file. So does saving where it can't
-    // put a new file beside it.
-    constexpr int64_t QuicklyCopied = 32 << 20;
-    const bool changesInPlace = info.isWritable() && !QFileInfo(info.canonicalPath()).isWritable();
-    auto file = info.isFile() && (changesInPlace || info.size() <= QuicklyCopied) ? RandomAccess::copyOfFile(path) : nullptr;
-    if (!file && info.isFile())
-        file = RandomAccess::file(path);
+    const auto file = info.isFile() ? RandomAccess::file(path) : nullptr;
     if (!file) {
         why = PackageFault::NoAccess;
         return nullptr;
@@ -544,6 +538,7 @@ struct PackageWriter::Data {
     int waitingBytes = 0;
     std::deque<QFuture<std::vector<Packed>>> batches;
     QSet<QString> names, reserved;
+    QSet<QString> ofAll; ///< what leads to all others
     QHash<QString, int> lastNumbers; // by name pattern
     QHash<const zbase::ByteSource *, QString> shared;
     QHash<QString, QString> defaults; // by suffix
@@ -675,6 +670,9 @@ void PackageWriter::setRelationships(const QString &part, const Relationships &r
 {
     if (relationships.isEmpty())
         return;
+    const Relationship *main = part.isEmpty() ? relationships.first("officeDocument") : nullptr;
+    if (main)
+        m_data->ofAll = { relationsPart(part), main->target, relationsPart(main->target) };
     xml::Writer out;
     out.start("Relationships")
         .attribute("xmlns", "http://schemas.openxmlformats.org/package/2006/relationships");
@@ -724,24 +722,35 @@ QByteArray PackageWriter::Data::contentTypes() const
 bool PackageWriter::finish()
 {
     constexpr int Little = 1 << 16; // such as a single shape
-    std::vector<Packed> batch;
+    std::deque<Packed> texts; ///< those that wait, in their order
+    const auto take = [&texts](std::vector<Packed> batch) { std::move(batch.begin(), batch.end(), std::back_inserter(texts)); };
     if (m_data->batches.empty() && m_data->waitingBytes < Little)
-        batch = Data::packAll(m_data->waiting);
+        take(Data::packAll(m_data->waiting));
     else
         m_data->packWaiting();
-    size_t next = 0;
     KZipWriter zip(m_data->device);
     const Packed types = pack(kContentTypes, m_data->contentTypes());
     zip.add(types.entry, types.bytes);
+    // Without these nothing can be read, and what is cut off is the end. They were known last.
+    const auto isOfAll = [this](const QString &part) { return m_data->ofAll.contains(part); };
+    if (!m_data->ofAll.isEmpty()) {
+        for (auto &batch : m_data->batches)
+            take(batch.result());
+        m_data->batches.clear();
+        for (const Packed &packed : texts) {
+            if (isOfAll(packed.entry.name))
+                zip.add(packed.entry, packed.bytes);
+        }
+    }
     for (const Data::Part &part : m_data->parts) {
         if (!part.source) {
-            if (next == batch.size()) {
-                batch = m_data->batches.front().result();
+            if (texts.empty()) {
+                take(m_data->batches.front().result());
                 m_data->batches.pop_front();
-                next = 0;
             }
-            const Packed &packed = batch[next++];
-            zip.add(packed.entry, packed.bytes);
+            if (!isOfAll(part.name))
+                zip.add(texts.front().entry, texts.front().bytes);
+            texts.pop_front();
             continue;
         }
         if (m_data->apart && part.name.contains(QLatin1String("/media/"))) {

@@ -7,6 +7,9 @@
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/zip_archive.h"
 
+#include <algorithm>
+#include <random>
+
 #include <gtest/gtest.h>
 #include <openssl/evp.h>
 
@@ -156,6 +159,32 @@ TEST(Package, cutOffAnywhereGivesWhatIsLeftOrAReason)
     EXPECT_TRUE(sawRescue);
 }
 
+TEST(Package, whatLeadsToAllPartsIsNotLostWithTheEnd)
+{
+    std::mt19937 random;
+    const QByteArray bytes = written([&random](PackageWriter &writer) {
+        for (int i = 0; i < 10; ++i) {
+            QByteArray text(10000, 'a');
+            std::generate(text.begin(), text.end(), [&random] { return char('a' + random() % 26); });
+            writer.add(QStringLiteral("ppt/slides/slide%1.xml").arg(i), kXml, text);
+        }
+        writer.add("ppt/presentation.xml", kXml, "<p/>");
+        opc::Relationships root;
+        root.append({ "rId1", "http://x/officeDocument", "ppt/presentation.xml", false });
+        writer.setRelationships({}, root);
+    });
+    const auto half = Package::fromBytes(bytes.left(bytes.size() / 2));
+    ASSERT_TRUE(half);
+    EXPECT_EQ("<p/>", half->read("ppt/presentation.xml"));
+    EXPECT_EQ(1u, half->relationships({}).all("officeDocument").size());
+
+    QByteArray holed = bytes.left(bytes.size() * 9 / 10);
+    std::fill_n(holed.begin() + holed.size() / 2, 4096, '\0');
+    const auto rest = Package::fromBytes(holed);
+    ASSERT_TRUE(rest);
+    EXPECT_TRUE(rest->has("ppt/slides/slide7.xml"));
+}
+
 TEST(Package, changedBytesNeverHurt)
 {
     const QByteArray whole = smallPackage();
@@ -213,6 +242,24 @@ TEST(Package, staysWholeWhenOthersWriteIntoItsFile)
     file.write(QByteArray(int(file.size()), 'x'));
     file.flush();
     EXPECT_EQ("<s/>", package->read("ppt/slides/slide1.xml"));
+}
+
+TEST(Package, leavesALargeFileThatIsWrittenOver)
+{
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    PackageWriter writer(&file);
+    QByteArray film(40 << 20, 'a');
+    std::mt19937 random;
+    std::generate(film.begin(), film.end(), [&random] { return char(random()); });
+    writer.add("film.mp4", "video/mp4", film);
+    ASSERT_TRUE(writer.finish());
+    file.flush();
+    const auto package = Package::open(file.fileName());
+    ASSERT_TRUE(package);
+    EXPECT_TRUE(opc::RandomAccess::leaveFile(file.fileName()));
+    file.resize(0);
+    EXPECT_EQ(film, package->read("film.mp4"));
 }
 
 TEST(Package, packedBytesNeedNoChecksumAtTheirEnd)

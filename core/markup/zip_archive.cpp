@@ -1,16 +1,20 @@
 #include "core/markup/zip_archive.h"
 
 #include "core/base/files.h"
+#include "core/base/temporary_files.h"
 #include "core/base/server_files.h"
 
 #include <algorithm>
+#include <atomic>
 #include <climits>
-#include <unistd.h>
+#include <mutex>
+#include <thread>
+
+#include <sys/stat.h>
 
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
-#include <QTemporaryFile>
 #include <QTextCodec>
 #include <QtEndian>
 
@@ -39,45 +43,119 @@ void put(QByteArray &out, T value)
     out.append(reinterpret_cast<const char *>(&value), sizeof value);
 }
 
+/// Empty when a server doesn't answer. No more than a slow one sends in time.
+QByteArray pieceOf(const std::shared_ptr<QFile> &file, int64_t place, int64_t most)
+{
+    constexpr int64_t Piece = 1 << 18;
+    const auto piece = std::make_shared<QByteArray>();
+    const bool isThere = askServer(file->fileName(), [=] { *piece = readAt(*file, place, std::min(Piece, most)); });
+    return isThere ? *piece : QByteArray();
+}
+
 /// Reads by place and not through a mapping: another program may cut the file while we have it open.
 class FileAccess final : public RandomAccess {
+    /// Outlives the access while somebody reads or copies.
+    struct Held {
+        explicit Held(std::shared_ptr<QFile> open)
+            : file(std::move(open))
+            , size(file->size())
+        {
+            ::fstat(file->handle(), &state);
+        }
+        /// Whoever asks first copies, others wait for him. From then on the copy is read.
+        bool leave()
+        {
+            const std::lock_guard<std::mutex> turn(copying);
+            if (isCopy)
+                return true;
+            const std::shared_ptr<QFile> copy = namelessFile(size);
+            int64_t place = 0;
+            while (copy && isWanted && place < size) {
+                const QByteArray piece = pieceOf(file, place, size - place);
+                if (piece.isEmpty() || copy->write(piece) != piece.size())
+                    return false;
+                place += piece.size();
+            }
+            struct stat now {};
+            isCopy = copy && place == size && copy->flush() && ::fstat(file->handle(), &now) == 0 && now.st_size == state.st_size
+                && now.st_mtim.tv_sec == state.st_mtim.tv_sec;
+            if (isCopy)
+                std::atomic_store(&file, copy);
+            return isCopy;
+        }
+
+        std::shared_ptr<QFile> file;
+        const int64_t size;
+        struct stat state {};
+        std::atomic<bool> isWanted { true };
+        std::mutex copying;
+        bool isCopy = false;
+    };
+
 public:
     explicit FileAccess(std::unique_ptr<QFile> open)
-        : m_file(std::move(open))
-        , m_size(m_file->size())
+        : m_held(std::make_shared<Held>(std::move(open)))
     {
+        constexpr int64_t QuicklyCopied = 32 << 20;
+        if (m_held->size <= QuicklyCopied && m_held->leave())
+            return;
+        const std::lock_guard<std::mutex> guard(s_lock);
+        s_readers.erase(std::remove_if(s_readers.begin(), s_readers.end(), [](const auto &held) { return held.expired(); }), s_readers.end());
+        s_readers.push_back(m_held);
+        std::thread([held = m_held] { held->leave(); }).detach(); // a server that falls silent holds up nobody else
     }
     /// A server is asked also about files that were only read.
     ~FileAccess() override
     {
-        leaveToServer(m_file->fileName(), [file = m_file] { file->close(); });
+        m_held->isWanted = false;
+        const QString name = std::atomic_load(&m_held->file)->fileName();
+        const auto last = std::make_shared<std::shared_ptr<Held>>(std::move(m_held));
+        leaveToServer(name, [last] { last->reset(); });
     }
-    int64_t size() const override { return m_size; }
+    int64_t size() const override { return m_held->size; }
     QByteArray read(int64_t offset, int64_t count) const override
     {
-        count = std::min<int64_t>(count, m_size - offset);
+        count = std::min<int64_t>(count, size() - offset);
         if (offset < 0 || count <= 0 || count > INT_MAX - 32)
             return {};
-        constexpr int64_t Piece = 1 << 18; // a slow server is no silent one
+        const std::shared_ptr<QFile> file = std::atomic_load(&m_held->file);
         QByteArray bytes;
         bytes.reserve(int(count));
-        for (bool goesOn = true; goesOn && bytes.size() < count;) {
-            const auto piece = std::make_shared<QByteArray>(int(std::min(Piece, count - bytes.size())), Qt::Uninitialized);
-            const auto look = [piece, file = m_file, place = offset + bytes.size()] {
-                const ssize_t length = pread(file->handle(), piece->data(), size_t(piece->size()), place);
-                piece->truncate(int(std::max<ssize_t>(length, 0)));
-            };
-            goesOn = askServer(m_file->fileName(), look) && !piece->isEmpty();
-            if (goesOn)
-                bytes.append(*piece);
+        while (bytes.size() < count) {
+            const QByteArray piece = pieceOf(file, offset + bytes.size(), count - bytes.size());
+            if (piece.isEmpty())
+                break;
+            bytes.append(piece);
         }
         return bytes;
     }
 
+    static bool leave(const QString &path)
+    {
+        std::vector<std::shared_ptr<Held>> readers;
+        {
+            const std::lock_guard<std::mutex> guard(s_lock);
+            for (const auto &reader : s_readers) {
+                if (auto held = reader.lock())
+                    readers.push_back(std::move(held));
+            }
+        }
+        struct stat wanted {};
+        return ::stat(QFile::encodeName(path).constData(), &wanted) != 0 || std::all_of(readers.begin(), readers.end(), [&](const auto &held) {
+            const bool isSame = held->state.st_dev == wanted.st_dev && held->state.st_ino == wanted.st_ino;
+            return !isSame || !held->isWanted || held->leave();
+        });
+    }
+
 private:
-    const std::shared_ptr<QFile> m_file;
-    const int64_t m_size;
+    std::shared_ptr<Held> m_held;
+
+    static std::mutex s_lock;
+    static std::vector<std::weak_ptr<Held>> s_readers; ///< of large files
 };
+
+std::mutex FileAccess::s_lock;
+std::vector<std::weak_ptr<FileAccess::Held>> FileAccess::s_readers;
 
 class MemoryAccess final : public RandomAccess {
 public:
@@ -201,18 +279,9 @@ std::shared_ptr<RandomAccess> RandomAccess::file(const QString &path)
     return std::make_shared<FileAccess>(std::move(file));
 }
 
-std::shared_ptr<RandomAccess> RandomAccess::copyOfFile(const QString &path)
+bool RandomAccess::leaveFile(const QString &path)
 {
-    QFile original(path);
-    auto copy = std::make_unique<QTemporaryFile>();
-    if (!openToRead(original) || !copy->open())
-        return nullptr;
-    while (!original.atEnd()) {
-        const QByteArray piece = original.read(Chunk);
-        if (piece.isEmpty() || copy->write(piece) != piece.size())
-            return nullptr;
-    }
-    return copy->flush() ? std::make_shared<FileAccess>(std::move(copy)) : nullptr;
+    return FileAccess::leave(path);
 }
 
 std::shared_ptr<RandomAccess> RandomAccess::memory(const QByteArray &bytes)
@@ -288,8 +357,17 @@ void ZipArchive::findEntries()
     const int64_t size = m_file->size();
     while (at + LocalSize <= size) {
         const QByteArray header = m_file->read(at, LocalSize);
-        if (header.size() < LocalSize || get<uint32_t>(header.constData()) != LocalHeader)
+        if (header.size() < LocalSize || get<uint32_t>(header.constData()) == CentralHeader)
             return;
+        if (get<uint32_t>(header.constData()) != LocalHeader) {
+            // After a hole the next entry tells where things go on.
+            const QByteArray rest = m_entries.empty() ? QByteArray() : m_file->read(at + 1, Chunk);
+            const int next = rest.indexOf(QByteArray("PK\3\4", 4));
+            if (rest.size() < LocalSize)
+                return;
+            at += next >= 0 ? next + 1 : rest.size() - 3;
+            continue;
+        }
         const char *record = header.constData();
         const int nameLength = get<uint16_t>(record + 26), extraLength = get<uint16_t>(record + 28);
         const QByteArray names = m_file->read(at + LocalSize, nameLength + extraLength);

@@ -19,10 +19,11 @@ public:
     /// What is there, at most `count` bytes.
     virtual QByteArray read(int64_t offset, int64_t count) const = 0;
 
+    /// What the file holds now, whoever writes to it later: small files are copied at once, large ones in the background.
     /// Null when the file can't be opened.
     static std::shared_ptr<RandomAccess> file(const QString &path);
-    /// What the file holds now, whoever writes to it later.
-    static std::shared_ptr<RandomAccess> copyOfFile(const QString &path);
+    /// Before a file is written over: whoever reads it here goes on with a copy. False when there is no room for one.
+    static bool leaveFile(const QString &path);
     static std::shared_ptr<RandomAccess> memory(const QByteArray &bytes);
 };
 

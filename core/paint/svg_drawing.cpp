@@ -4,6 +4,8 @@
 #include "core/paint/svg_content.h"
 #include "core/paint/vector_file.h"
 
+#include <QXmlStreamReader>
+
 #include <functional>
 
 namespace zpt {
@@ -89,10 +91,39 @@ QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
 
 }
 
+/// Pixels at 96 to the inch; 0 for none, and for shares of a page.
+static double pixelsOf(const QStringRef &length)
+{
+    constexpr double Inch = 96, Most = 1e6;
+    constexpr std::pair<const char *, double> Units[]
+        = { { "px", 1 }, { "in", Inch }, { "cm", Inch / 2.54 }, { "mm", Inch / 25.4 }, { "pt", Inch / 72 }, { "pc", Inch / 6 }, { "", 1 } };
+    const QStringRef given = length.trimmed();
+    for (const auto &[unit, pixels] : Units) {
+        if (!given.endsWith(QLatin1String(unit)))
+            continue;
+        const double size = given.chopped(int(qstrlen(unit))).toDouble() * pixels;
+        return size > 0 && size < Most ? size : 0;
+    }
+    return 0;
+}
+
+/// Plans are to scale. The toolkit counts some units at 90 pixels to the inch, others at 72.
+static QSize sizeOf(const QByteArray &svg, const QSize &otherwise)
+{
+    QXmlStreamReader reader(svg);
+    if (!reader.readNextStartElement())
+        return otherwise;
+    const QXmlStreamAttributes root = reader.attributes();
+    const QSizeF size(pixelsOf(root.value(QLatin1String("width"))), pixelsOf(root.value(QLatin1String("height"))));
+    return size.isEmpty() ? otherwise : size.toSize().expandedTo({ 1, 1 });
+}
+
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
     const QByteArray svg = withMarkers(file);
-    m_whole.load(selfContainedSvg(svg));
+    const QByteArray whole = selfContainedSvg(svg);
+    m_whole.load(whole);
+    m_size = sizeOf(whole, m_whole.defaultSize());
     if (!m_whole.isValid() || !svg.contains("clip-path"))
         return;
     const QRectF viewBox = m_whole.viewBoxF();

@@ -15,7 +15,7 @@ public:
     explicit SvgDrawing(const QByteArray &svg);
 
     bool isValid() const { return m_whole.isValid(); }
-    QSize defaultSize() const { return m_whole.defaultSize(); }
+    QSize defaultSize() const { return m_size; }
     void render(QPainter *painter, const QRectF &place);
 
 private:
@@ -25,6 +25,7 @@ private:
     };
 
     QSvgRenderer m_whole;
+    QSize m_size; ///< pixels
     std::vector<Piece> m_pieces; ///< bottom first; empty: nothing is clipped
 };
 

@@ -201,6 +201,18 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
     }
 }
 
+TEST(VariantImage, drawingsHaveTheSizeThatTheyState)
+{
+    const struct {
+        const char *width;
+        int pixels;
+    } cases[] = { { "96", 96 }, { "96px", 96 }, { "254mm", 960 }, { "25.4cm", 960 }, { "10in", 960 }, { "720pt", 960 }, { "60pc", 960 } };
+    for (const auto &c : cases) {
+        const QByteArray svg = QByteArray("<svg xmlns='http://www.w3.org/2000/svg' width='") + c.width + "' height='48' viewBox='0 0 2 1'><path d='M0 0h2v1z'/></svg>";
+        EXPECT_EQ(c.pixels, VariantImage::fromRawData(svg).orgWidth()) << c.width;
+    }
+}
+
 TEST(VariantImage, drawingsStaySharpAndKeepTheirBytes)
 {
     const QByteArray text = "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>"

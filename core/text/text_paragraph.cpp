@@ -264,13 +264,14 @@ static void fitLine(QTextLine &line, const QTextLayout &layout, double width)
 {
     constexpr double Hair = 0.02, Lean = 0.3; // of the width; of the line's height
     constexpr ushort FirstIdeograph = 0x2E80; // from here on words may break anywhere
+    constexpr int FewLetters = 3; // too much is left of others
     line.setLineWidth(width);
     const QString text = layout.text();
     const int fitting = line.textLength(), end = line.textStart() + fitting;
     if (end <= 0 || end >= text.size())
         return;
-    const bool isTorn = text.at(end - 1).isLetterOrNumber() && text.at(end).isLetterOrNumber()
-        && text.at(end).unicode() < FirstIdeograph;
+    const auto isLetter = [&](int at) { return at < text.size() && text.at(at).isLetterOrNumber(); };
+    const bool isTorn = isLetter(end - 1) && isLetter(end) && !isLetter(end + FewLetters) && text.at(end).unicode() < FirstIdeograph;
     const QVector<QTextLayout::FormatRange> formats = layout.formats();
     const bool leans = std::any_of(formats.begin(), formats.end(),
         [&](const auto &range) { return range.start <= end && range.start + range.length > end && range.format.font().italic(); });

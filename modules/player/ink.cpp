@@ -5,7 +5,10 @@
 #include "core/drawing/ink.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document.h"
+#include "core/layer/document_rights.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -141,17 +144,27 @@ static void addShape(const InkStroke &stroke, const QSizeF &page)
     shape->setExtents(box.size() * EmuPerTwip);
 }
 
+bool mayKeepInk(IKDocument *document)
+{
+    return KVApplication::getInstance()->settings()->number(Setting::SlideShowPromptToKeepAnnotation) && mayDo(document, RightEdit);
+}
+
 void ShowInk::keep(IKDocument *document) const
 {
     if (m_strokes.empty() || !document)
         return;
-    IPresentation *presentation = m_strokes.front().slide->getPresentation();
     const QString name = QCoreApplication::translate("KShowView", "Ink Annotations");
     KTransToolGuard step(document->GetTextTransactionTool(), name);
+    put();
+    step.done = 1;
+}
+
+void ShowInk::put() const
+{
     for (const InkStroke &stroke : m_strokes) {
         int index = -1;
-        if (SUCCEEDED(presentation->slides()->indexOf(stroke.slide.get(), &index)) && index >= 0)
+        IPresentation *presentation = stroke.slide ? stroke.slide->getPresentation() : nullptr; // boards are no slides
+        if (presentation && SUCCEEDED(presentation->slides()->indexOf(stroke.slide.get(), &index)) && index >= 0)
             addShape(stroke, getSlideSizeF(presentation));
     }
-    step.done = 1;
 }

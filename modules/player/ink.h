@@ -27,6 +27,9 @@ struct InkStroke {
     QPolygonF line(const QSizeF &size) const;
 };
 
+/// Whether people are asked about it at the end of a show.
+bool mayKeepInk(IKDocument *document);
+
 /// All that the speaker has drawn. It lasts as long as the show.
 class ShowInk {
 public:
@@ -43,6 +46,8 @@ public:
     void paint(QPainter *painter, ISlide *slide, const QRect &place) const;
     /// Puts all strokes on their slides, as one step that can be undone.
     void keep(IKDocument *document) const;
+    /// The same as part of somebody else's step.
+    void put() const;
 
 private:
     std::vector<InkStroke> m_strokes;

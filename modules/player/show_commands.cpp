@@ -7,8 +7,8 @@
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
-#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -38,6 +38,13 @@ void KShowView::finish()
     QTimer::singleShot(0, [self, this] { finishNow(); });
 }
 
+/// What became of it has been decided.
+static void dropInkBackup(IKPresentationInfo *document)
+{
+    if (auto *presentation = dynamic_cast<KVPresentation *>(document))
+        presentation->autoSave().setPending(nullptr);
+}
+
 void KShowView::finishNow()
 {
     if (!m_order) // ended meanwhile
@@ -57,9 +64,9 @@ void KShowView::finishNow()
         return;
     constexpr int Keep = 6;
     const auto file = zbase::queryInterface<IKDocument>(document.get());
-    const bool asks = KVApplication::getInstance()->settings()->number(Setting::SlideShowPromptToKeepAnnotation);
-    if (!ink.isEmpty() && asks && mayDo(file.get(), RightEdit) && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
+    if (!ink.isEmpty() && mayKeepInk(file.get()) && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
         ink.keep(file.get());
+    dropInkBackup(document.get());
     if (!rehearsed.empty() && mayDo(file.get(), RightEdit))
         keepTimes(document.get(), application.get(), rehearsed, narration.get());
 }
@@ -73,6 +80,7 @@ HRESULT KShowView::Exit()
     const auto document = m_document;
     noteTime();
     SoundPlayer::stop();
+    dropInkBackup(document.get());
     return document ? document->ExitSlideShow() : E_FAIL;
 }
 
@@ -281,6 +289,7 @@ HRESULT KShowView::runTool(uint32_t command)
     case ShowCommand::EraserOne: toggle(ShowPointer::Eraser); break;
     case ShowCommand::EraserAll:
         m_ink.erase(m_cover.isValid() ? nullptr : m_order->slide());
+        backUpInk();
         note(ShowInput::InkErase, { !m_cover.isValid() });
         break;
     case ShowCommand::ShowHideInk:

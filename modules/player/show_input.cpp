@@ -296,6 +296,14 @@ bool KShowView::takePictures(const QMimeData &pictures, const QPoint *point)
 
 // ---- The mouse ----
 
+/// It belongs to the document only when the show is over, which may take an hour.
+void KShowView::backUpInk() const
+{
+    auto *presentation = m_preview || m_film ? nullptr : dynamic_cast<KVPresentation *>(m_document.get());
+    if (presentation && mayKeepInk(presentation))
+        presentation->autoSave().setPending([ink = m_ink] { ink.put(); });
+}
+
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
 {
     const QRect slide = slideRect();
@@ -307,6 +315,7 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
     const bool isPressed = action == MousePress && button == 0, isDragged = action == mouseAction(MouseMove) && shift & LeftButton;
     if (m_pointer.tool == ShowPointer::Eraser) {
         if ((isPressed || isDragged) && m_ink.eraseAt(ground, part)) {
+            backUpInk();
             note(ShowInput::InkErase, { bool(ground), part });
             InvalidateRect(nullptr);
         }
@@ -322,6 +331,7 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
         note(ShowInput::InkDraw, { part });
     } else if (action == MouseRelease) {
         m_ink.end();
+        backUpInk();
     } else {
         return action == MouseClick && button == 0;
     }

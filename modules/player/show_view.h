@@ -220,6 +220,7 @@ private:
     ClickedWebPage webPageAt(const QPoint &point);
     /// True when a tool takes the mouse.
     bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
+    void backUpInk() const;
     bool typeDigit(ULONG key);
 
     // ---- Painting ----

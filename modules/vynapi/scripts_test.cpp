@@ -154,11 +154,11 @@ TEST_F(Scripts, giveEachKindOfLettersItsFont)
         const width = font => {
             const text = s.Shapes.AddTextbox(1, 0, 0, 500, 50).TextFrame2.TextRange;
             text.Text = "مرحبا بالعالم";
-            text.Font.NameAscii = "Noto Naskh Arabic";
+            text.Font.NameAscii = "DejaVu Sans";
             text.Font.NameComplexScript = font;
             return text.BoundWidth;
         };
-        print(width("Arial") === width("Helvetica"), width("Arial") === width("Noto Naskh Arabic")))", {}));
+        print(width("Arial") === width("Helvetica"), width("Arial") === width("DejaVu Sans")))", {}));
 }
 
 TEST_F(Scripts, findTheFormatsOfTextsInFilesAgain)

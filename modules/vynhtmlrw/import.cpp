@@ -11,6 +11,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "modules/vynhtmlrw/saved_slides.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/html_table.h"
@@ -21,7 +22,6 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
 
@@ -224,10 +224,6 @@ public:
             shape->setExtents(m_size);
             shape->setDescription(saved.words);
         }
-        auto *slide = dynamic_cast<ISlide *>(m_slide->getSlide());
-        auto *notes = saved.notes.isEmpty() ? nullptr : dynamic_cast<KTextStreamBase *>(notesText(slide, true));
-        if (notes)
-            insertPlainText(notes, 0, saved.notes);
     }
 
 private:
@@ -372,7 +368,14 @@ private:
         tv_stdptr<IKBlipAtom> atom;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = m_page.importImage(piece, &size);
-        if (!bytes || FAILED(m_slide->GetDrawingDataMgr(pictures.put())) || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, atom.put())))
+        const QString address = m_page.webAddress(piece);
+        if ((!bytes && address.isEmpty()) || FAILED(m_slide->GetDrawingDataMgr(pictures.put())))
+            return nullptr;
+        // What lies on the web comes when somebody agrees to ask there.
+        if (!bytes)
+            size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
+        IKPictureStore *const store = pictures->pictureStore();
+        if (FAILED(bytes ? store->create(BlipUnknown, bytes, atom.put()) : KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())))
             return nullptr;
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
         AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);

@@ -10,7 +10,6 @@ namespace vynhtmlrw {
 struct SavedSlide {
     HtmlPiece picture;
     QString words; ///< in the picture
-    QString notes;
 };
 
 struct WebPage {

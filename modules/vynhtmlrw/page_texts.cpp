@@ -70,6 +70,8 @@ static void addLines(drawing::AbstractTextFrame *frame, AbstractVisual *page, QB
         RECT rect;
         if (text.isEmpty() || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)) || rect.width() <= 0)
             continue;
+        if (!toPage.mapRect(QRectF(rect.left, rect.top, rect.width(), rect.height())).intersects(page->rect()))
+            continue; // nobody sees what lies beside the slide
         constexpr double Ascent = 0.78;
         lines += "<text x=\"" + number(rect.left) + "\" y=\"" + number(rect.top + rect.height() * Ascent)
             + "\" font-size=\"" + number(rect.height() * Ascent) + "\" textLength=\"" + number(rect.width())

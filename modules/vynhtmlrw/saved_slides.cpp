@@ -25,7 +25,7 @@ static QString wordsIn(const QString &lines)
 std::vector<SavedSlide> savedSlides(const QString &page, const KImportHtml &pictures)
 {
     const QLatin1String start("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 1920 "), end("</svg>"),
-        lines("<g fill=\"none\" class=\"text\""), notes("\n<aside>"), notesEnd("</aside>");
+        lines("<g fill=\"none\" class=\"text\"");
     static const QRegularExpression section(QStringLiteral("<section id=\"slide\\d+\">\\n(?=<svg)"));
     std::vector<SavedSlide> slides;
     // The drawings without the unseen lines that browsers search and copy. A drawing may use what another one defines.
@@ -40,9 +40,6 @@ std::vector<SavedSlide> savedSlides(const QString &page, const KImportHtml &pict
         drawings += page.midRef(from, pictureEnd - from) + end;
         SavedSlide slide;
         slide.words = wordsIn(page.mid(pictureEnd, to - pictureEnd));
-        const int behind = to + end.size();
-        if (page.midRef(behind, notes.size()) == notes)
-            slide.notes = unescaped(page.mid(behind + notes.size(), page.indexOf(notesEnd, behind) - behind - notes.size()));
         slides.push_back(std::move(slide));
     }
     const auto pictureAt = [&pictures](const QString &address) {

@@ -4,12 +4,9 @@
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/svg_device.h"
-#include "core/text/text_stream.h"
 #include "modules/vynhtmlrw/page_texts.h"
-#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -34,7 +31,6 @@ section>svg{display:block;width:100%;height:auto;max-height:calc(100vh - 2em);ba
 .text ::selection{background:#39f6}
 .links rect{fill:transparent}
 .links a:focus rect{stroke:#06c;stroke-width:30}
-aside{margin-top:.5em;padding:.5em 1em;background:#fff;white-space:pre-wrap;overflow-wrap:anywhere}
 @media(max-width:50em){body{display:block}nav{width:auto;height:auto;max-height:30vh;position:static;border:0}main{padding:.5em}}
 @media print{nav{display:none}section{break-after:page}}
 )";
@@ -64,13 +60,6 @@ static QString titleOf(ISlide *slide, int index)
 static QByteArray anchor(int index)
 {
     return "slide" + QByteArray::number(index + 1);
-}
-
-static QByteArray notesOf(ISlide *slide)
-{
-    auto *notes = dynamic_cast<KTextStreamBase *>(notesText(slide));
-    const QString said = notes ? plainTextOf(notes, { 0, notes->GetLength() }).trimmed() : QString();
-    return said.isEmpty() ? QByteArray() : "<aside>" + escaped(said) + "</aside>\n";
 }
 
 HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const StorePicture &store)
@@ -122,7 +111,7 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
         device->write("<section id=\"" + anchor(i) + "\">\n<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 "
             + QByteArray::number(pixels.width()) + ' ' + QByteArray::number(pixels.height()) + "\">\n"
             + picture.elements() + "<g fill=\"none\" class=\"text" + twips + texts + "</g>\n<g fill=\"none\" class=\"links" + twips + links
-            + "</g>\n</svg>\n" + notesOf(slide) + "</section>\n");
+            + "</g>\n</svg>\n</section>\n");
     }
     device->write(QByteArray("</main>\n<script>") + kScript + "</script>\n</body>\n</html>\n");
     return S_OK;

@@ -28,7 +28,10 @@ QByteArray hostileDeck()
         "<a:srgbClr val=\"0000FF\"/></a:gs></a:gsLst><a:lin ang=\"0\"/></a:gradFill></a:ln></p:spPr><p:txBody><a:bodyPr/>%1</p:txBody>"
         "</p:sp><p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"b\" hidden=\"1\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
         "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr/><a:p><a:r><a:t>unseen</a:t></a:r></a:p></p:txBody>"
-        "</p:sp></p:spTree></p:cSld></p:sld>");
+        "</p:sp><p:sp><p:nvSpPr><p:cNvPr id=\"4\" name=\"c\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"7000000\"/>"
+        "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/><a:solidFill><a:srgbClr val=\"12AB34\"/></a:solidFill></p:spPr>"
+        "<p:txBody><a:bodyPr/><a:p><a:r><a:rPr><a:hlinkClick r:id=\"rId5\"/></a:rPr><a:t>below</a:t></a:r></a:p></p:txBody></p:sp>"
+        "</p:spTree></p:cSld></p:sld>");
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
     file.add("ppt/main.xml", "presentation.main",
@@ -44,7 +47,8 @@ QByteArray hostileDeck()
         { { "slideMaster", "ppt/master.xml" } });
     file.add("ppt/s1.xml", "slide", slide.arg(texts),
         { { "slideLayout", "ppt/layout.xml" }, { "hyperlink", "java\nscript:bad()" },
-            { "hyperlink", "https://example.org/?a=1&b=\"2" }, { "slide", "ppt/s2.xml" } });
+            { "hyperlink", "https://example.org/?a=1&b=\"2" }, { "slide", "ppt/s2.xml" },
+            { "hyperlink", "https://below.example.org" } });
     file.add("ppt/s2.xml", "slide", slide.arg(QString()), { { "slideLayout", "ppt/layout.xml" } });
     return file.bytes();
 }
@@ -73,7 +77,8 @@ TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
     const QByteArray page = written(folder.filePath(QStringLiteral("a & b.html")), 0xFFF0000D);
     EXPECT_TRUE(page.contains("&lt;script&gt;bad()&lt;/script&gt;</text>"));
     EXPECT_EQ(1, page.count("<script"));
-    EXPECT_FALSE(page.contains("unseen"));
+    for (const char *nobodySees : { "unseen", "below", "12AB34", "12ab34" })
+        EXPECT_FALSE(page.contains(nobodySees)) << nobodySees;
     EXPECT_FALSE(page.contains("script:"));
     EXPECT_TRUE(page.contains("href=\"https://example.org/?a=1&amp;b="));
     EXPECT_EQ(2, page.count("href=\"#slide2\"")); // in the list, and on the slide

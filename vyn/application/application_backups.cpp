@@ -52,7 +52,7 @@ bool KVApplication::backUpPresentations(bool atOnce)
     for (uint32_t i = 0; i < m_presentations->GetCount(); ++i) {
         KVPresentation *presentation = m_presentations->presentationAt(i);
         KPresentationAutoSave &saver = presentation->autoSave();
-        if (presentation->isSaved() || saver.GetChangeCount() == saver.GetChangeCountAtAutoSave())
+        if (!saver.hasMore())
             continue;
         // In the middle of a step, the document is half of something.
         const bool isReady = saver.isDue() && !presentation->IsBusy() && !presentation->undo().GetTransDepth();
@@ -61,7 +61,7 @@ bool KVApplication::backUpPresentations(bool atOnce)
         else if (isReady && !KIOScheduler::isWaiting())
             saver.startBackUp();
         // What is on its way holds all until now.
-        isComplete = isComplete && (saver.GetChangeCount() == saver.GetChangeCountAtAutoSave() || (!atOnce && isReady && !KIOScheduler::isWaiting()));
+        isComplete = isComplete && (!saver.hasMore() || (!atOnce && isReady && !KIOScheduler::isWaiting()));
     }
     return isComplete;
 }

@@ -233,10 +233,10 @@ HRESULT KVApplication::moveWindow(KVDocumentWindow *window, IKVynMainWindow *tar
     if (!target || source == target)
         return target ? S_FALSE : E_INVALIDARG;
     // First it stands there, then it goes here: a window in no main window would lose its widgets.
-    showWindow(target, window, true);
+    showWindow(target, window, false);
     if (auto *windows = dynamic_cast<KCoreObjectVectorBase *>(source && source->windows() ? source->windows()->objectNode() : nullptr))
         windows->removeItem(static_cast<vynoldapi::DocumentWindow *>(window));
-    return S_OK;
+    return window->Activate();
 }
 
 HRESULT KVApplication::moveToNewWindow(KVDocumentWindow *window)

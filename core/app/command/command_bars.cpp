@@ -2,6 +2,7 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
+#include "core/base/list_place.h"
 #include "core/base/variant.h"
 
 #include <QPointer>
@@ -68,7 +69,7 @@ public:
             return E_FAIL;
         const VariantArg wanted(index);
         if (!wanted.isText()) {
-            *out = itemAt(uint32_t(wanted.toLong() - 1));
+            *out = itemAt(uint32_t(listPlace(wanted.toLong())));
             if (*out)
                 (*out)->AddRef();
             return *out ? S_OK : E_INVALIDARG;

@@ -2,6 +2,7 @@
 
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -77,6 +78,9 @@ void KLiteToastWidget::onTick()
 void KLiteToastWidget::showTip(
     QWidget *parent, const QString &text, const QIcon &icon, int milliseconds, int windowType, bool, int, int alignment, QStyle *style, bool)
 {
+    // Over what people work on, not over the ribbon.
+    if (auto *window = qobject_cast<KxMainWindow *>(parent); window && window->currentView())
+        parent = window->currentView();
     auto *toast = new KLiteToastWidget(parent, windowType, style);
     toast->setAttribute(Qt::WA_DeleteOnClose);
     toast->setDefaultText(text);

@@ -1,6 +1,7 @@
 #include "core/app/taskpane/task_pane.h"
 
 #include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/format_helper.h"
 #include "core/app/ribbon/menu.h"
@@ -386,6 +387,7 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
         return;
     if (fresh)
         item->widgetCreated();
+    KApplication::idleService()->markDirty(); // it shows what is selected, though a macro opened it
     if (item->m_dock) {
         item->m_dock->show();
         return item->m_dock->raise();

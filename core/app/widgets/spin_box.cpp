@@ -1,6 +1,5 @@
 #include "core/app/widgets/spin_box.h"
 
-#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QToolTip>
@@ -124,23 +123,8 @@ void KDoubleSpinBoxBase::stepBy(int steps)
         Q_EMIT valueEdited(value());
 }
 
-void KDoubleSpinBoxBase::focusInEvent(QFocusEvent *event)
-{
-    QDoubleSpinBox::focusInEvent(event);
-    qApp->installEventFilter(this);
-}
-
-bool KDoubleSpinBoxBase::eventFilter(QObject *watched, QEvent *event)
-{
-    const auto *pressed = event->type() == QEvent::MouseButtonPress ? qobject_cast<QWidget *>(watched) : nullptr;
-    if (pressed && pressed != this && !isAncestorOf(pressed))
-        commitText();
-    return QDoubleSpinBox::eventFilter(watched, event);
-}
-
 void KDoubleSpinBoxBase::focusOutEvent(QFocusEvent *event)
 {
-    qApp->removeEventFilter(this);
     commitText();
     const bool cleared = m_cleared;
     QDoubleSpinBox::focusOutEvent(event);

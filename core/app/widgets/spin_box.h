@@ -45,10 +45,7 @@ protected:
     void fixup(QString &text) const override;
     void stepBy(int steps) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
-    /// Buttons that leave the keys here work with what was typed.
-    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void restore();

@@ -25,6 +25,7 @@
 #include <QDockWidget>
 #include <QMainWindow>
 #include <QPainter>
+#include <QPointer>
 #include <QScreen>
 #include <QVBoxLayout>
 
@@ -361,9 +362,27 @@ static KxSubWindow *frameOf(IKWindow *window)
     return sink ? qobject_cast<KxSubWindow *>(sink->notifyOwner()) : nullptr;
 }
 
+/// The toolkit activates the main window of each frame that it shows. While this lives, one that lies behind stays there.
+class StaysBehind {
+public:
+    explicit StaysBehind(const QWidget *window)
+        : m_front(QApplication::activeWindow() == window ? nullptr : QApplication::activeWindow())
+    {
+    }
+    ~StaysBehind()
+    {
+        if (m_front)
+            m_front->activateWindow();
+    }
+
+private:
+    const QPointer<QWidget> m_front;
+};
+
 /// The area shows the document that the core has in front, with the keys where people write.
 static void followCore(KxMainWindow *window)
 {
+    const StaysBehind behind(window);
     IKMainWindow *core = window->coreMainWindow();
     KMdiArea *area = window->getMdiArea();
     if (KxSubWindow *frame = frameOf(core ? core->activeWindow() : nullptr))
@@ -398,6 +417,7 @@ bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
     KxSubWindow *frame = frameOf(window);
     if (!frame || frame->window() != this) // moved
         return true;
+    const StaysBehind behind(this);
     // Before the toolkit chooses another one.
     followCore(this);
     // The core has decided: the frame may not ask again.

@@ -10,6 +10,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QHash>
+#include <QStorageInfo>
 
 #include <cerrno>
 
@@ -78,12 +79,12 @@ QStringList backup::folders()
 /// By folder, when it was full.
 static QHash<QString, QElapsedTimer> s_full;
 
-QString backup::folderWithRoom()
+QString backup::folderWithRoom(const QStringList &tried)
 {
     const int TryAgain = 60 * second;
     for (const QString &folder : folders()) {
         const auto full = s_full.constFind(folder);
-        if (full == s_full.constEnd() || full->hasExpired(TryAgain))
+        if (!tried.contains(folder) && (full == s_full.constEnd() || full->hasExpired(TryAgain)))
             return folder;
     }
     return {};
@@ -138,10 +139,9 @@ backup::Place backup::placeOf(const QString &path)
 
 QStringList backup::findLost(const QString &folder)
 {
+    // A document may come twice: people put the question off, went on with the file, and lost that, too.
     QStringList lost;
-    QHash<QString, QString> latest; ///< by document
-    // Names end with the time, so the newest of a document comes first.
-    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Name | QDir::Reversed)) {
+    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Time)) {
         const QString path = file.absoluteFilePath();
         QString document;
         if (!file.size() || held().contains(path) || !_zav_DecodeBackupFileName(wstr(path), &document))
@@ -150,13 +150,7 @@ QStringList backup::findLost(const QString &folder)
         if (lock < 0)
             continue;
         ::close(lock);
-        // Without a folder it was never saved, and others may have been called the same.
-        if (QDir::isAbsolutePath(document) && latest.contains(document)) {
-            putAside(path);
-        } else {
-            latest.insert(document, path);
-            lost.append(path);
-        }
+        lost.append(path);
     }
     return lost;
 }
@@ -197,16 +191,51 @@ void backup::putAside(const QString &path)
     QFile::rename(path, place);
 }
 
+/// The oldest originals go until so much is free.
+static void makeRoom(const QString &folder, qint64 wanted)
+{
+    const QDir originals(folder + QLatin1Char('/') + Originals);
+    for (const QFileInfo &file : originals.entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
+        if (QStorageInfo(originals).bytesAvailable() >= wanted)
+            break;
+        QFile::remove(file.absoluteFilePath());
+    }
+}
+
+void backup::makeRoomFor(const QString &path, const QString &folder)
+{
+    constexpr qint64 Growth = 32 << 20;
+    const QStorageInfo disk(QFileInfo(path).path());
+    if (disk.isValid() && disk == QStorageInfo(folder))
+        makeRoom(folder, QFileInfo(path).size() + Growth);
+}
+
 void backup::keepOriginal(const QString &folder, const QString &document)
 {
+    constexpr int MostOfOne = 10, Share = 10; ///< all of them take a tenth of what they leave to others
     const QString place = folder + QLatin1Char('/') + Originals;
     const QString copy = nameFor(place, document, QLatin1Char('.') + QFileInfo(document).suffix());
     if (copy.isEmpty() || !QDir().mkpath(place))
         return;
     // Who may read the document needn't be allowed to read what it was.
     QFile::setPermissions(place, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    if (QFile::copy(document, copy))
+
+    const qint64 most = QStorageInfo(place).bytesAvailable() / Share;
+    qint64 all = QFileInfo(document).size();
+    if (all > most)
+        return;
+    int ofDocument = 1;
+    for (const QFileInfo &file : QDir(place).entryInfoList(QDir::Files, QDir::Time)) { // the latest first
+        QString other;
+        _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &other);
+        all += file.size();
+        if (all > most || (other == document && ++ofDocument > MostOfOne))
+            QFile::remove(file.absoluteFilePath());
+    }
+    if (QFile::copy(document, copy)) {
         QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
+        noteBackedUpDocument(copy, document);
+    }
 }
 
 void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers)

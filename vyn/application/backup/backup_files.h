@@ -9,8 +9,8 @@ namespace backup {
 
 /// The folder that people chose, and those that take its place while it is full or gone.
 QStringList folders();
-/// The first of them that may have room; empty when none had any lately.
-QString folderWithRoom();
+/// The first of them that may have room, but for some; empty when none had any lately.
+QString folderWithRoom(const QStringList &tried = {});
 void noteFull(const QString &folder);
 /// Before something is written there. False: somebody else may look into it.
 bool prepare(const QString &folder);
@@ -28,7 +28,7 @@ struct Place {
 void setPlace(const QString &path, const Place &place);
 Place placeOf(const QString &path);
 
-/// The latest backup of each document that nobody holds; older ones and broken ones leave the list.
+/// Backups that nobody holds, the latest first.
 QStringList findLost(const QString &folder);
 struct Copy {
     QString path, document;
@@ -38,8 +38,11 @@ struct Copy {
 QVector<Copy> findAll(const QString &folder);
 /// Not offered again, but kept for a while.
 void putAside(const QString &path);
-/// A copy of the file as it was before the program changed it.
+/// A copy of the file as it was before the program changed it. The latest ones of all documents stay, while they take little
+/// of the disk.
 void keepOriginal(const QString &folder, const QString &document);
+/// Originals give way to a file that is about to be written.
+void makeRoomFor(const QString &path, const QString &folder);
 /// The document has a password now: its copies get it, too, where they had none. Slow, on any thread. readers: packedReaders().
 void lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers = {});
 /// All but the backups of open documents.

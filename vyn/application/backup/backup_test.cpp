@@ -140,6 +140,20 @@ TEST(Backups, nobodySeesThoseOfOthersInASharedFolder)
     EXPECT_EQ(0600u, facts.st_mode & 0777);
 }
 
+TEST(Backups, tellWhichDeckTheyBelongToAndDontPileUp)
+{
+    TestProgram program;
+    const QString own = program.application->autoRecoverFolder(), folder = program.file("x") + QStringLiteral("\u0434").repeated(60);
+    ASSERT_TRUE(QDir().mkpath(folder));
+    const QString document = folder + QStringLiteral("/deck.pptx"); // has no room in a name
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(document, FormatPptx));
+    for (int i = 0; i < 12; ++i)
+        backup::keepOriginal(own, document);
+    const auto copies = backup::findAll(own);
+    ASSERT_EQ(10, copies.size());
+    EXPECT_EQ(document, copies[0].document);
+}
+
 TEST(Backups, copiesOfADeckGetItsPassword)
 {
     TestProgram program;

@@ -1,6 +1,7 @@
 #include "vyn/application/collections/recent_files.h"
 
 #include "core/api/enums.h"
+#include "core/base/list_place.h"
 #include "core/base/share.h"
 #include "core/base/variant.h"
 #include "core/runtime/product.h"
@@ -216,7 +217,7 @@ HRESULT KRecentFiles::FindPath(BSTR path, RecentFile **result)
 
 HRESULT KRecentFiles::Item(int32_t index, RecentFile **result)
 {
-    return zbase::share(itemAt(uint32_t(index - 1)), result);
+    return zbase::share(itemAt(uint32_t(listPlace(index))), result);
 }
 
 HRESULT KRecentFiles::Add(VARIANT document, BOOL readOnly, RecentFile **result)

@@ -24,6 +24,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QThread>
 #include <gtest/gtest.h>
 
 #include <fcntl.h>
@@ -528,8 +529,9 @@ TEST(Presentations, NewOnesOfTheSameNameAreAllOffered)
     const QString folder = program.application->autoRecoverFolder();
     const QString latest = backup::nameFor(folder, QStringLiteral("Presentation1"), QStringLiteral(".pptx"));
     const QString older = QString(latest).replace(QStringLiteral("~2"), QStringLiteral("~1"));
-    write(latest, "work");
     write(older, "other work");
+    QThread::msleep(20);
+    write(latest, "work");
     EXPECT_EQ(backup::findLost(folder), QStringList({ latest, older }));
 }
 

@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/base/answer.h"
+#include "core/base/list_place.h"
 #include "core/base/variant.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/file_dialog_parameters.h"
@@ -68,7 +69,7 @@ public:
     HRESULT Item(int32_t index, oldapi::FileDialogFilter **result) override
     {
         tv_stdptr<IKCoreObject> item;
-        const HRESULT made = result ? makeItem(index - 1, item.put()) : E_INVALIDARG;
+        const HRESULT made = result ? makeItem(listPlace(index), item.put()) : E_INVALIDARG;
         return SUCCEEDED(made) ? item->QueryInterface(iidOf<oldapi::FileDialogFilter>(), reinterpret_cast<void **>(result))
                                : made;
     }

@@ -1,6 +1,7 @@
 #include "vyn/application/windows/document_windows.h"
 
 #include "core/api/enums.h"
+#include "core/base/list_place.h"
 #include "core/layer/application.h"
 #include "vyn/application/windows/front.h"
 
@@ -27,7 +28,7 @@ HRESULT KVDocumentWindows::get_Count(int32_t *result)
 
 HRESULT KVDocumentWindows::Item(int32_t index, DocumentWindow **result)
 {
-    DocumentWindow *window = itemAt(uint32_t(index - 1));
+    DocumentWindow *window = itemAt(uint32_t(listPlace(index)));
     if (!window || !result)
         return E_INVALIDARG;
     window->AddRef();

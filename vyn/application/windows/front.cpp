@@ -1,5 +1,6 @@
 #include "vyn/application/windows/front.h"
 
+#include "core/app/gallery/preview.h"
 #include "core/app/window/shell_faces.h"
 #include "core/base/ptr.h"
 #include "vyn/api/interfaces/faces.h"
@@ -87,6 +88,7 @@ void Front::bring(IKVynWindow *window)
     IKVynWindow *before = m_windows.front();
     if (before == window)
         return;
+    KTransPreview::endCurrent(); // what is tried belongs to the one that people leave
     std::rotate(m_windows.begin(), place, place + 1);
     tell(NotifyItemInactive, before);
     tell(NotifyItemActive, window);

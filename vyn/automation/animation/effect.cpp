@@ -311,7 +311,12 @@ HRESULT KVTiming::put_Duration(float value)
             value);
     }
     return !(value >= 0) ? E_INVALIDARG
-                         : set("put_Duration", value, [value](KEzuEffect &effect) { effect.setDuration(double(value) * MsPerSecond); });
+                         : set("put_Duration", value, [value](KEzuEffect &effect) {
+              // It is gradual again, as before it lasted on.
+              if (effect.lastsOn())
+                  SetColorMode(&effect, ColorMode::Gradually);
+              effect.setDuration(double(value) * MsPerSecond);
+          });
 }
 
 /// 0 for those of the slide, and for behaviours.

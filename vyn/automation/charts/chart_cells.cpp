@@ -1,6 +1,7 @@
 // The cells behind a chart. What scripts write there shows in the chart at once.
 #include "vyn/automation/charts/chart_object.h"
 
+#include "core/base/list_place.h"
 #include "vyn/api/framework/index_argument.h"
 
 using namespace chart;
@@ -96,7 +97,7 @@ public:
         range.sheet = m_name;
         return give(range, result);
     }
-    HRESULT Cells(int32_t row, int32_t column, vynoldapi::ChartCells **result) override { return give({ m_name, row - 1, column - 1, row - 1, column - 1 }, result); }
+    HRESULT Cells(int32_t row, int32_t column, vynoldapi::ChartCells **result) override { return give({ m_name, listPlace(row), listPlace(column), listPlace(row), listPlace(column) }, result); }
 
 private:
     HRESULT give(const chart::Range &cells, vynoldapi::ChartCells **result)

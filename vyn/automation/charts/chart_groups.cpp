@@ -2,6 +2,7 @@
 #include "vyn/automation/charts/chart_series.h"
 
 #include "core/api/chart_axis.h"
+#include "core/base/list_place.h"
 #include "core/chart/chart_filter.h"
 #include "vyn/api/framework/index_argument.h"
 
@@ -96,7 +97,7 @@ class KVynCategoryCollection : public KChartObject<KMadeItems<vynoldapi::Categor
     {
         return read(result, [this](const Node &) { return int32_t(categoriesOf(*chart()).size()); });
     }
-    HRESULT Item(VARIANT index, ZavChartCategory **result) override { return countedItem<KVynChartCategory>(this, chart(), VariantArg(index).isNumber() ? VariantArg(index).toLong() - 1 : -1, result); }
+    HRESULT Item(VARIANT index, ZavChartCategory **result) override { return countedItem<KVynChartCategory>(this, chart(), VariantArg(index).isNumber() ? listPlace(VariantArg(index).toLong()) : -1, result); }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartCategory>(this, chart(), index, out); }
@@ -293,7 +294,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
 class KVynChartGroups : public KChartObject<KMadeItems<vynoldapi::ChartGroups>> {
     CHART_INTERFACES(KVynChartGroups, ChartGroups)
     HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(groupsOf(chart()->shown()).size()); }); }
-    HRESULT Item(VARIANT index, ZavChartGroup **result) override { return countedItem<KVynChartGroup>(this, chart(), VariantArg(index).isNumber() ? VariantArg(index).toLong() - 1 : -1, result); }
+    HRESULT Item(VARIANT index, ZavChartGroup **result) override { return countedItem<KVynChartGroup>(this, chart(), VariantArg(index).isNumber() ? listPlace(VariantArg(index).toLong()) : -1, result); }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartGroup>(this, chart(), index, out); }

@@ -1,6 +1,7 @@
 // Labels of series, points and trend lines.
 #include "vyn/automation/charts/chart_series.h"
 
+#include "core/base/list_place.h"
 #include "core/chart/extensions.h"
 
 #include <QSet>
@@ -291,7 +292,7 @@ class KVynDataLabels : public LabelObject<vynoldapi::DataLabels> {
     HRESULT Item(VARIANT index, ZavDataLabel **result) override
     {
         const HRESULT hr = check(index);
-        return FAILED(hr) ? hr : createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::Labels, part().series, VariantArg(index).toLong() - 1 });
+        return FAILED(hr) ? hr : createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::Labels, part().series, listPlace(VariantArg(index).toLong()) });
     }
     HRESULT CloneDataLabel(VARIANT index) override
     {
@@ -300,7 +301,7 @@ class KVynDataLabels : public LabelObject<vynoldapi::DataLabels> {
             // Words and places stay their own.
             static const QSet<QByteArray> own { "c:idx", "c:layout", "c:tx", "c:delete", "c:dLbl", "c:showLeaderLines", "c:leaderLines", "c:extLst" };
             std::vector<Node *> all = followers(labels, "");
-            const auto model = std::find_if(all.begin(), all.end(), [&](const Node *label) { return int(label->number("c:idx")) == VariantArg(index).toLong() - 1; });
+            const auto model = std::find_if(all.begin(), all.end(), [&](const Node *label) { return int(label->number("c:idx")) == listPlace(VariantArg(index).toLong()); });
             const std::unique_ptr<Node> look = model == all.end() ? labels.clone() : (*model)->clone();
             all.push_back(&labels);
             for (Node *label : all) {

@@ -1,6 +1,7 @@
 // Series, their points, trend lines and error bars.
 #include "vyn/automation/charts/chart_series.h"
 
+#include "core/base/list_place.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/extensions.h"
 #include "vyn/api/framework/index_argument.h"
@@ -255,7 +256,7 @@ class KVynDataPoints : public KChartObject<KMadeItems<vynoldapi::DataPoints>> {
             return series ? int32_t(series->values.size()) : 0;
         });
     }
-    HRESULT Item(int32_t index, ZavDataPoint **result) override { return at(index - 1, result); }
+    HRESULT Item(int32_t index, ZavDataPoint **result) override { return at(listPlace(index), result); }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override { return at(index, out); }
@@ -381,7 +382,7 @@ class KVynTrendlines : public KChartObject<KMadeItems<vynoldapi::Trendlines>> {
         });
     }
     HRESULT get_Count(int32_t *result) override { return read(result, [](const Node &series) { return int32_t(series.all("c:trendline").size()); }); }
-    HRESULT Item(VARIANT index, ZavTrendline **result) override { return VariantArg(index).isNumber() ? at(VariantArg(index).toLong() - 1, result) : E_INVALIDARG; }
+    HRESULT Item(VARIANT index, ZavTrendline **result) override { return VariantArg(index).isNumber() ? at(listPlace(VariantArg(index).toLong()), result) : E_INVALIDARG; }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override { return at(index, out); }

@@ -1,6 +1,7 @@
 // Titles, the legend and its entries.
 #include "vyn/automation/charts/chart_object.h"
 
+#include "core/base/list_place.h"
 #include "core/chart/chart_layout.h"
 
 using namespace chart;
@@ -139,7 +140,7 @@ class KVynLegendEntries : public KChartObject<KMadeItems<vynoldapi::LegendEntrie
     HRESULT Item(VARIANT index, ZavLegendEntry **result) override
     {
         KVynLegendEntry *entry = nullptr;
-        const HRESULT hr = VariantArg(index).isNumber() ? entryAt(VariantArg(index).toLong() - 1, &entry) : E_INVALIDARG;
+        const HRESULT hr = VariantArg(index).isNumber() ? entryAt(listPlace(VariantArg(index).toLong()), &entry) : E_INVALIDARG;
         if (result)
             *result = entry;
         return hr;

@@ -1,6 +1,7 @@
 #include "vyn/automation/diagrams/diagram_nodes.h"
 
 #include "core/api/enums.h"
+#include "core/base/list_place.h"
 #include "core/base/variant.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -466,7 +467,7 @@ HRESULT KVynDiagramNodeChildren::get_Count(int32_t *result)
 
 HRESULT KVynDiagramNodeChildren::_Item(VARIANT index, Node **result)
 {
-    const QString id = ids().value(VariantArg(index).toLong() - 1);
+    const QString id = ids().value(listPlace(VariantArg(index).toLong()));
     return id.isNull() ? E_FAIL : makeDiagramObject<KVynDiagramNode>(result, GetParent(), group(), id);
 }
 
@@ -483,7 +484,7 @@ HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type
     const VariantArg place(index);
     const HRESULT hr = change({ "KDiagramNodeChildren", "AddNode" }, [&](Diagram &diagram) {
         Item *above = m_above.isNull() ? &diagram.model.root : diagram.model.find(m_above);
-        const int count = above ? int(above->children.size()) : 0, at = place.isMissing() ? count : place.toLong() - 1;
+        const int count = above ? int(above->children.size()) : 0, at = place.isMissing() ? count : listPlace(place.toLong());
         if (!above || at < 0 || at > count)
             return false;
         above->children.insert(above->children.begin() + at, item);

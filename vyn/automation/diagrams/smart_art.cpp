@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/base/answer.h"
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "vyn/api/framework/tri_state.h"
@@ -245,7 +246,7 @@ HRESULT KVSmartArtNodes::get_Count(int32_t *result)
 
 HRESULT KVSmartArtNodes::Item(int32_t index, vynoldapi::SmartArtNode **result)
 {
-    const QString id = ids().value(index - 1);
+    const QString id = ids().value(listPlace(index));
     return id.isNull() ? E_INVALIDARG : makeDiagramObject<KVSmartArtNode>(result, GetParent(), group(), id);
 }
 

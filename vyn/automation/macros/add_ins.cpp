@@ -2,6 +2,7 @@
 
 #include "core/base/answer.h"
 #include "core/base/files.h"
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings_store.h"
@@ -168,7 +169,7 @@ HRESULT KVynAddIns::Item(VARIANT index, vynoldapi::AddIn **result)
         return E_INVALIDARG;
     vynoldapi::AddIn *found = nullptr;
     if (argument.isNumber()) {
-        found = itemAt(uint32_t(argument.toLong() - 1));
+        found = itemAt(uint32_t(listPlace(argument.toLong())));
     } else {
         const QString wanted = toQString(argument.toBstr());
         for (uint32_t i = 0; !found && i < GetCount(); ++i) {

@@ -1,6 +1,7 @@
 #include "vyn/automation/presentation/custom_xml.h"
 
 #include "core/api/custom_xml.h"
+#include "core/base/list_place.h"
 #include "core/base/variant.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
@@ -164,7 +165,7 @@ public:
         if (wanted.isText())
             return SelectByID(wanted.toBstr(), result) == S_OK ? S_OK : DISP_E_BADINDEX;
         const std::vector<StoredPart> all = items();
-        const int place = wanted.toLong() - 1;
+        const int place = listPlace(wanted.toLong());
         return place < 0 || place >= int(all.size()) ? DISP_E_BADINDEX : make(all[size_t(place)].owner, result);
     }
     HRESULT Add(BSTR xml, oldapi::CustomXMLPart **result) override

@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/fonts.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "vyn/model/document/presentation.h"
@@ -37,7 +38,7 @@ HRESULT KVFonts::Item(VARIANT index, vynoldapi::UsedFont **result)
         return result ? E_FAIL : E_INVALIDARG;
     const QStringList names = usedFonts(document());
     const VariantArg wanted(index);
-    const int place = wanted.isText() ? names.indexOf(bstrToQString(wanted.toBstr())) : wanted.toLong() - 1;
+    const int place = wanted.isText() ? names.indexOf(bstrToQString(wanted.toBstr())) : listPlace(wanted.toLong());
     if (place < 0 || place >= names.size())
         return DISP_E_BADINDEX;
     auto *item = zbase::KComObject<UsedFont>::create(names[place]);

@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/named_slide_shows.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
@@ -90,7 +91,7 @@ HRESULT KVNamedSlideShows::Item(VARIANT index, vynoldapi::NamedSlideShow **resul
     if (argument.isText())
         shows->FindByName(argument.toBstr(), show.put());
     else if (argument.isNumber())
-        shows->GetItem(argument.toLong() - 1, show.put());
+        shows->GetItem(listPlace(argument.toLong()), show.put());
     return show ? wrap(show.get(), result) : E_NOINTERFACE;
 }
 
@@ -252,7 +253,7 @@ HRESULT KVNamedSlideShow::get_SlideID(int32_t index, int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
-    const HRESULT hr = isInDocument() ? m_show->GetSlideId(index - 1, result) : E_FAIL;
+    const HRESULT hr = isInDocument() ? m_show->GetSlideId(listPlace(index), result) : E_FAIL;
     if (SUCCEEDED(hr) && *result > 0) // -1 stands for what was no number
         *result &= int32_t(SlideNumberMask);
     return hr;
@@ -273,7 +274,7 @@ HRESULT KVNamedSlideShow::EraseSlideID(int32_t index)
     int id = 0;
     if (!isInDocument())
         return E_FAIL;
-    const HRESULT hr = m_show->GetSlideId(index - 1, &id);
+    const HRESULT hr = m_show->GetSlideId(listPlace(index), &id);
     if (FAILED(hr))
         return hr;
     return change("EraseSlideID", [&](ISlideShowSettings *) { return m_show->RemoveSlideId(id); }, index);

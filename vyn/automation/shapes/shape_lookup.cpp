@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/shape_lookup.h"
 
+#include "core/base/list_place.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/index_argument.h"
 
@@ -11,7 +12,7 @@ AbstractShape *findShape(const QList<AbstractShape *> &shapes, const VARIANT &in
 {
     const VariantArg argument(index);
     if (argument.isNumber())
-        return shapes.value(argument.toLong() - 1, nullptr);
+        return shapes.value(listPlace(argument.toLong()), nullptr);
     if (!argument.isText())
         return nullptr;
     const QString name = bstrToQString(argument.toBstr());

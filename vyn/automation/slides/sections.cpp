@@ -1,5 +1,6 @@
 #include "vyn/automation/slides/sections.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
@@ -148,7 +149,7 @@ HRESULT KVSectionProperties::AddSection(int32_t sectionIndex, VARIANT sectionNam
 
 HRESULT KVSectionProperties::AddBeforeSlide(int32_t slideIndex, BSTR sectionName, int32_t *result)
 {
-    ISlide *slide = document() ? document()->slides()->item(slideIndex - 1) : nullptr;
+    ISlide *slide = document() ? document()->slides()->item(listPlace(slideIndex)) : nullptr;
     if (!slide)
         return DISP_E_BADINDEX;
     int32_t made = 1;

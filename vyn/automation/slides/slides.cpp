@@ -1,5 +1,6 @@
 #include "vyn/automation/slides/slides.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -68,7 +69,7 @@ ISlide *KVSlides::find(const VARIANT &index) const
 {
     const VariantArg argument(index);
     if (!slides() || !argument.isText())
-        return slides() && argument.isNumber() ? slides()->item(argument.toLong() - 1) : nullptr;
+        return slides() && argument.isNumber() ? slides()->item(listPlace(argument.toLong())) : nullptr;
     const QString wanted = toQString(argument.toBstr());
     for (int i = 0; ISlide *slide = slides()->item(i); ++i) {
         tv_stdptr<vynoldapi::_Slide> object;
@@ -78,7 +79,7 @@ ISlide *KVSlides::find(const VARIANT &index) const
         if (name.toQString().compare(wanted, Qt::CaseInsensitive) == 0)
             return slide;
     }
-    return slides()->item(argument.toLong() - 1); // "2"
+    return slides()->item(listPlace(argument.toLong())); // "2"
 }
 
 HRESULT KVSlides::Item(VARIANT index, vynoldapi::_Slide **result)

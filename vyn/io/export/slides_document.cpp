@@ -12,7 +12,6 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/cell_model.h"
@@ -40,9 +39,6 @@ constexpr char kStyles[] = "<w:styles xmlns:w=\"" WORDS "\">"
     "<w:pPr><w:keepNext/><w:spacing w:before=\"360\" w:after=\"120\"/><w:outlineLvl w:val=\"0\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"32\"/></w:rPr></w:style>"
     "<w:style w:type=\"paragraph\" w:styleId=\"Heading2\"><w:name w:val=\"heading 2\"/><w:basedOn w:val=\"Normal\"/><w:next w:val=\"Normal\"/>"
     "<w:pPr><w:keepNext/><w:spacing w:before=\"240\" w:after=\"60\"/><w:outlineLvl w:val=\"1\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"24\"/></w:rPr></w:style>"
-    "<w:style w:type=\"paragraph\" w:styleId=\"NotesHeading\"><w:name w:val=\"Notes Heading\"/><w:basedOn w:val=\"Heading2\"/>"
-    "<w:next w:val=\"SlideNotes\"/><w:pPr><w:outlineLvl w:val=\"9\"/></w:pPr></w:style>"
-    "<w:style w:type=\"paragraph\" w:styleId=\"SlideNotes\"><w:name w:val=\"" SLIDE_NOTES_STYLE "\"/><w:basedOn w:val=\"Normal\"/></w:style>"
     "</w:styles>";
 
 /// One list for all slides: a level for each of theirs.
@@ -81,9 +77,9 @@ public:
         m_links.append({ QStringLiteral("rId2"), QStringLiteral(OFFICE "/numbering"), QLatin1String(Lists) });
     }
 
-    void heading(const char *style, const QString &text) { paragraph(text, style, -1); }
+    void heading(const QString &text) { paragraph(text, "Heading1", -1); }
     /// listed: paragraphs get the bullets that most slides have.
-    void texts(AbstractTextStream *text, bool listed, const char *style = nullptr)
+    void texts(AbstractTextStream *text, bool listed)
     {
         auto *stream = dynamic_cast<KTextStreamBase *>(text);
         TxBeanGCPRange range;
@@ -93,7 +89,7 @@ public:
                 break;
             const QString words = stream->text(range.start, qMax(0, range.length - 1));
             if (!words.trimmed().isEmpty())
-                paragraph(words, style, listed && format ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1);
+                paragraph(words, nullptr, listed && format ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1);
         }
     }
     void table(const TableGraphic *table)
@@ -195,7 +191,7 @@ private:
             }
             if (toLeft)
                 m_body.empty("w:bidi");
-            if (level >= 0 && !style)
+            if (level >= 0)
                 m_body.empty("w:outlineLvl").attribute("w:val", level + 1); // points can become slides again
             m_body.end();
         }
@@ -235,7 +231,7 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
     const QSizeF size = getSlideSizeF(presentation);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         const QString title = getSlideTitleText(slide), number = text("Slide %1").arg(i + 1);
-        document.heading("Heading1", title.isEmpty() ? number : title);
+        document.heading(title.isEmpty() ? number : title);
         document.picture(paintSlide(slide, { PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
         visitSlideTexts(
             slide,
@@ -247,11 +243,6 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
                     document.texts(shape->textFrame()->textstream(), placeholder);
             },
             [&](const TableGraphic *table) { document.table(table); });
-        const VynIndividualShape *notes = slide->getNotesPage() ? GetPlaceholderShape(slide->getNotesPage(), PlaceholderBody) : nullptr;
-        if (notes && notes->hasTextFrame() && notes->textFrame()->hasText()) {
-            document.heading("NotesHeading", text("Notes"));
-            document.texts(notes->textFrame()->textstream(), false, "SlideNotes");
-        }
     }
     return document.finish() ? writeWholeFile(path, file.data()) : E_FAIL;
 }

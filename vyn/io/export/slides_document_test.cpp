@@ -20,9 +20,13 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     drawing::AbstractShape *box = factory->createNormalShape(drawing::ShapeRect, false);
     const QString words = QStringLiteral("first & last\rtwo\vlines\r\u05E9\u05DC");
     box->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
-    drawing::AbstractShape *hidden = factory->createNormalShape(drawing::ShapeRect, false);
-    hidden->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
-    hidden->setHidden(true);
+    for (const bool isHidden : { true, false }) {
+        drawing::AbstractShape *unseen = factory->createNormalShape(drawing::ShapeRect, false);
+        unseen->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
+        unseen->setHidden(isHidden);
+        unseen->setExtents({ 1000000, 1000000 });
+        unseen->setOffset({ isHidden ? 0. : -1000001., 0 }); // beside the slide
+    }
 
     const QTemporaryDir folder;
     const QString path = folder.filePath("slides.docx");

@@ -1,5 +1,7 @@
 #include "vyn/io/export/slides_text.h"
 
+#include "core/base/units.h"
+#include "core/drawing/shape_place.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -11,6 +13,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 using drawing::AbstractShape;
 
@@ -52,14 +55,23 @@ bool saysNothing(const AbstractShape *shape)
     }
 }
 
-void visit(AbstractShape *shape, const std::function<void(const AbstractShape *)> &text, const std::function<void(const objtable::TableGraphic *)> &table)
+/// Whether all of it lies beside the slide, where nobody sees it in a show.
+bool isBeside(const AbstractShape *shape, const QRectF &slide)
 {
-    if (shape->isHidden())
+    const QRectF own(QPointF(), drawing::placeOf(*shape).size());
+    const QRectF box = (drawing::ownToParent(*shape) * drawing::parentToPage(*shape)).mapRect(own);
+    return box.right() < slide.left() || box.left() > slide.right() || box.bottom() < slide.top() || box.top() > slide.bottom();
+}
+
+void visit(AbstractShape *shape, const QRectF &slide, const std::function<void(const AbstractShape *)> &text,
+    const std::function<void(const objtable::TableGraphic *)> &table)
+{
+    if (shape->isHidden() || (!shape->isGroupShape() && isBeside(shape, slide)))
         return;
     if (shape->isGroupShape()) {
         const auto *group = static_cast<const drawing::GroupShape *>(shape);
         for (int i = 0; i < group->childCount(); ++i)
-            visit(group->childAt(i), text, table);
+            visit(group->childAt(i), slide, text, table);
     } else if (const auto *cells = dynamic_cast<const objtable::TableGraphic *>(shape->getGraphicData())) {
         table(cells);
     } else if (!saysNothing(shape) && shape->textFrame()) {
@@ -73,7 +85,7 @@ void visitSlideTexts(
     ISlide *slide, const std::function<void(const AbstractShape *)> &text, const std::function<void(const objtable::TableGraphic *)> &table)
 {
     if (drawing::GroupShape *shapes = slide->getShapeTree())
-        visit(shapes, text, table);
+        visit(shapes, { QPointF(), getSlideSizeF(slide->getPresentation()) * EmuPerTwip }, text, table);
 }
 
 QString slideHeading()

@@ -12,7 +12,7 @@ namespace objtable {
 class TableGraphic;
 }
 
-/// Shapes with text and tables, in their order; not the date, the number and what holds pictures.
+/// Shapes with text and tables that are seen, in their order; not the date, the number and what holds pictures.
 void visitSlideTexts(ISlide *slide, const std::function<void(const drawing::AbstractShape *)> &text,
     const std::function<void(const objtable::TableGraphic *)> &table);
 

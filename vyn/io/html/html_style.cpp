@@ -36,6 +36,28 @@ HtmlStyle HtmlStyle::inherited() const
 
 namespace {
 
+/// At the sign, unless it stands in quotes or brackets.
+QStringList parted(const QString &text, QChar sign)
+{
+    QStringList parts;
+    int start = 0, depth = 0;
+    QChar quote;
+    for (int i = 0; i < text.size(); ++i) {
+        const QChar c = text[i];
+        if (!quote.isNull()) {
+            quote = c == quote ? QChar() : quote;
+        } else if (c == '"' || c == '\'') {
+            quote = c;
+        } else if (c == '(' || c == ')') {
+            depth += c == '(' ? 1 : -1;
+        } else if (c == sign && depth <= 0) {
+            parts.append(text.mid(start, i - start));
+            start = i + 1;
+        }
+    }
+    return parts << text.mid(start);
+}
+
 /// In points; parts of `whole` where it is a share.
 std::optional<double> lengthOf(const QString &value, double whole)
 {
@@ -76,7 +98,7 @@ void setSize(HtmlStyle &style, const QString &value)
 void setLine(HtmlStyle &style, int side, const QString &value)
 {
     HtmlLine &line = style.lines[side];
-    for (const QString &word : value.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+    for (const QString &word : parted(value, ' ')) {
         if (const auto width = lengthOf(word, 0))
             line.width = *width;
         else if (word == QLatin1String("none") || word == QLatin1String("hidden"))
@@ -84,18 +106,41 @@ void setLine(HtmlStyle &style, int side, const QString &value)
         else if (word == QLatin1String("dashed") || word == QLatin1String("dotted"))
             line.isDashed = true, line.isHidden = false;
         else if (word == QLatin1String("solid") || word == QLatin1String("double"))
-            line.isHidden = false;
+            line.isDashed = line.isHidden = false;
         else if (const QColor color = parseCssColor(word); color.isValid())
             line.color = color;
     }
-    if (!line.isHidden && line.width <= 0)
-        line.width = 0.75;
 }
 
-template <int side> void setOneLine(HtmlStyle &style, const QString &value) { setLine(style, side, value); }
-template <int side> void setPadding(HtmlStyle &style, const QString &value)
+void setPadding(HtmlStyle &style, int side, const QString &value)
 {
     style.padding[side] = lengthOf(value, 0).value_or(style.padding[side]);
+}
+
+void setMargin(HtmlStyle &style, int side, const QString &value)
+{
+    if (side == 0)
+        style.left = style.outerLeft + qMax(0.0, lengthOf(value, 0).value_or(0));
+}
+
+using SideSetter = void (*)(HtmlStyle &, int side, const QString &);
+
+template <SideSetter set, int side> void setSide(HtmlStyle &style, const QString &value) { set(style, side, value); }
+
+/// Said as top, right, bottom and left; what misses is as on the other side.
+template <SideSetter set> void setSides(HtmlStyle &style, const QString &value)
+{
+    QStringList said = parted(value, ' ');
+    said.removeAll({});
+    constexpr int from[][4] = { { 0, 0, 0, 0 }, { 1, 0, 1, 0 }, { 1, 0, 1, 2 }, { 3, 0, 1, 2 } };
+    for (int side = 0; side < 4 && !said.isEmpty(); ++side)
+        set(style, side, said.value(from[qMin(said.size(), 4) - 1][side]));
+}
+
+void setBorder(HtmlStyle &style, const QString &value)
+{
+    for (int side = 0; side < 4; ++side)
+        setLine(style, side, value);
 }
 
 int numberOf(const QHash<QString, int> &names, const QString &value, int missing) { return names.value(value, missing); }
@@ -175,8 +220,6 @@ void setFont(HtmlStyle &style, const QString &value)
     }
 }
 
-void setMargin(HtmlStyle &style, const QString &value) { style.left = style.outerLeft + qMax(0.0, lengthOf(value, 0).value_or(0)); }
-
 /// What each property changes. Values come in small letters, but names of fonts as they are.
 const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
 {
@@ -192,7 +235,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "text-transform", [](S s, V v) { s.font.capitals = v == QLatin1String("uppercase") ? 2 : s.font.capitals; } },
         { "color", [](S s, V v) { s.font.color = parseCssColor(v); } },
         { "background-color", [](S s, V v) { s.background = parseCssColor(v); } },
-        { "background", [](S s, V v) { s.background = parseCssColor(v.section(' ', 0, 0)); } },
+        { "background", [](S s, V v) { s.background = parseCssColor(parted(v, ' ').value(0)); } },
         { "mso-highlight", [](S s, V v) { s.font.highlight = parseCssColor(v); } },
         { "text-decoration", setDecoration },
         { "text-decoration-line", setDecoration },
@@ -206,7 +249,8 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
                 s.alignment = numberOf(kinds, v, s.alignment);
             } },
         { "text-justify", [](S s, V v) { s.alignment = v.startsWith(QLatin1String("distribute")) ? int(TxAlignDistribute) : s.alignment; } },
-        { "margin-left", setMargin },
+        { "margin", setSides<setMargin> },
+        { "margin-left", setSide<setMargin, 0> },
         { "text-indent", [](S s, V v) { s.firstLine = lengthOf(v, s.font.size).value_or(0); } },
         { "white-space", [](S s, V v) { s.keepsBlanks = v.startsWith(QLatin1String("pre")) && v != QLatin1String("pre-line"); } },
         { "display", [](S s, V v) { s.isHidden = v == QLatin1String("none"); } },
@@ -219,50 +263,33 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "mso-tab-count", [](S s, V v) { s.tabs = qBound(0, v.toInt(), 20); } },
         { "width", [](S s, V v) { s.width = lengthOf(v, v.endsWith('%') ? s.room : 12).value_or(0); } },
         { "height", [](S s, V v) { s.height = lengthOf(v, 0).value_or(0); } },
-        { "padding-left", setPadding<0> },
-        { "padding-top", setPadding<1> },
-        { "padding-right", setPadding<2> },
-        { "padding-bottom", setPadding<3> },
-        { "padding",
-            [](S s, V v) {
-                const QStringList sides = v.split(' ', Qt::SkipEmptyParts); // top, right, bottom, left
-                constexpr int from[][4] = { { 0, 0, 0, 0 }, { 1, 0, 1, 0 }, { 1, 0, 1, 2 }, { 3, 0, 1, 2 } };
-                for (int side = 0; side < 4 && !sides.isEmpty(); ++side)
-                    s.padding[side] = lengthOf(sides.value(from[qMin(sides.size(), 4) - 1][side]), 0).value_or(-1);
-            } },
-        { "border-left", setOneLine<0> },
-        { "border-top", setOneLine<1> },
-        { "border-right", setOneLine<2> },
-        { "border-bottom", setOneLine<3> },
-        { "border",
-            [](S s, V v) {
-                for (int side = 0; side < 4; ++side)
-                    setLine(s, side, v);
-            } },
+        { "padding-left", setSide<setPadding, 0> },
+        { "padding-top", setSide<setPadding, 1> },
+        { "padding-right", setSide<setPadding, 2> },
+        { "padding-bottom", setSide<setPadding, 3> },
+        { "border-left", setSide<setLine, 0> },
+        { "border-left-width", setSide<setLine, 0> },
+        { "border-left-style", setSide<setLine, 0> },
+        { "border-left-color", setSide<setLine, 0> },
+        { "border-top", setSide<setLine, 1> },
+        { "border-top-width", setSide<setLine, 1> },
+        { "border-top-style", setSide<setLine, 1> },
+        { "border-top-color", setSide<setLine, 1> },
+        { "border-right", setSide<setLine, 2> },
+        { "border-right-width", setSide<setLine, 2> },
+        { "border-right-style", setSide<setLine, 2> },
+        { "border-right-color", setSide<setLine, 2> },
+        { "border-bottom", setSide<setLine, 3> },
+        { "border-bottom-width", setSide<setLine, 3> },
+        { "border-bottom-style", setSide<setLine, 3> },
+        { "border-bottom-color", setSide<setLine, 3> },
+        { "padding", setSides<setPadding> },
+        { "border", setBorder },
+        { "border-width", setSides<setLine> },
+        { "border-style", setSides<setLine> },
+        { "border-color", setSides<setLine> },
     };
     return all;
-}
-
-/// At the sign, unless it stands in quotes or brackets.
-QStringList parted(const QString &text, QChar sign)
-{
-    QStringList parts;
-    int start = 0, depth = 0;
-    QChar quote;
-    for (int i = 0; i < text.size(); ++i) {
-        const QChar c = text[i];
-        if (!quote.isNull()) {
-            quote = c == quote ? QChar() : quote;
-        } else if (c == '"' || c == '\'') {
-            quote = c;
-        } else if (c == '(' || c == ')') {
-            depth += c == '(' ? 1 : -1;
-        } else if (c == sign && depth <= 0) {
-            parts.append(text.mid(start, i - start));
-            start = i + 1;
-        }
-    }
-    return parts << text.mid(start);
 }
 
 }

@@ -22,9 +22,10 @@ struct HtmlFont {
 };
 
 struct HtmlLine {
-    double width = 0;
+    double width = 0.75;
     QColor color;
     bool isDashed = false, isHidden = true;
+    bool isSeen() const { return !isHidden && width > 0; }
 };
 
 /// Of an element, with all that it inherits.

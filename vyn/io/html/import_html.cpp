@@ -295,6 +295,8 @@ private:
             style.font.size = size > 0 && size < 8 ? sizes[size] : style.font.size;
         }
         KImportProperty::applyDeclarations(&style, attributeOf(node, "style"));
+        if (name == QLatin1String("body"))
+            style.left = 0; // slides have edges of their own
         if (name == QLatin1String("a")) {
             const QString address = attributeOf(node, "href").trimmed();
             const QUrl url = m_base.isEmpty() || address.startsWith('#') ? QUrl(address) : m_base.resolved(QUrl(address));

@@ -143,6 +143,31 @@ TEST(ImportHtml, sharesOfWidthsCountFromWhatIsAround)
     EXPECT_EQ(25, page.pieces()[1].table->widths[0]);
 }
 
+TEST(ImportHtml, readsLinesAndMarginsHoweverBrowsersWriteThem)
+{
+    struct {
+        const char *style;
+        double left, bottom; ///< widths of lines, 0 for none
+        QColor color;
+        bool isDashed = false;
+    } const cases[] = {
+        { "border: 2pt solid rgb(255, 0, 0)", 2, 2, Qt::red },
+        { "border-width:3pt;border-style:solid;border-color:red", 3, 3, Qt::red },
+        { "border-style:dotted none none dashed;border-width:1pt 2pt 3pt 4pt", 4, 0, {}, true },
+        { "border:0px solid red", 0, 0, Qt::red },
+        { "border-bottom-style:solid;border-bottom-width:2pt", 0, 2, {} },
+    };
+    for (const auto &c : cases) {
+        const KImportHtml page(QStringLiteral("<table><tr><td style='%1'>a<td>b</table>").arg(QLatin1String(c.style)));
+        const HtmlLine *lines = page.pieces().at(0).table->cells.at(0).style.lines;
+        EXPECT_EQ(c.left, lines[0].isSeen() ? lines[0].width : 0) << c.style;
+        EXPECT_EQ(c.bottom, lines[3].isSeen() ? lines[3].width : 0) << c.style;
+        EXPECT_EQ(c.color, lines[0].color) << c.style;
+        EXPECT_EQ(c.isDashed, lines[0].isDashed) << c.style;
+    }
+    EXPECT_EQ(40, KImportHtml(QStringLiteral("<p style='margin:0 0 0 40pt'>a")).pieces().at(0).paragraphs.at(0).left);
+}
+
 TEST(ImportHtml, cellsKeepTheirPicturesAndTables)
 {
     const KImportHtml page(QStringLiteral("<table><tr><td>a<img src=a.png width=40 height=80><p>more<td>b<tr><td><table><tr><td>n1<td>n2</table><td>"

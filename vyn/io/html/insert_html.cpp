@@ -209,7 +209,7 @@ static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
     constexpr objtable::CellPart sides[] = { objtable::LeftLine, objtable::TopLine, objtable::RightLine, objtable::BottomLine };
     for (int side = 0; side < 4; ++side) {
         const HtmlLine &said = style.lines[side];
-        if (said.isHidden)
+        if (!said.isSeen())
             continue;
         drawing::Outline line;
         line.setWidth(qMin(said.width, 20.0) * EmuPerPoint);
@@ -252,10 +252,10 @@ static void shareLines(KHtmlTableGrid *table)
     std::vector<HtmlStyle *> owners(size_t(table->rows * table->columns));
     const auto at = [&](int row, int column) -> HtmlStyle *& { return owners[size_t(row * table->columns + column)]; };
     const auto join = [](HtmlStyle *one, HtmlStyle *other, Side side, Side otherSide) {
-        if (!one || !other || one == other || one->lines[side].isHidden == other->lines[otherSide].isHidden)
+        if (!one || !other || one == other || one->lines[side].isSeen() == other->lines[otherSide].isSeen())
             return;
         HtmlLine &line = one->lines[side], &otherLine = other->lines[otherSide];
-        (line.isHidden ? line : otherLine) = line.isHidden ? otherLine : line;
+        (line.isSeen() ? otherLine : line) = line.isSeen() ? line : otherLine;
     };
     for (KHtmlTableCell &cell : table->cells) {
         for (int row = cell.area.firstRow; row < std::min(cell.area.endRow, table->rows); ++row) {

@@ -4,7 +4,6 @@
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/runtime/encoding.h"
-#include "vyn/io/export/slides_document.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 
@@ -28,8 +27,6 @@ int levelOfStyle(const QString &name)
     static const QRegularExpression heading(
         QStringLiteral("^\\s*heading ([1-9])"), QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch match = heading.match(name);
-    if (name == QLatin1String(SLIDE_NOTES_STYLE))
-        return OutlineLine::Notes;
     return match.hasMatch()                                    ? match.captured(1).toInt() - 1
         : name.trimmed().compare("Title", Qt::CaseInsensitive) ? NoHeading
                                                                : 0;
@@ -191,9 +188,8 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         if (line.text.isEmpty() || (hasHeadings && line.level == NoHeading))
             continue;
         constexpr int Deepest = 9;
-        const bool isNote = line.level == OutlineLine::Notes && above >= 0;
-        above = isNote ? above : qBound(0, line.level, qMin(above + 1, Deepest));
-        outline.push_back({ isNote ? line.level : above, line.text });
+        above = qBound(0, line.level, qMin(above + 1, Deepest));
+        outline.push_back({ above, line.text });
     }
     return outline;
 }

@@ -5,7 +5,6 @@
 
 /// A title (level 0) or what stands below one.
 struct OutlineLine {
-    static constexpr int Notes = -2; ///< the level of what the speaker notes to the slide
     int level = 0;
     QString text;
 };

@@ -20,7 +20,6 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
-#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -58,8 +57,6 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
         if (isTitle || !text)
             continue;
         for (const OutlineLine &line : body) {
-            if (line.level == OutlineLine::Notes)
-                continue;
             if (text->GetLength() > 1)
                 text->InsertParagraph(text->GetLength() - 1);
             const int start = text->GetLength() - 1;
@@ -70,18 +67,6 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
         }
         return;
     }
-}
-
-void fillNotes(ISlide *slide, const std::vector<OutlineLine> &lines)
-{
-    QStringList said;
-    for (const OutlineLine &line : lines) {
-        if (line.level == OutlineLine::Notes)
-            said.append(line.text);
-    }
-    auto *notes = said.isEmpty() ? nullptr : dynamic_cast<KTextStreamBase *>(notesText(slide, true));
-    if (notes)
-        insertPlainText(notes, 0, said.join(QLatin1Char('\n')));
 }
 
 }
@@ -105,7 +90,6 @@ static HRESULT insertLines(const std::vector<OutlineLine> &lines, IPresentation 
         if (FAILED(hr))
             return hr;
         fill(slide.get(), line->text, { line + 1, next });
-        fillNotes(slide.get(), { line + 1, next });
         line = next;
         ++position;
         ++added;

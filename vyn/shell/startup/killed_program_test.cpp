@@ -18,6 +18,7 @@
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QDialog>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
@@ -89,6 +90,8 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(QStringLiteral("VYN_TEST_PLACE"), QLatin1String(place));
         environment.insert(QStringLiteral("VYN_TEST_BACKUPS"), folder.path());
+        const QTemporaryDir temporary;
+        environment.insert(QStringLiteral("TMPDIR"), temporary.path());
         for (const char *share : { "GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX" }) // it has one test, which belongs to some share
             environment.remove(QLatin1String(share));
         QProcess program;
@@ -115,6 +118,7 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
             if (when < end - ToWrite - 30 * Second)
                 safe = letters;
         }
+        EXPECT_EQ(QStringList(), QDir(temporary.path()).entryList(QDir::Files)) << "copies of decks that nobody removes";
         ASSERT_GT(safe, 0) << program.readAllStandardError().toStdString();
 
         TestProgram next;

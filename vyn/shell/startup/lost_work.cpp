@@ -20,6 +20,8 @@
 #include <QFileInfo>
 #include <QLocale>
 
+#include <algorithm>
+
 static QString tr(const char *text)
 {
     return QCoreApplication::translate("vyn_vynuil", text);
@@ -129,7 +131,8 @@ void offerLostWork(KVApplication *application)
                                 "Recover them?");
     const int chosen = zMessageBox(nullptr, question.arg(did, names.join(QLatin1Char('\n'))), {}, BoxYesNoCancel | BoxQuestion,
         { tr("Recover"), tr("Discard"), tr("Ask Later") });
-    for (const QString &path : lost) {
+    std::reverse(lost.begin(), lost.end()); // the latest comes to the front
+    for (const QString &path : qAsConst(lost)) {
         // Who closes the box, or isn't there to answer, is asked again next time.
         if (chosen == AnswerYes)
             recover(application, path);

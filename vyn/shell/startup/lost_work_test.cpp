@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QThread>
 
 TEST(LostWork, anOlderBackupHelpsWhenTheLatestIsBroken)
 {
@@ -43,4 +44,22 @@ TEST(LostWork, recoveredFilesKeepTheirKind)
     QFile file(document);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(QByteArray("\xD0\xCF\x11\xE0"), file.read(4)) << "its name says so";
+}
+
+TEST(LostWork, whatWasPutOffIsOfferedBesideWhatWasLostLater)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), document = program.file("plan.pptx");
+    KVPresentation *made = program.addPresentation();
+    QStringList lost;
+    for (int i = 0; i < 2; ++i) {
+        lost.prepend(backup::nameFor(folder, document, QStringLiteral(".pptx")));
+        ASSERT_EQ(S_OK, made->writeCopy(lost.first(), FormatPptx));
+        QThread::msleep(20);
+    }
+    made->Close(VARIANT_FALSE);
+    EXPECT_EQ(lost, backup::findLost(folder));
+    prepareTestAnswers({ AnswerYes });
+    offerLostWork(program.application);
+    EXPECT_EQ(2u, program.application->presentations()->GetCount());
 }

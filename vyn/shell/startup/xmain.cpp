@@ -5,6 +5,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/module_loader.h"
 #include "core/base/server_files.h"
+#include "core/base/temporary_files.h"
 #include "core/runtime/at_exit.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -220,6 +221,7 @@ int xmain(int argc, char **argv, void *)
 {
     const PerfProxy::KEnvState whole("VynMain");
     int exitCode = 0;
+    chooseTemporaryFolder();
     if (answerCommandLine(argc, argv, &exitCode))
         return exitCode;
     {

@@ -16,6 +16,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -35,6 +36,7 @@
 #include <QElapsedTimer>
 #include <QMdiSubWindow>
 #include <QMenu>
+#include <QTableView>
 #include <QThread>
 #include <QTimer>
 #include <QWindow>
@@ -77,19 +79,22 @@ struct FrontTest : WindowTest {
     void findWindow()
     {
         for (KMainWindow *main : mainWindows()) {
-            if (main->isActiveWindow() || !window || !mainWindows().contains(window))
+            if (main->isActiveWindow() || !window || !window->isVisible())
                 window = qobject_cast<KxVynMainWindow *>(main);
         }
     }
     void settle()
     {
-        findWindow();
-        // As desktops do when a dialog has gone.
-        if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
-            window->activateWindow();
-        QCoreApplication::processEvents();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        QCoreApplication::processEvents();
+        // Twice: a main window that has lost its last document closes a little later.
+        for (int i = 0; i < 2; ++i) {
+            findWindow();
+            // As desktops do when a dialog or another main window has gone.
+            if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
+                window->activateWindow();
+            QCoreApplication::processEvents();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+            QCoreApplication::processEvents();
+        }
         findWindow();
     }
     /// As desktops do before they hand on a press.
@@ -184,6 +189,19 @@ struct FrontTest : WindowTest {
         BOOL seen = 0;
         pane->GetCoreCaret()->get_Visible(&seen);
         return seen != 0;
+    }
+    /// Each main window with its tabs: "* One [Two]" is the active one, with the second tab in front.
+    std::string seen() const
+    {
+        QString all;
+        for (const KMainWindow *main : mainWindows()) {
+            all += main->isActiveWindow() ? QStringLiteral("\n* ") : QStringLiteral("\n  ");
+            for (const QMdiSubWindow *frame : main->getMdiArea()->subWindowList())
+                all += (frame == main->getMdiArea()->currentSubWindow() ? QStringLiteral("[%1] ") : QStringLiteral("%1 ")).arg(frame->windowTitle());
+        }
+        const QWidget *active = QApplication::activeWindow(), *keys = QApplication::focusWidget();
+        all += QStringLiteral("\nactive: %1, keys: %2").arg(QLatin1String(active ? active->metaObject()->className() : "none"), QLatin1String(keys ? keys->metaObject()->className() : "none"));
+        return all.toStdString();
     }
     /// Empty as long as all mean the same.
     std::string faults()
@@ -302,6 +320,31 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     ASSERT_EQ(front()->GetPresentation(), second);
     EXPECT_EQ(7000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
     EXPECT_EQ(5, static_cast<KDoubleSpinBoxBase *>(duration)->value());
+}
+
+// They went on changing a chart that nobody saw.
+TEST_F(FrontTest, chartDataAreThoseOfTheChartThatIsChosen)
+{
+    const auto begin = [this](int tab) {
+        pressTab(tab);
+        return charts::insert({ chart::ColumnClustered, {} });
+    };
+    ASSERT_EQ(S_OK, begin(0));
+    ASSERT_EQ(S_OK, begin(1));
+    ASSERT_TRUE(charts::editData());
+    const QPointer<QTableView> cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    const auto cell = [&](int row, int column) { return cells->model()->index(row, column); };
+    ASSERT_TRUE(cells->model()->setData(cell(1, 0), "Here"));
+    pressTab(0);
+    QElapsedTimer time;
+    for (time.start(); cells && cell(1, 0).data() == "Here" && time.elapsed() < 5000;)
+        settle();
+    ASSERT_TRUE(cells);
+    const int changes = first->changeCount(), behind = second->changeCount();
+    EXPECT_TRUE(cells->model()->setData(cell(1, 1), "7"));
+    EXPECT_NE(changes, first->changeCount());
+    EXPECT_EQ(behind, second->changeCount());
 }
 
 // Delete took a slide of the deck that was clicked before.
@@ -607,6 +650,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             // Escape and other keys may end a show, which brings what was shown.
             const bool brings = action.brings || program->application->slideShowWindows()->GetCount();
             done.append(QLatin1String(action.name));
+            const std::string seenBefore = seen();
             const QVariant answer = QVariant::fromValue(useDialog);
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
             const bool isOverlaid = QApplication::activePopupWidget(); // the press only closes it
@@ -617,7 +661,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             std::string wrong = brings || chosen || front() == before ? "" : "another came forward; ";
             wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
             wrong += faults();
-            ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString();
+            ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString() << seenBefore << "\nand then" << seen();
         }
     }
 }

@@ -137,12 +137,12 @@ void KxVynMainWindow::refreshToolBarGroup(bool)
         group->update();
 }
 
-/// People chose it by its tab, its frame or keys.
+/// People chose it by its tab, its frame or keys. In a main window that lies behind, only the toolkit does.
 void KxVynMainWindow::chooseShownDocument()
 {
     const KxSubWindow *document = m_isAdding ? nullptr : currentDocumentWindow();
     auto *shown = dynamic_cast<KVDocumentWindow *>(document ? document->coreWindow() : nullptr);
-    if (shown && coreMainWindow()->activeWindow() != static_cast<IKVynWindow *>(shown))
+    if (shown && coreMainWindow()->activeWindow() != static_cast<IKVynWindow *>(shown) && KxApplication::currentMainWindow() == this)
         shown->bring();
 }
 

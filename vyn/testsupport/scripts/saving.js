@@ -78,20 +78,18 @@ for (const name of ["pages.pdf", "text.txt", "pictures.png", "page.html"])
     again.SaveAs(arguments[0] + "/" + name);
 same(again.FullName, path, "name after exports");
 
-// So do documents: what stands in lists, and what was noted.
+// So do documents: what stands in lists.
 const talk = Application.Presentations.Add(0), said = talk.Slides.Add(1, vyLayoutObject);
 said.Shapes(1).TextFrame.TextRange.Text = "Plan";
 said.Shapes(2).TextFrame.TextRange.Text = "first\rdeeper";
 said.Shapes(2).TextFrame.TextRange.Paragraphs(2).IndentLevel = 2;
-said.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "Smile.\rWait.";
 talk.SaveCopyAs(arguments[0] + "/words.docx");
 const document = Application.Presentations.Open(arguments[0] + "/words.docx"), reread = document.Slides(1), points = reread.Shapes(2).TextFrame.TextRange;
-same([reread.Shapes(1).TextFrame.TextRange.Text, points.Text, points.Paragraphs(2).IndentLevel, reread.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text],
-    "Plan,first\rdeeper,2,Smile.\rWait.", "slide from a document");
+same([reread.Shapes(1).TextFrame.TextRange.Text, points.Text, points.Paragraphs(2).IndentLevel], "Plan,first\rdeeper,2", "slide from a document");
 document.Close();
 
-// Pages for browsers open as the slides that they show, with what the speaker says.
-again.Slides(1).NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "1 < 2 & 3\rthen";
+// Pages for browsers open as the slides that they show. What the speaker notes doesn't go out.
+again.Slides(1).NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "for me alone";
 for (const [name, width, height] of [["wide.html", 960, 540], ["narrow.mht", 720, 540], ["tall.html", 540, 960]]) {
     again.PageSetup.SetSlideDimensions(width, height, 0);
     again.SaveCopyAs(arguments[0] + "/" + name);
@@ -101,9 +99,9 @@ for (const [name, width, height] of [["wide.html", 960, 540], ["narrow.mht", 720
     same(Math.round(100 * size[0] / size[1]), Math.round(100 * width / height), "form of " + name);
     same([picture.Left, picture.Top, picture.Width, picture.Height].map(Math.round), [0, 0, ...size], "picture of " + name);
     same(picture.AlternativeText.includes("deep"), true, "words of " + name);
-    same(page.Slides(1).NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text, "1 < 2 & 3\rthen", "notes of " + name);
     page.Close();
 }
+same(readFile(arguments[0] + "/wide.html").includes("for me alone"), false, "notes in a page");
 
 // Locked files open with their password, and stay locked.
 again.SaveCopyAs(arguments[0] + "/open.pptx");

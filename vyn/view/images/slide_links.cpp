@@ -104,6 +104,8 @@ std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view)
     }
     for (const SlideTextActions &words : slideTextActions(slide, view))
         addLink(words.actions.get(), words.rect, &found);
+    const auto isBeside = [page](const SlideLink &link) { return !page->rect().intersects(link.rect); };
+    found.erase(std::remove_if(found.begin(), found.end(), isBeside), found.end());
     return found;
 }
 

@@ -169,9 +169,13 @@ int KPrintPreviewPane::GetPageCount()
 int KPrintPreviewPane::GetCurrentSlideId()
 {
     int id = 0;
-    for (int i = 0; pages() && i < m_pages->GetSlideCount() && !id; ++i) {
-        if (ISlide *slide = m_pages->GetPageOfSlide(i) == m_page ? m_pages->GetSlide(i) : nullptr)
-            slide->getSlideId(&id);
+    for (int i = 0; pages() && i < m_pages->GetSlideCount(); ++i) {
+        const int page = m_pages->GetPageOfSlide(i);
+        if (page > m_page)
+            break; // the one before goes on here
+        m_pages->GetSlide(i)->getSlideId(&id);
+        if (page == m_page)
+            break;
     }
     return id;
 }

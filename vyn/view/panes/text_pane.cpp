@@ -48,9 +48,15 @@ void KTextPane::showCaret()
     const drawing::TextSelection *selection = visual->getRenderTextSelection();
     if (!lines || !selection)
         return;
-    const QRectF caret = lines->caret(selection->getInsertion()).translated(0, visual->getTextRenderOffset().y());
-    if (caret.top() < -1 || caret.bottom() > m_visible + 1) {
+    const auto missing = [&] {
+        const QRectF caret = lines->caret(selection->getInsertion()).translated(0, visual->getTextRenderOffset().y());
+        return caret.top() < -1 ? caret.top() : caret.bottom() > m_visible + 1 ? caret.bottom() - m_visible : 0;
+    };
+    if (missing() != 0) {
         hit->ScrollSelRangeToCenter(int(m_visible), nullptr);
+        // More may be selected than there is room for: then people look at its moving end.
+        if (const int more = int(missing()))
+            hit->OnTxScroll(TxScrollLineDown, more, nullptr, nullptr);
         updateBar();
         invalidate();
     }

@@ -1,8 +1,10 @@
 #include "vyn/view/printing/print_agent.h"
 
+#include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -117,4 +119,20 @@ TEST_F(PrintPages, keepToWhatThePrinterReaches)
     // A slide larger than the paper shrinks even where it should keep its size.
     options->setFitToPage(0);
     EXPECT_EQ(placeOfSlide(), filled);
+}
+
+TEST_F(PrintPages, ofLongNotesGoOn)
+{
+    options->setOutputType(IPrintOption::PrintNotes);
+    EXPECT_EQ(10, service()->GetPageCount());
+    ISlide *slide = deck->slides()->item(1);
+    AbstractTextStream *notes = notesText(slide, true);
+    ASSERT_TRUE(notes);
+    const QString words = QStringLiteral("line\r").repeated(200);
+    notes->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
+    const auto pages = service();
+    EXPECT_GT(pages->GetPageCount(), 12);
+    EXPECT_LT(pages->GetPageCount(), 20);
+    EXPECT_EQ(1, pages->GetPageOfSlide(1));
+    EXPECT_EQ(pages->GetPageCount() - 8, pages->GetPageOfSlide(2));
 }

@@ -76,11 +76,20 @@ int KPrintPageLayout::pageCount()
         paginateOutline();
         return m_outlinePages;
     }
+    if (m_sheet == PrintSheet::Notes) {
+        paginateNotes();
+        return int(m_notesPages.size());
+    }
     return (itemCount() + slidesPerPage() - 1) / slidesPerPage();
 }
 
 int KPrintPageLayout::pageOfItem(int index)
 {
+    if (m_sheet == PrintSheet::Notes) {
+        paginateNotes();
+        const auto found = std::find_if(m_notesPages.begin(), m_notesPages.end(), [index](const NotesEntry &e) { return e.item == index; });
+        return found == m_notesPages.end() ? 0 : int(found - m_notesPages.begin());
+    }
     if (!isOutline(m_sheet))
         return index / slidesPerPage();
     paginateOutline();
@@ -103,6 +112,7 @@ void KPrintPageLayout::reloadSettings(const QSizeF &device)
 {
     m_outline.clear();
     m_outlinePages = 0;
+    m_notesPages.clear();
     int sheet = 1, order = 1, frame = 1, fit = 0, orientation = IPageSetup::Portrait;
     tv_stdptr<IPrintOption> options;
     if (m_job.plainSlides) {
@@ -256,4 +266,27 @@ void KPrintPageLayout::paginateOutline()
         top += Gap;
     }
     m_outlinePages = m_outline.empty() ? 0 : page + 1;
+}
+
+void KPrintPageLayout::paginateNotes()
+{
+    if (!m_notesPages.empty())
+        return;
+    for (int i = 0; i < itemCount(); ++i) {
+        INotesPage *notes = itemAt(i)->getNotesPage();
+        std::vector<NotesStretch> stretches;
+        double top = 0;
+        if (notes) {
+            pageGenerator()->withVisual(notes, { QPointF(), m_notes }, [&](AbstractVisual *page) {
+                stretches = stretchesOf(notes, page);
+                top = topOfFurtherNotes(notes, page);
+            });
+        }
+        if (stretches.empty())
+            m_notesPages.push_back({ i, {}, 0, false });
+        for (const NotesStretch &text : stretches) {
+            const bool isFurther = &text != &stretches.front();
+            m_notesPages.push_back({ i, text, isFurther ? top : text.first, isFurther });
+        }
+    }
 }

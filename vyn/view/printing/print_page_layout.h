@@ -1,5 +1,6 @@
 #pragma once
 // Turns print options and page setup into pages. All lengths are twips.
+#include "vyn/view/printing/long_notes.h"
 #include "vyn/view/printing/print_slides.h"
 
 #include <QRectF>
@@ -64,15 +65,25 @@ private:
         double top, height;
         int page, item, from; ///< the slide's first line that stands there
     };
+    /// A page of notes: all of a slide's, or as much of a long text as it has room for.
+    struct NotesEntry {
+        int item;
+        NotesStretch text; ///< 0 to 0: all
+        double top; ///< where it begins on this page
+        bool isFurther;
+    };
     void reloadSettings(const QSizeF &device);
     void layoutFrames();
     void fillNotesPages();
     void adjustArea();
     QRectF slideFrame() const;
     void paginateOutline();
+    void paginateNotes();
+    SlideImgGenerator *pageGenerator();
 
     void drawColored(int page, zpt::PainterExt *painter);
     void drawBackground(int page, zpt::PainterExt *painter);
+    void drawNotes(int page, zpt::PainterExt *painter);
     void drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter);
     void drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter);
     void drawOutline(int page, zpt::PainterExt *painter);
@@ -91,5 +102,6 @@ private:
     std::vector<zbase::tv_stdptr<ISlide>> m_items;
     std::vector<OutlineEntry> m_outline;
     int m_outlinePages = 0;
+    std::vector<NotesEntry> m_notesPages;
     std::unique_ptr<SlideImgGenerator> m_slides, m_pages;
 };

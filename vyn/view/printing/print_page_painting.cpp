@@ -127,19 +127,43 @@ void KPrintPageLayout::drawBackground(int page, zpt::PainterExt *painter)
 {
     if (m_sheet == PrintSheet::Slides || m_sheet == PrintSheet::OutlineOfSlide)
         return;
-    ISlideBase *sheet = m_presentation->handoutMaster();
-    if (m_sheet == PrintSheet::Notes)
-        sheet = itemAt(page) ? itemAt(page)->getNotesPage() : nullptr;
-    if (!sheet)
-        return;
-    if (!m_pages)
-        m_pages = std::make_unique<SlideImgGenerator>(m_document, NotesPageView);
-    const FieldsOfSheet fields(m_presentation, m_sheet == PrintSheet::Notes ? nullptr : sheet, page + 1);
+    ISlideBase *handout = m_sheet == PrintSheet::Notes ? nullptr : m_presentation->handoutMaster();
+    const FieldsOfSheet fields(m_presentation, handout, page + 1);
     const zpt::GraphicsStorer state(painter->painter());
     painter->setClipRect(m_area, Qt::IntersectClip);
     painter->translate(m_area.topLeft());
     painter->scale(m_area.width() / m_notes.width(), m_area.height() / m_notes.height());
-    m_pages->paint(painter, sheet, { QPointF(), m_notes }, outputEnvironment());
+    if (handout)
+        pageGenerator()->paint(painter, handout, { QPointF(), m_notes }, outputEnvironment());
+    else if (m_sheet == PrintSheet::Notes)
+        drawNotes(page, painter);
+}
+
+SlideImgGenerator *KPrintPageLayout::pageGenerator()
+{
+    if (!m_pages)
+        m_pages = std::make_unique<SlideImgGenerator>(m_document, NotesPageView);
+    return m_pages.get();
+}
+
+void KPrintPageLayout::drawNotes(int page, zpt::PainterExt *painter)
+{
+    const NotesEntry &entry = m_notesPages[size_t(page)];
+    INotesPage *notes = itemAt(entry.item)->getNotesPage();
+    const QRectF whole(QPointF(), m_notes);
+    KDrawingEnvParam environment = outputEnvironment();
+    if (!notes)
+        return;
+    if (entry.text == NotesStretch()) {
+        pageGenerator()->paint(painter, notes, whole, environment);
+        return;
+    }
+    showWithoutNotes(notes, entry.isFurther, &environment);
+    pageGenerator()->paint(painter, notes, whole, environment);
+    showOnlyNotes(notes, &environment);
+    painter->setClipRect(QRectF(0, entry.top, m_notes.width(), entry.text.second - entry.text.first), Qt::IntersectClip);
+    painter->translate(0, entry.top - entry.text.first);
+    pageGenerator()->paint(painter, notes, whole, environment);
 }
 
 void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter)

@@ -277,13 +277,15 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
 
     const FileType *type = fileTypeById(file.filterId);
     const bool wasConverted = type && (isConverted(type->format) || isExportFormat(type->format));
-    if (wasConverted) {
-        // Nobody should overwrite the original with another format.
+    // Nobody should overwrite the original with another format, or with the rest that could be read of it.
+    const bool isRest = isFile && !damage.isEmpty() && !_zav_IsBackupOrRecorveryFile(wstr(path));
+    if (wasConverted || isRest) {
         args.untitled = true;
         SetReadOnly(false);
         args.displayName = QFileInfo(path).completeBaseName();
-        m_notices.add(KPresentationNotices::Converted, QFileInfo(path).fileName());
     }
+    if (wasConverted)
+        m_notices.add(KPresentationNotices::Converted, QFileInfo(path).fileName());
     // The name chooses among the variants of what the file really is: "old.txt" stays a presentation.
     const FileType *named = fileType(formatOfPath(path));
     const bool isVariant = type && named && !qstrcmp(type->module, named->module)

@@ -258,7 +258,7 @@ TEST(WebPages, openAsSlides)
 {
     TestProgram program;
     const QByteArray body = "<h1>Head</h1><p>One</p><table><tr><td>a</td><td>b</td></tr></table>"
-                            "<img src=\"p.png\" width=\"40\" height=\"20\">" + QByteArray("<p>more</p>").repeated(100);
+                            "<img src=\"p.png\" width=\"40\" height=\"20\"><img src=\"http://127.0.0.1:9/web.png\">" + QByteArray("<p>more</p>").repeated(100);
     QImage picture(4, 2, QImage::Format_RGB32);
     picture.fill(Qt::red);
     picture.save(program.file("p.png"));
@@ -284,6 +284,8 @@ TEST(WebPages, openAsSlides)
         ASSERT_GE(first->childCount(), 3) << name;
         EXPECT_TRUE(first->childAt(1)->hasTable());
         EXPECT_TRUE(first->childAt(2)->isPicture()) << name;
+        ASSERT_GE(first->childCount(), 4) << name;
+        EXPECT_TRUE(first->childAt(3)->isLinkedPicture()) << "it waits until somebody agrees to ask there";
     }
 
     // Tables go on over several slides; a page that is laid out as a table becomes text again.

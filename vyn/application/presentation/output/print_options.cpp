@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/print_options.h"
 
+#include "core/base/list_place.h"
 #include "core/paint/printer.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/model/document/presentation.h"
@@ -378,7 +379,7 @@ HRESULT KVPrintRanges::Item(int32_t index, vynoldapi::PrintRange **result)
     if (!result)
         return E_INVALIDARG;
     tv_stdptr<IPrintRange> range;
-    const HRESULT hr = m_record->getItem(index - 1, range.put());
+    const HRESULT hr = m_record->getItem(listPlace(index), range.put());
     if (SUCCEEDED(hr))
         *result = zbase::KComObject<KVPrintRange>::create(range.get());
     return hr;

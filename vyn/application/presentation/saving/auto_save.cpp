@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/runtime/log.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/status_texts.h"
 #include "vyn/api/interfaces/windows.h"
@@ -86,33 +87,59 @@ void KPresentationAutoSave::recoverFrom(const QString &path)
     backup::hold(path);
 }
 
+void KPresentationAutoSave::setPending(std::function<void()> put)
+{
+    if (!m_pending && !put)
+        return;
+    m_pending = std::move(put);
+    ++m_pendingChanges;
+    if (m_pending || !m_presentation->isSaved())
+        return m_presentation->application()->workChanged();
+    removeBackup();
+    m_pendingBackedUp = m_pendingChanges;
+}
+
+bool KPresentationAutoSave::hasMore() const
+{
+    return m_pendingChanges != m_pendingBackedUp || (!m_presentation->isSaved() && m_presentation->changeCount() != m_backedUp);
+}
+
 bool KPresentationAutoSave::isDue() const
 {
     // Documents with long films take long to write.
     constexpr int SmallestPause = 50;
-    return m_presentation->changeCount() != m_backedUp && !m_work.isRunning()
+    return hasMore() && !m_work.isRunning()
         && (!m_sinceBackup.isValid() || m_sinceBackup.elapsed() >= m_duration * SmallestPause);
 }
 
 struct KPresentationAutoSave::Backup {
     QString path;
-    int changes;
+    int changes, pending;
     KPresentationFile file { path, FileRights::OwnerOnly };
 };
 
-/// Null when it can't be made.
-std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin(const QString &folder, bool beside)
+/// m_current, unless it can't be made.
+HRESULT KPresentationAutoSave::begin(const QString &folder, bool beside)
 {
     const QString path = backup::nameFor(folder, m_presentation->fullPath(), GetBackupExtension());
-    if (path.isEmpty() || !m_presentation->coreDocument() || !backup::prepare(folder))
-        return nullptr;
+    if (path.isEmpty() || !m_presentation->coreDocument())
+        return E_FAIL;
+    if (!backup::prepare(folder))
+        return STG_E_ACCESSDENIED;
     m_sinceBackup.start();
-    const std::shared_ptr<Backup> made(new Backup { path, GetChangeCount() });
-    const HRESULT hr = beside ? made->file.begin(m_presentation, format()) : made->file.take(m_presentation, format());
+    const std::shared_ptr<Backup> made(new Backup { path, GetChangeCount(), m_pendingChanges });
+    HRESULT hr = S_OK;
+    if (m_pending) {
+        const KTransToolGuard step(&m_presentation->undo(), QString());
+        m_pending();
+        hr = made->file.take(m_presentation, format());
+    } else {
+        hr = beside ? made->file.begin(m_presentation, format()) : made->file.take(m_presentation, format());
+    }
     m_duration = m_sinceBackup.elapsed();
-    if (FAILED(hr))
-        tell(hr);
-    return SUCCEEDED(hr) ? made : nullptr;
+    if (SUCCEEDED(hr))
+        m_current = made;
+    return SUCCEEDED(hr) ? hr : tell(hr);
 }
 
 HRESULT KPresentationAutoSave::backUp()
@@ -120,8 +147,7 @@ HRESULT KPresentationAutoSave::backUp()
     m_work.cancel();
     HRESULT hr = E_FAIL;
     for (const QString &folder : backup::folders()) {
-        m_current = FAILED(hr) ? begin(folder, false) : nullptr;
-        if (m_current)
+        if (FAILED(hr) && SUCCEEDED(begin(folder, false)))
             hr = finish(*m_current, m_current->file.write(nullptr));
     }
     return hr;
@@ -137,21 +163,32 @@ void KPresentationAutoSave::showText(const QString &text)
         m_shownOn->setStatusText(IKStatusTexts::AutoBackup, text);
 }
 
-void KPresentationAutoSave::startBackUp()
+/// Where there is no room, other presentations find none, either. Whatever else is wrong is the matter of this one.
+static void noteFailure(const QString &folder, HRESULT why, QStringList *tried)
+{
+    if (why == STG_E_MEDIUMFULL || why == STG_E_ACCESSDENIED || why == E_ACCESSDENIED || why == STG_E_PATHNOTFOUND)
+        backup::noteFull(folder);
+    else
+        tried->append(folder);
+}
+
+void KPresentationAutoSave::startBackUp(QStringList tried)
 {
     if (m_work.isRunning() || !m_presentation->coreDocument())
         return;
-    QString folder = backup::folderWithRoom();
-    while (!m_current && !folder.isEmpty()) {
-        m_current = begin(folder, true);
-        if (!m_current) {
-            backup::noteFull(folder);
-            folder = backup::folderWithRoom();
+    QString folder = backup::folderWithRoom(tried);
+    for (HRESULT hr = E_FAIL; FAILED(hr) && !folder.isEmpty();) {
+        hr = begin(folder, true);
+        if (FAILED(hr)) {
+            noteFailure(folder, hr, &tried);
+            folder = backup::folderWithRoom(tried);
         }
     }
     if (!m_current) {
-        zrt::reportProblem(QCoreApplication::translate("vyn_vyncore", "“%1” can't be backed up: there is no room. Save your work, and make some.")
-                               .arg(QFileInfo(m_presentation->fullPath()).fileName()));
+        const char *problem = tried.isEmpty()
+            ? QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be backed up: there is no room. Save your work, and make some.")
+            : QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be backed up. Save your work.");
+        zrt::reportProblem(QCoreApplication::translate("vyn_vyncore", problem).arg(QFileInfo(m_presentation->fullPath()).fileName()));
         m_presentation->application()->workChanged();
         return;
     }
@@ -162,14 +199,14 @@ void KPresentationAutoSave::startBackUp()
             const HRESULT described = made->file.describe(work);
             return SUCCEEDED(described) ? made->file.write(work) : described;
         },
-        [this, folder, made = m_current](HRESULT written) {
+        [this, folder, tried, made = m_current](HRESULT written) mutable {
             showText({});
             if (made != m_current || SUCCEEDED(finish(*made, written)))
                 return;
             if (written == IoStoppedByUser)
                 return m_presentation->application()->workChanged();
-            backup::noteFull(folder);
-            startBackUp();
+            noteFailure(folder, written, &tried);
+            startBackUp(tried);
         });
 }
 
@@ -190,6 +227,8 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
         backup::remove(m_backup);
     m_backup = made.path;
     m_backedUp = made.changes;
+    m_pendingBackedUp = made.pending;
+    noteBackedUpDocument(made.path, m_presentation->fullPath());
     backup::setPlace(made.path, placeIn(m_presentation));
     backup::hold(made.path);
     backup::copyToCloud(made.path, m_presentation->fullPath());

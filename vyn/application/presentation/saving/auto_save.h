@@ -6,6 +6,8 @@
 
 #include <QElapsedTimer>
 
+#include <functional>
+
 class KVPresentation;
 
 /// Backs a presentation up for the case that the program or the computer fails.
@@ -23,8 +25,13 @@ public:
     bool isDue() const;
     /// Writes a new backup and drops the one before; at once, without events.
     HRESULT backUp();
-    /// The same while people go on working.
-    void startBackUp();
+    /// The same while people go on working. tried: folders that took no backup of this presentation a moment ago.
+    void startBackUp(QStringList tried = {});
+    /// What backups hold and the document doesn't yet, such as the speaker's ink until the end of his show. `put` brings it
+    /// in, in a step that is taken back. Null ends it.
+    void setPending(std::function<void()> put);
+    /// No backup has all of the work.
+    bool hasMore() const;
     /// Something is about to change.
     void beforeChange();
     /// The document itself is about to be saved.
@@ -42,7 +49,7 @@ public:
 
 private:
     struct Backup;
-    std::shared_ptr<Backup> begin(const QString &folder, bool beside);
+    HRESULT begin(const QString &folder, bool beside);
     HRESULT finish(Backup &backup, HRESULT written);
     HRESULT tell(HRESULT result);
     void showText(const QString &text);
@@ -51,6 +58,8 @@ private:
     KVPresentation *const m_presentation;
     QString m_backup; ///< the latest; empty when there is none
     int m_backedUp = 0;
+    std::function<void()> m_pending;
+    int m_pendingChanges = 0, m_pendingBackedUp = 0;
     qint64 m_duration = 0; ///< of the last backup, milliseconds
     QElapsedTimer m_sinceBackup;
     bool m_recovering = false;

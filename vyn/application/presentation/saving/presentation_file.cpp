@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 
 #include "core/base/server_files.h"
+#include "core/markup/zip_archive.h"
 #include "core/runtime/log.h"
 #include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
@@ -111,6 +112,7 @@ HRESULT KPresentationFile::begin(KVPresentation *presentation, int format)
     m_replacement = std::make_shared<KFileReplacement>(m_path, m_temporary);
 
     KVApplication *application = presentation->application();
+    m_backups = application->autoRecoverFolder();
     const auto notifier =
         zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, m_path));
     m_reader = KVynFilterService::readerOf(format);
@@ -151,6 +153,7 @@ HRESULT KPresentationFile::write(IBreakIO *work)
 {
     if (!m_originals.isEmpty())
         backup::keepOriginal(m_originals, m_path);
+    backup::makeRoomFor(m_path, m_backups);
     const auto isStopped = [work] { return work && work->IsCancelled(); };
     const HRESULT hr = m_snapshot->write(&m_medium, work);
     if (FAILED(hr))
@@ -188,6 +191,8 @@ HRESULT KPresentationFile::overwrite() const
     QFile old(m_path), fresh(m_temporary);
     if (!openToRead(old) || !fresh.open(QIODevice::ReadOnly))
         return STG_E_ACCESSDENIED;
+    if (!opc::RandomAccess::leaveFile(m_path))
+        return STG_E_MEDIUMFULL;
     const QByteArray before = old.readAll();
     old.close();
     if (writeWhole(m_path, fresh.readAll()))

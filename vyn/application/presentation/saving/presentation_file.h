@@ -43,7 +43,7 @@ private:
     KFilterMediumGuardian m_guardian { m_medium };
     QString m_temporary; ///< its name
     std::shared_ptr<KFileReplacement> m_replacement;
-    QString m_originals;
+    QString m_originals, m_backups;
     HRESULT m_described = S_OK; ///< S_FALSE: there is more
     bool m_inTurn = false;
     zbase::tv_stdptr<IKSnapshot> m_snapshot;

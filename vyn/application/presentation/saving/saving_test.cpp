@@ -348,6 +348,34 @@ TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)
     EXPECT_EQ(2, slidesIn(program, backups[0].absoluteFilePath()));
 }
 
+TEST(Saving, backupsHoldWhatIsStillPending)
+{
+    TestProgram program;
+    const QString path = program.file("deck.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    KVPresentation *presentation = program.open(path);
+    ASSERT_TRUE(presentation && presentation->isSaved());
+    const QDir folder(program.application->autoRecoverFolder());
+    const int slides = slidesIn(program, path);
+    EXPECT_FALSE(presentation->autoSave().hasMore());
+    presentation->autoSave().setPending([presentation] { addSlide(presentation); });
+    EXPECT_TRUE(presentation->autoSave().hasMore());
+    presentation->autoSave().startBackUp();
+    QElapsedTimer time;
+    for (time.start(); folder.entryList(QDir::Files).isEmpty() && time.elapsed() < 20000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    const QFileInfoList backups = folder.entryInfoList(QDir::Files);
+    ASSERT_EQ(1, backups.size());
+    EXPECT_EQ(slides + 1, slidesIn(program, backups[0].absoluteFilePath()));
+    int now = 0;
+    presentation->coreDocument()->slides()->getCount(&now);
+    EXPECT_EQ(slides, now);
+    EXPECT_TRUE(presentation->isSaved());
+    EXPECT_EQ(0, presentation->undo().GetUndoCount());
+    presentation->autoSave().setPending(nullptr);
+    EXPECT_FALSE(QFile::exists(backups[0].absoluteFilePath())) << "nobody wants it any more";
+}
+
 TEST(Saving, backupsReachTheCloudOfThoseWhoWantIt)
 {
     TestProgram program;

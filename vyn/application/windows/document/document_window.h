@@ -120,13 +120,13 @@ public:
     HRESULT put_WindowState(int32_t value) override;
     HRESULT get_Caption(BSTR *result) override { return GetCaption(result); }
     HRESULT get_Left(float *result) override { return *result = float(m_position.x()), S_OK; }
-    HRESULT put_Left(float value) override { return SetPosition(int(value), m_position.y()), S_OK; }
+    HRESULT put_Left(float value) override { return SetPosition(whole(value), m_position.y()), S_OK; }
     HRESULT get_Top(float *result) override { return *result = float(m_position.y()), S_OK; }
-    HRESULT put_Top(float value) override { return SetPosition(m_position.x(), int(value)), S_OK; }
+    HRESULT put_Top(float value) override { return SetPosition(m_position.x(), whole(value)), S_OK; }
     HRESULT get_Width(float *result) override { return *result = float(m_size.width()), S_OK; }
-    HRESULT put_Width(float value) override { return SetSize(int(value), m_size.height()), S_OK; }
+    HRESULT put_Width(float value) override { return SetSize(whole(value), m_size.height()), S_OK; }
     HRESULT get_Height(float *result) override { return *result = float(m_size.height()), S_OK; }
-    HRESULT put_Height(float value) override { return SetSize(m_size.width(), int(value)), S_OK; }
+    HRESULT put_Height(float value) override { return SetSize(m_size.width(), whole(value)), S_OK; }
     HRESULT Activate() override;
     /// People have come to its main window by themselves.
     void bring();
@@ -156,6 +156,8 @@ protected:
 
 private:
     HRESULT init(IKPresentation *presentation);
+    /// Scripts give any number as a length.
+    static int whole(float pixels) { return int(qBound(-100000.f, pixels, 100000.f)); }
     void announce(int code);
     /// A new one for each who asks.
     HRESULT createDocumentWindowEx(void **out);

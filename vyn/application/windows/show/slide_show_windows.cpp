@@ -1,5 +1,6 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 
+#include "core/base/list_place.h"
 #include "core/base/share.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
@@ -31,7 +32,7 @@ HRESULT KVAppSlideShowWindows::get_Count(int32_t *result)
 
 HRESULT KVAppSlideShowWindows::Item(int32_t index, SlideShowWindow **result)
 {
-    return zbase::share(itemAt(uint32_t(index - 1)), result);
+    return zbase::share(itemAt(uint32_t(listPlace(index))), result);
 }
 
 static std::vector<SlideShowWindow *> runningShows()

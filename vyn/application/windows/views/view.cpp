@@ -1,5 +1,6 @@
 #include "vyn/application/windows/views/view.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/layer/command.h"
@@ -122,7 +123,7 @@ HRESULT KVView::GotoSlide(int32_t index)
     zbase::tv_stdptr<ISlide> slide;
     if (!m_window || !m_window->selection())
         return E_FAIL;
-    const HRESULT result = m_window->documentLayer()->getPresentation()->slides()->getItem(index - 1, slide.put());
+    const HRESULT result = m_window->documentLayer()->getPresentation()->slides()->getItem(listPlace(index), slide.put());
     return FAILED(result) ? result : showSlide(m_window, slide.get());
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/formats/fill_format.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
@@ -160,7 +161,7 @@ HRESULT KVynFillFormat::TwoColorGradient(ZavGradientStyle style, int32_t variant
 HRESULT KVynFillFormat::PresetGradient(ZavGradientStyle style, int32_t variant, ZavPresetGradientType type)
 {
     // Callers count them from 1.
-    const GradientStops ready = presetStops(type - 1);
+    const GradientStops ready = presetStops(listPlace(type));
     if (ready.isEmpty())
         return E_INVALIDARG;
     GRADIENT(fill, ready)

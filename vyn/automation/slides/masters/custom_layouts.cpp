@@ -1,5 +1,6 @@
 #include "vyn/automation/slides/masters/custom_layouts.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
@@ -57,7 +58,7 @@ HRESULT KVSlideLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
         if (isNamed || (argument.isNumber() && argument.toLong() == i + 1))
             return createCustomLayoutObject(GetParent()->GetParent(), layout, result);
     }
-    ISlideLayout *numbered = argument.isText() ? master->followLayout(argument.toLong() - 1) : nullptr; // "2"
+    ISlideLayout *numbered = argument.isText() ? master->followLayout(listPlace(argument.toLong())) : nullptr; // "2"
     return numbered ? createCustomLayoutObject(GetParent()->GetParent(), numbered, result) : DISP_E_BADINDEX;
 }
 

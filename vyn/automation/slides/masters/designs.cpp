@@ -1,5 +1,6 @@
 #include "vyn/automation/slides/masters/designs.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/framework/index_argument.h"
@@ -202,7 +203,7 @@ HRESULT KVDesigns::Item(VARIANT index, vynoldapi::Design **result)
         if (argument.isText() && designName(master) == toQString(argument.toBstr()))
             return createDesign(GetParent(), master, result);
     }
-    IMaster *master = document()->designs()->masterItem(argument.toLong() - 1);
+    IMaster *master = document()->designs()->masterItem(listPlace(argument.toLong()));
     return master ? createDesign(GetParent(), master, result) : DISP_E_BADINDEX;
 }
 
@@ -282,7 +283,7 @@ HRESULT KVDesigns::Clone(vynoldapi::Design *original, int32_t index, vynoldapi::
 
 HRESULT KVDesigns::Paste(int32_t index, vynoldapi::Design **result)
 {
-    const int count = document() ? int(mastersOf(document()).size()) : 0, at = index == -1 ? count : index - 1;
+    const int count = document() ? int(mastersOf(document()).size()) : 0, at = index == -1 ? count : listPlace(index);
     if (at < 0 || at > count)
         return E_INVALIDARG;
     const HRESULT hr = change(
@@ -302,7 +303,7 @@ HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)
 
 HRESULT KVDesigns::MasterItem(VARIANT index, vynoldapi::_Master **result)
 {
-    IMaster *master = document() ? document()->designs()->masterItem(VariantArg(index).toLong() - 1) : nullptr;
+    IMaster *master = document() ? document()->designs()->masterItem(listPlace(VariantArg(index).toLong())) : nullptr;
     return master ? createMasterObject(GetParent(), master, result) : DISP_E_BADINDEX;
 }
 
@@ -315,7 +316,7 @@ HRESULT KVDesigns::GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **resu
 {
     if (!document() || !result)
         return E_FAIL;
-    IMasterBase *found = KCoreMasterBaseVisitor(document()).getMasterBase(VariantArg(index).toLong() - 1);
+    IMasterBase *found = KCoreMasterBaseVisitor(document()).getMasterBase(listPlace(VariantArg(index).toLong()));
     vynoldapi::_Master *master = nullptr;
     vynoldapi::CustomLayout *layout = nullptr;
     if (auto *own = dynamic_cast<ISlideLayout *>(found)) {

@@ -441,8 +441,13 @@ private:
         if (!m_model->refresh())
             return void(close());
         m_model->markSeries(m_model->chart()->selectedElement().series);
-        setAttribute(Qt::WA_ShowWithoutActivating);
-        setVisible(charts::documentOf(m_model->chart()) == KxApplication::coreApplication()->activeDocument());
+        const bool isWanted = charts::documentOf(m_model->chart()) == KxApplication::coreApplication()->activeDocument();
+        if (isWanted == isVisible())
+            return;
+        QWidget *active = QApplication::activeWindow();
+        setVisible(isWanted);
+        if (active && active != this)
+            active->activateWindow(); // some desktops give the keys to whatever comes up
     }
     /// Names of series and categories are read in whole, unless they are very long.
     void widenColumns()

@@ -2,9 +2,15 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
+#include "core/base/files.h"
+#include "core/runtime/dirs.h"
 #include "vyn/automation/macros/macro_store.h"
 
 #include <QCloseEvent>
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
 #include <QFontDatabase>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -57,6 +63,16 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, this, &KxMacroEditor::save);
     connect(m_text, &QPlainTextEdit::textChanged, this, [this] { mark(0); });
 
+    constexpr int Pause = 2000;
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(Pause);
+    connect(&m_pause, &QTimer::timeout, this, &KxMacroEditor::keep);
+    restore();
+    connect(m_text, &QPlainTextEdit::textChanged, this, [this] {
+        if (!m_pause.isActive())
+            m_pause.start();
+    });
+
     QTextCursor cursor = m_text->document()->find(QRegularExpression(QStringLiteral("^function\\s+%1\\b").arg(QRegularExpression::escape(macro))));
     if (cursor.isNull() && !macro.isEmpty()) {
         cursor = m_text->textCursor();
@@ -71,6 +87,34 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
         cursor.setPosition(cursor.position());
         m_text->setTextCursor(cursor);
     }
+}
+
+QString KxMacroEditor::backup() const
+{
+    const QByteArray source = (m_source.path.isEmpty() ? m_source.name : m_source.path).toUtf8();
+    const QString name = QString::fromLatin1(QCryptographicHash::hash(source, QCryptographicHash::Sha1).toHex());
+    return zrt::dirs::backup() + QLatin1String("/macros/") + name + QLatin1String(".js");
+}
+
+void KxMacroEditor::restore()
+{
+    QFile file(backup());
+    const QString kept = openToRead(file) ? QString::fromUtf8(file.readAll()) : QString();
+    if (kept.isEmpty() || kept == m_source.text)
+        return;
+    QTextCursor all(m_text->document());
+    all.select(QTextCursor::Document);
+    all.insertText(kept); // Ctrl+Z leads back to what was saved
+    m_message->setText(tr("Here is what wasn't saved the last time."));
+}
+
+void KxMacroEditor::keep()
+{
+    const QString path = backup();
+    if (!m_text->document()->isModified())
+        QFile::remove(path);
+    else if (QDir().mkpath(QFileInfo(path).path()))
+        writeWholeFile(path, m_text->toPlainText().toUtf8());
 }
 
 void KxMacroEditor::mark(int line)
@@ -97,6 +141,7 @@ bool KxMacroEditor::save()
     }
     m_source.text = text;
     m_text->document()->setModified(false);
+    keep();
     m_message->setText(tr("Saved"));
     return true;
 }
@@ -150,6 +195,10 @@ bool KxMacroEditor::eventFilter(QObject *object, QEvent *event)
 void KxMacroEditor::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(mayClose());
+    if (event->isAccepted()) {
+        m_pause.stop();
+        QFile::remove(backup());
+    }
 }
 
 void KxMacroEditor::reject()

@@ -2,6 +2,7 @@
 #include "vyn/automation/macros/macro_store.h"
 
 #include <QDialog>
+#include <QTimer>
 
 class QLabel;
 class QPlainTextEdit;
@@ -26,9 +27,14 @@ protected:
 
 private:
     void mark(int line);
+    /// What was typed is kept at each pause, and offered when the editor opens again after a crash.
+    QString backup() const;
+    void restore();
+    void keep();
     bool mayClose();
 
     MacroSource m_source;
+    QTimer m_pause;
     QPlainTextEdit *m_text, *m_printed;
     QLabel *m_message;
 };

@@ -17,6 +17,7 @@
 #include "vyn/commands/insert/text_boxes.h"
 
 #include <QPainter>
+#include <QTimer>
 
 namespace {
 
@@ -206,7 +207,12 @@ public:
             KxApplication::messageBox(tr(texts.message), tr(texts.caption), BoxWarning);
             return;
         }
-        m_item->model()->setDirty();
+        KGalleryAbstractModel *model = m_item->model();
+        QTimer::singleShot(0, model, [model] { // this menu goes with the entry
+            model->setDirty();
+            model->fetchItems();
+            model->changed();
+        });
         if (QWidget *window = QApplication::activeWindow())
             KLiteToastWidget::showTip(window, tr(texts.done), KApplication::loadIcon(QStringLiteral("ToastSuccess")), 3000);
     }

@@ -1,0 +1,15 @@
+#pragma once
+#include <QFile>
+
+#include <memory>
+
+/// Where temporary files of that size have room. The usual folder is often a small piece of memory.
+QString temporaryFolder(qint64 size = 0);
+/// From now on the usual folder is one that has room, for this program and those that it starts. Before any thread begins.
+void chooseTemporaryFolder();
+
+/// A file that no folder lists, so it goes with whoever holds it, even when the program is killed. Null when there is no
+/// room for so many bytes.
+std::unique_ptr<QFile> namelessFile(qint64 size);
+/// What is there, from any thread. `count` at most.
+QByteArray readAt(const QFile &file, qint64 place, qint64 count);
