@@ -55,17 +55,13 @@ bool takesNewObjects()
 }
 
 static bool s_isInserting = false;
-static const drawing::AbstractShape *s_before = nullptr; // only compared
 
 bool isNewObjectSelected()
 {
     static const drawing::AbstractShape *inserted = nullptr; // only compared
     const drawing::AbstractShape *shape = selection::singleShape();
-    // Pictures are read first, and selected some looks later.
-    if (s_isInserting && shape && shape != s_before) {
-        s_isInserting = false;
+    if (std::exchange(s_isInserting, false))
         inserted = shape;
-    }
     else if (shape != inserted)
         inserted = nullptr;
     return inserted;
@@ -74,7 +70,6 @@ bool isNewObjectSelected()
 drawing::ShapeTreeControl *drawingForNewObjects()
 {
     s_isInserting = true;
-    s_before = selection::singleShape();
     KVDocumentWindow *window = getActiveDocumentWindow();
     IKVynView *active = selection::view();
     const int kind = active ? active->GetKind() : 0;
