@@ -15,6 +15,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/shape_tree_control.h"
 
 KVDocumentWindow *getActiveDocumentWindow()
 {
@@ -60,7 +61,10 @@ bool isNewObjectSelected()
 {
     static const drawing::AbstractShape *inserted = nullptr; // only compared
     const drawing::AbstractShape *shape = selection::singleShape();
-    if (std::exchange(s_isInserting, false))
+    IKVynView *view = selection::view();
+    auto *drawing = view ? dynamic_cast<VynShapeTreeControl *>(view->GetShownShapeTreeControl()) : nullptr;
+    const bool hasPicture = drawing && drawing->takeInserted();
+    if (std::exchange(s_isInserting, false) || hasPicture)
         inserted = shape;
     else if (shape != inserted)
         inserted = nullptr;
