@@ -6,6 +6,8 @@
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
+#include <cstdio>
+
 /// Each test program has its own.
 void registerTestedParts();
 
@@ -22,8 +24,10 @@ int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
     // For some work the program starts itself again. Here that would run all tests in each of them, and so on.
-    if (argc > 1)
+    if (argc > 1) {
+        std::fprintf(stderr, "Unknown option %s. --gtest_filter=NAME* chooses tests.\n", argv[1]);
         return 2;
+    }
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
 

@@ -2,7 +2,7 @@
 //     zuicheck [--all] [--keys]     (--all also lists warnings, --keys the keys that are taken)
 // Faults: elements nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
 // that code looks up and the file lacks, theme icons that the icon theme lacks, commands without a handler and without a word
-// why, buttons that stay grey for ever, keys given to two commands, texts without a translation: of commands, and those that
+// why, buttons that stay grey for ever or do nothing, keys given to two commands, texts without a translation: of commands, and those that
 // stand in the source. Warnings: classes that don't exist yet.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <typeinfo>
 
 namespace {
 
@@ -86,7 +87,8 @@ void checkCommands(const Handled &handled)
     }
 }
 
-/// A button that only hands its number on stays grey when nobody takes it. Galleries and the like do work themselves.
+/// A button that only hands its number on stays grey when nobody takes it, and a misspelt one does nothing. Galleries and the
+/// like do work themselves, and whoever wants a command by its name makes it work.
 void checkButtons(const KCommands &commands)
 {
     for (KCommand *command : commands.all()) {
@@ -96,6 +98,9 @@ void checkButtons(const KCommands &commands)
             || qstrcmp(kind, "KxCheckBoxCommand") == 0 || qstrcmp(kind, "KxListCommand") == 0;
         if (info && handsOn && info->unhandled > WhyUnhandled::TakenByTool)
             fault(QStringLiteral("%1 is grey for ever: nobody handles %2").arg(command->commandName(), QLatin1String(info->name)));
+        const bool isWanted = std::any_of(std::begin(WantedCommands), std::end(WantedCommands), [=](const char *name) { return command->commandName() == QLatin1String(name); });
+        if (!info && !isWanted && typeid(*command) == typeid(KTriggerCommand))
+            fault(QStringLiteral("%1 does nothing: no command is called so").arg(command->commandName()));
     }
 }
 
@@ -115,10 +120,13 @@ struct Speaker {
 QMap<QString, Speaker> spokenTexts()
 {
     const QString literals = QStringLiteral(R"re(((?:"(?:[^"\\\n]|\\.)*"\s*)+))re"), before = QStringLiteral(R"re((?:[^"';{}()]|\(\))*?)re");
-    const QString call = QStringLiteral(R"re(\b(?:(?:tr|QT_TR_NOOP|NamedText(?:\s+\w+)?)\s*[({]|(?:translate|kCachedTr\w*|QT_TRANSLATE_NOOP)\("?(\w*)"?,))re");
-    const QRegularExpression translated(call + before + literals + QStringLiteral("(?::") + before + literals + QStringLiteral(")?")),
-        inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z][a-z&]+(?:$|.* )")), comment(QStringLiteral("(?m)^\\s*//.*$")),
-        byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
+    const QString call = QStringLiteral(R"re(\b(?:(?:tr|QT_TR_NOOP|NamedText(?:\s+\w+)?%1)\s*[({]|(?:translate|kCachedTr\w*|QT_TRANSLATE_NOOP)\("?(\w*)"?,))re")
+        + before + literals + QStringLiteral("(?::") + before + literals + QStringLiteral(")?");
+    // What translates for its file: "QString text(const char *source) { return QCoreApplication::translate("…", source); }".
+    const QRegularExpression helper(QStringLiteral(R"re(\b(?:QString (\w+)|auto (\w+) = \[.*\])\(const char \*\w+(?:, (?!const char)[^)]*)?\))re"
+                                                   R"re([^;{]*\{[^{}]*\b(?:translate\(\w*"?\w*"?, |tr\()[a-z]\w*[,)])re"));
+    const QRegularExpression inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z](?:[a-z&]+$|.* )")),
+        comment(QStringLiteral("(?m)^\\s*//.*$")), byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
     const QDir root(QCoreApplication::applicationDirPath() + QLatin1String("/../../..")); // above build/release/bin
     QMap<QString, Speaker> texts;
     for (const char *folder : { "core", "vyn", "modules" }) {
@@ -128,7 +136,12 @@ QMap<QString, Speaker> spokenTexts()
             if (path.contains(QLatin1String("test")) || !file.open(QIODevice::ReadOnly))
                 continue;
             const QString source = QString::fromUtf8(file.readAll()).remove(comment);
-            for (auto found = translated.globalMatch(source); found.hasNext();) {
+            QString helpers;
+            for (auto found = helper.globalMatch(source); found.hasNext();) {
+                const auto match = found.next();
+                helpers += QLatin1Char('|') + match.captured(1) + match.captured(2);
+            }
+            for (auto found = QRegularExpression(call.arg(helpers)).globalMatch(source); found.hasNext();) {
                 const auto match = found.next();
                 for (const int text : { 2, 3 })
                     texts.insert(textOf(match.captured(text)), { path, match.captured(1) });

@@ -13,18 +13,20 @@
 #include <QtEndian>
 
 #include <cerrno>
+#include <cstring>
 #include <memory>
 #include <vector>
 
 #include <fcntl.h>
 #include <pwd.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 struct HeldLock {
     QString path;
     QString ownerFile;
-    int file = -1;
+    int file = -1; ///< as `parked` gives it
     ino_t owner = 0; ///< number of the owner file that we made; 0 when the folder took none
 };
 
@@ -59,6 +61,33 @@ int lockWhole(int file)
     if (::fcntl(file, F_OFD_SETLK, &whole) == 0 || errno == ENOLCK || errno == EINVAL || errno == EOPNOTSUPP)
         return 0;
     return errno;
+}
+
+/// Every program that we start closes the files that it gets from us, and waits for their server: while that is silent,
+/// nothing could be started. So the open file goes on a way to ourselves on which it never arrives, and its lock with it.
+/// Answers what to close to let it go.
+int parked(int file)
+{
+    int way[2];
+    if (::socketpair(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0, way) != 0)
+        return file;
+    char letter = 0;
+    iovec text { &letter, 1 };
+    alignas(cmsghdr) char enclosed[CMSG_SPACE(sizeof file)] = {};
+    msghdr message {};
+    message.msg_iov = &text;
+    message.msg_iovlen = 1;
+    message.msg_control = enclosed;
+    message.msg_controllen = sizeof enclosed;
+    cmsghdr *header = CMSG_FIRSTHDR(&message);
+    header->cmsg_level = SOL_SOCKET;
+    header->cmsg_type = SCM_RIGHTS;
+    header->cmsg_len = CMSG_LEN(sizeof file);
+    std::memcpy(CMSG_DATA(header), &file, sizeof file);
+    const bool isSent = ::sendmsg(way[0], &message, MSG_NOSIGNAL) == 1;
+    ::close(way[0]);
+    ::close(isSent ? file : way[1]);
+    return isSent ? way[1] : file;
 }
 
 // ---- The owner file: a name in 8-bit and in 16-bit characters, then our machine, which other programs skip ----
@@ -258,7 +287,7 @@ static HeldLock *lockFile(const QString &real)
         ::close(file);
         return nullptr;
     }
-    auto *lock = new HeldLock { real, ownerFileOf(real), file };
+    auto *lock = new HeldLock { real, ownerFileOf(real), parked(file) };
     lock->owner = writeOwnerFile(lock->ownerFile);
     return lock;
 }
@@ -346,6 +375,7 @@ HeldLockMover::~HeldLockMover()
         return;
     struct stat now {}, moved {};
     if (::stat(m_target.constData(), &now) == 0 && ::fstat(m_newFile, &moved) == 0 && now.st_ino == moved.st_ino && now.st_dev == moved.st_dev) {
+        m_newFile = parked(m_newFile);
         const QMutexLocker guard(&locks().mutex);
         if (HeldLock *lock = heldLock(QFile::decodeName(m_target)))
             std::swap(lock->file, m_newFile);

@@ -131,6 +131,13 @@ TEST(Files, onlyRealOnesAreReadAndReplaced)
     EXPECT_EQ(E_INVALIDARG, zReplaceFile(pipe, file));
 }
 
+/// Programs that we start would get it from us.
+static bool isOpenHere(const QString &path)
+{
+    const QFileInfoList files = QDir(QStringLiteral("/proc/self/fd")).entryInfoList(QDir::Files | QDir::System);
+    return std::any_of(files.begin(), files.end(), [&](const QFileInfo &file) { return file.symLinkTarget() == path; });
+}
+
 TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
 {
     QTemporaryDir folder;
@@ -142,6 +149,7 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     ASSERT_TRUE(lock != NoFileLock && lock != FileLockFailed);
     EXPECT_EQ("Ann Müller", fileLockOwner(path));
     EXPECT_TRUE(isLockedForOthers(path));
+    EXPECT_FALSE(isOpenHere(path)) << "to start a program would wait for a silent server";
     EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
 
     fill(fresh, "new");
@@ -152,6 +160,7 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     ASSERT_EQ(S_OK, saved.prepare());
     ASSERT_EQ(S_OK, saved.replace());
     EXPECT_TRUE(isLockedForOthers(path));
+    EXPECT_FALSE(isOpenHere(path));
     EXPECT_TRUE(_XFileUnlockWrite(lock));
     EXPECT_FALSE(isLockedForOthers(path));
     EXPECT_EQ(QStringList("deck.pptx"), QDir(folder.path()).entryList(QDir::Files | QDir::Hidden));

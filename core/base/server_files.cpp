@@ -31,6 +31,7 @@ static constexpr milliseconds Moment(1000), LongRead(5000), NoPatience(10);
 // ---- Which disks lie elsewhere ----
 
 static QByteArray s_pretended; ///< by tests
+static QString s_waitIn; ///< a folder, with its slash
 static bool s_neverWait = false; ///< scripts and helpers do, as nobody looks at them
 
 void treatAsNetwork(const QString &folder)
@@ -199,7 +200,8 @@ QByteArray folderOfServer(const QString &path)
 {
     static auto *mounts = new Mounts;
     const QString whole = path.startsWith(QLatin1Char('/')) ? path : QDir::currentPath() + QLatin1Char('/') + path;
-    return mounts->find(QFile::encodeName(QDir::cleanPath(whole)));
+    const bool isWorthIt = !s_waitIn.isEmpty() && whole.startsWith(s_waitIn);
+    return isWorthIt ? QByteArray() : mounts->find(QFile::encodeName(QDir::cleanPath(whole)));
 }
 
 bool ask(const QString &path, const std::function<void()> &work, Server::IfLate ifLate)
@@ -385,8 +387,9 @@ extern "C" long pathconf(const char *path, int what) noexcept
     return isKnown ? *answer : NAME_MAX;
 }
 
-void neverWaitForServers()
+void neverWaitForServers(const QString &waitIn)
 {
+    s_waitIn = waitIn.isEmpty() ? waitIn : waitIn + QLatin1Char('/');
     static auto *files = new ServerFiles;
     Q_UNUSED(files)
     s_neverWait = true;

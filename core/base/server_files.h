@@ -7,7 +7,8 @@
 /// waits for ever. So the window's thread hands its questions to a thread of that disk, waits a moment, and takes what
 /// doesn't answer for missing. After neverWaitForServers, QFile, QFileInfo and QDir do so by themselves, wherever they are
 /// called from: our rooms, file dialogs, icons. What people chose is worth waiting for: `reach` does that before.
-void neverWaitForServers();
+/// waitIn: whatever lies in this folder counts as if it were here.
+void neverWaitForServers(const QString &waitIn = {});
 
 /// The same for calls of the system. Other threads, and local disks, do the work at once.
 /// False: no answer came. Work that had begun by then ends later, so it must own what it uses.

@@ -788,15 +788,19 @@ Workbook makeWorkbook(Node &root)
                 if (book.cell(sheet, i + 1, 0).kind == Cell::Empty && !from.categories[i].isEmpty())
                     book.type(sheet, i + 1, 0, from.categories[i]);
             }
-            book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column) : from.name);
+            // A single one's name would become the chart's title.
+            if (!from.name.isEmpty() || seriesOf(root).size() > 1) {
+                book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column) : from.name);
+                takeOver(*series->make("c:tx"), book, { Range { sheet, 0, column, 0, column } }, false);
+            }
             const auto write = [&](const std::vector<double> &values) {
+                book.setFormat(cells(column, values.size()), from.format);
                 for (size_t i = 0; i < values.size(); ++i) {
                     if (!std::isnan(values[i]))
                         book.set(sheet, int(i) + 1, column, values[i]);
                 }
                 return cells(column++, values.size());
             };
-            takeOver(*series->make("c:tx"), book, { Range { sheet, 0, column, 0, column } }, false);
             takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { write(from.values) }, true);
             takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, { cells(0, from.values.size()) }, false);
             if (group.kind == Group::Bubbles)

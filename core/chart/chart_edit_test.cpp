@@ -142,6 +142,17 @@ TEST(ChartEdit, cellsComeFromTheChartWhenItHasNone)
     EXPECT_EQ(values, allValues(*root));
     EXPECT_EQ(QStringLiteral("Sheet1!$A$1:$D$5"), sourceRange(*root).toFormula());
     EXPECT_EQ(3.2, book.cell(1, 1).number);
+
+    // Numbers keep their format, also in the file, and one nameless series gives the chart no title.
+    Workbook made, again;
+    const auto one = newChart(PieFamily, made);
+    Node *series = seriesOf(*one).front();
+    series->remove("c:tx");
+    setNumbers(*series->make("c:val"), { 83.57, 84.9 }, {}, "#,##0");
+    made = makeWorkbook(*one);
+    EXPECT_FALSE(seriesOf(*one).front()->find("c:tx"));
+    ASSERT_TRUE(again.read(made.write()));
+    EXPECT_EQ("84", again.shownText(again.cell(1, 1)));
 }
 
 TEST(ChartTrendline, findsTheCurveThatMadeThePoints)

@@ -377,14 +377,21 @@ QByteArray Workbook::write() const
         writer.add(book, types + QLatin1String("sheet.main+xml"),
             head + "<workbook xmlns=\"" + kMain + "\" xmlns:r=\"" + kRelations + "\"><sheets>" + sheets + "</sheets></workbook>");
         writer.setRelationships(book, ways);
+        QByteArray patterns, cellStyles;
+        for (auto pattern = m_patterns.begin(); pattern != m_patterns.end(); ++pattern)
+            patterns += "<numFmt numFmtId=\"" + QByteArray::number(pattern.key()) + "\" formatCode=\"" + escaped(pattern.value()) + "\"/>";
+        if (!patterns.isEmpty())
+            patterns = "<numFmts count=\"" + QByteArray::number(m_patterns.size()) + "\">" + patterns + "</numFmts>";
+        for (const int number : m_formats)
+            cellStyles += "<xf numFmtId=\"" + QByteArray::number(number) + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"" + (number ? " applyNumberFormat=\"1\"/>" : "/>");
         writer.add(styles, types + QLatin1String("styles+xml"),
-            head + "<styleSheet xmlns=\"" + kMain
-                + "\"><fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/><family val=\"2\"/></font></fonts>"
+            head + "<styleSheet xmlns=\"" + kMain + "\">" + patterns
+                + "<fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/><family val=\"2\"/></font></fonts>"
                   "<fills count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill patternType=\"gray125\"/></fill></fills>"
                   "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
                   "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\"/></cellStyleXfs>"
-                  "<cellXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"/></cellXfs>"
-                  "<cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles></styleSheet>");
+                  "<cellXfs count=\"" + QByteArray::number(int(m_formats.size())) + "\">" + cellStyles
+                + "</cellXfs><cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles></styleSheet>");
         // Programs that fill in charts expect the texts here, though files may do without.
         QStringList texts;
         for (const Sheet &sheet : m_sheets)
@@ -528,6 +535,23 @@ QString Workbook::formatOf(const Cell &cell) const
     const int number = size_t(cell.style) < m_formats.size() ? m_formats[size_t(cell.style)] : 0;
     const QString own = m_patterns.value(number);
     return own.isEmpty() ? knownPatterns().value(number, QStringLiteral("General")) : own;
+}
+
+void Workbook::setFormat(const Range &cells, const QString &pattern)
+{
+    constexpr int FirstOwnPattern = 164;
+    if (!m_file.isNull() || pattern.isEmpty() || pattern == QLatin1String("General"))
+        return;
+    const int number = m_patterns.key(pattern, FirstOwnPattern + m_patterns.size());
+    m_patterns.insert(number, pattern);
+    auto style = std::find(m_formats.begin(), m_formats.end(), number);
+    if (style == m_formats.end())
+        style = m_formats.insert(m_formats.end(), number);
+    Cells &all = edit(cells.sheet);
+    for (int row = cells.top; row <= cells.bottom; ++row) {
+        for (int column = cells.left; column <= cells.right; ++column)
+            all[{ row, column }].style = int(style - m_formats.begin());
+    }
 }
 
 QString Workbook::shownText(const Cell &cell) const

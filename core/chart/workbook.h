@@ -76,6 +76,8 @@ public:
     int columnCount(const QString &sheet = {}) const;
     /// The pattern of numbers; "General" when there is none.
     QString formatOf(const Cell &cell) const;
+    /// Of a new workbook's cells; those that are read keep their styles.
+    void setFormat(const Range &cells, const QString &pattern);
     /// As people see it.
     QString shownText(const Cell &cell) const;
 

@@ -250,8 +250,9 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     }
     if (!known)
         selection->selectModel(target, ReplaceSelection);
-    // In a diagram a click leads straight to the words.
-    if (event == MousePress && (known || (target->hasSmartArt() && isOnText(under, x, y))))
+    // A click on words leads straight to them: else the next letter would take the place of them all.
+    const bool isOneShape = target == under || target->hasSmartArt();
+    if (event == MousePress && (known || (isOneShape && isOnText(under, x, y))))
         m_pressed = target;
     return S_OK;
 }

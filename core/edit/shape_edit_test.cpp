@@ -241,8 +241,10 @@ TEST_F(ShapeEditing, clicksOnTextPutTheCaretThere)
         const TxBeanGCPRange r = text->getRenderTextSelection()->range();
         return QPair<int, int>(r.start, r.length);
     };
-    click(at(5).x(), at(5).y());
-    EXPECT_FALSE(text->isTextEditState()) << "the first click selects the shape";
+    click(2900, 1900);
+    EXPECT_FALSE(text->isTextEditState()) << "beside them it selects the shape";
+    EXPECT_EQ(Shapes { below }, selected());
+    control->shapeSelection()->clearSelectionContent();
     click(at(5).x(), at(5).y());
     EXPECT_TRUE(text->isTextEditState());
     EXPECT_EQ(qMakePair(5, 0), range());

@@ -210,10 +210,11 @@ void ShapeTreeControl::endShapeMode(ShapeMode *mode)
 
 void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
 {
+    int place = 0;
     for (const ShownHandles &shown : shownHandles()) {
         shown.handles.paint(painter, shown.style);
         // Painted before the change was collected.
-        if (!m_handleAreas.contains(shown.handles.bounds()))
+        if (m_handleAreas.value(place++) != shown.handles.bounds())
             m_paintedHandles |= shown.handles.bounds();
     }
 }
@@ -269,6 +270,20 @@ QRectF ShapeTreeControl::calcUilDirtyRect()
     return area;
 }
 
+/// The frame of an empty placeholder is seen, so people take hold of it; its inside is for words.
+static ZavHitTest hitDashedFrame(ShapeTreeControl *control, const QPointF &point)
+{
+    const ShapeTree *tree = control->getShapeTree();
+    for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
+        AbstractShape *shape = tree->childAt(i);
+        const ShapeVisual *visual = shape->isHidden() ? nullptr : control->visualOf(shape);
+        const AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+        if (text && text->needDrawDashFrame() && ShapeHandles(visual, control->zoom(), false).onTextBorder(point))
+            return { HitShapeBody, HitShape, static_cast<IKShape *>(shape), control };
+    }
+    return {};
+}
+
 ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
 {
     if (m_mode || isBehind(this))
@@ -286,7 +301,9 @@ ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
         if (handles.onTextBorder(point))
             return { HitShapeBody, HitShape, object, this };
     }
-    return {};
+    ZavHitTest other;
+    DefaultLayerControl::hitTest(point.x(), point.y(), 0, &other);
+    return other.kind == HitShape || other.kind == HitText ? ZavHitTest() : hitDashedFrame(this, point);
 }
 
 void ShapeTreeControl::invalidateHandles(AbstractShape *shape)

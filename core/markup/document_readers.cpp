@@ -50,20 +50,27 @@ QString openReaders(const QByteArray &packed, const QString &password, DocumentR
 {
     const QJsonObject record = QJsonDocument::fromJson(packed).object();
     const QJsonArray locks = record.value(QLatin1String("locks")).toArray();
-    for (int i = 0; i < qMin(locks.size(), MostReaders); ++i) {
-        QByteArray key = bytes(locks[i]), list = bytes(record.value(QLatin1String("people")));
-        if (!gpcrypt::Decode(password, key) || !gpcrypt::Decode(QString::fromUtf8(key), list))
-            continue;
-        const QJsonArray people = QJsonDocument::fromJson(list).array();
-        if (i >= people.size())
-            return {};
-        *readers = { {}, i };
-        for (int k = 0; k < qMin(people.size(), locks.size()); ++k) {
-            const QJsonObject person = people[k].toObject();
+    const QByteArray list = bytes(record.value(QLatin1String("people")));
+    const auto openWith = [&](const QString &key, int present) {
+        QByteArray people = list;
+        if (!gpcrypt::Decode(key, people))
+            return false;
+        const QJsonArray all = QJsonDocument::fromJson(people).array();
+        *readers = { {}, present };
+        for (int i = 0; i < qMin(all.size(), locks.size()); ++i) {
+            const QJsonObject person = all[i].toObject();
             readers->all.append({ person.value(QLatin1String("name")).toString(), uint32_t(person.value(QLatin1String("rights")).toInt()),
-                QDate::fromString(person.value(QLatin1String("lastDay")).toString(), Qt::ISODate), bytes(locks[k]) });
+                QDate::fromString(person.value(QLatin1String("lastDay")).toString(), Qt::ISODate), bytes(locks[i]) });
         }
-        return QString::fromUtf8(key);
+        return present < readers->all.size();
+    };
+    // The program itself opens copies with the key.
+    if (openWith(password, -1))
+        return password;
+    for (int i = 0; i < qMin(locks.size(), MostReaders); ++i) {
+        QByteArray key = bytes(locks[i]);
+        if (gpcrypt::Decode(password, key) && openWith(QString::fromUtf8(key), i))
+            return QString::fromUtf8(key);
     }
     return {};
 }

@@ -278,7 +278,7 @@ HRESULT KTextFontBase::GetName(BSTR *name, int slot)
     if (id < 0)
         return S_FALSE;
     if (TxThemeFont::isReference(id))
-        id = _TxFontFamilyParse(id, m_theme, m_fontTable, GetLanguageID());
+        id = _TxFontFamilyParse(id, m_theme, m_fontTable, slot == Complex ? 0 : GetLanguageID()); // that of Japanese is for Asian letters
     TxFontFamilyName family;
     if (!m_fontTable || id < 0 || FAILED(m_fontTable->GetAt(id, &family)))
         return S_FALSE;

@@ -73,7 +73,8 @@ int ShowOrder::nextIndex() const
 
 int ShowOrder::previousIndex() const
 {
-    return step(m_index, -1);
+    const int previous = step(m_index, -1);
+    return previous < 0 && m_loops ? step(int(m_slides.size()), -1) : previous;
 }
 
 ISlide *ShowOrder::slideAt(int index) const

@@ -98,7 +98,8 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
         prepared->password = SUCCEEDED(answer) ? value.toQString() + QLatin1String("") : QString();
         return prepared->password;
     };
-    if (zrt::gpcrypt::IsEncoded(bytes)) {
+    // Nobody is asked for an empty password.
+    if (zrt::gpcrypt::IsEncoded(bytes) && !zrt::gpcrypt::Decode({}, bytes)) {
         for (int attempt = 0; !zrt::gpcrypt::Decode(ask(attempt), bytes); ++attempt) {
             if (FAILED(answer))
                 return answer == E_FAIL ? IoStoppedByUser : answer;

@@ -13,6 +13,7 @@
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/document/signatures.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
@@ -463,11 +464,12 @@ QString DeckWriter::writeComments(ISlide *slide)
     return part;
 }
 
-/// What lies beside the presentation: its properties, its preview, signatures.
+/// What lies beside the presentation: its properties, its preview, data of other programs.
 void DeckWriter::writePackageRelationships()
 {
     xml::Writer none;
-    const zav::RawParts raw = m_isWhole ? m_presentation->getRecord()->rawParts() : zav::RawParts();
+    zav::RawParts raw = m_isWhole ? m_presentation->getRecord()->rawParts() : zav::RawParts();
+    removeSignatures(&raw);
     dml::WriteContext c = context(none, QString(), &raw);
     dml::writeKeptParts(c, "package");
     c.relate("officeDocument", QStringLiteral("ppt/presentation.xml"));

@@ -5,6 +5,7 @@
 #include <cctype>
 #include <cmath>
 #include <cstring>
+#include <limits>
 
 namespace script {
 
@@ -14,7 +15,8 @@ static bool convert(KVariant *value, char kind)
     case 'i':
         return SUCCEEDED(VariantChangeType(value, value, 0, VT_I4));
     case 'f':
-        return SUCCEEDED(VariantChangeType(value, value, 0, VT_R8)) && std::isfinite(value->dblVal);
+        return SUCCEEDED(VariantChangeType(value, value, 0, VT_R8))
+            && std::fabs(value->dblVal) <= double(std::numeric_limits<float>::max()); // most members know no larger ones
     case 'b':
         return SUCCEEDED(VariantChangeType(value, value, 0, VT_BOOL));
     case 's':

@@ -239,7 +239,20 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
+    const auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    if (widget && event->type() == QEvent::MouseButtonPress) {
+        const QPointer<QObject> alive(receiver);
+        endTypingBefore(widget);
+        if (!alive)
+            return true;
+    }
     switch (int(event->type())) {
+    case QEvent::ShortcutOverride:
+        if (widget && leavesToDocument(widget, static_cast<QKeyEvent *>(event))) {
+            event->ignore();
+            return true;
+        }
+        break;
     case QEvent::MouseMove:
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:

@@ -3,10 +3,12 @@
 #include "core/app/command/command_widgets.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/widgets/unit_edit.h"
+#include "core/app/window/keys.h"
 
 #include <QHBoxLayout>
 #include <QHelpEvent>
 #include <QLabel>
+#include <QLineEdit>
 
 #include <utility>
 
@@ -41,6 +43,7 @@ void KFormatSpinboxPanelBase::init()
     label->setBuddy(m_box);
     if (spin)
         connect(m_box, &KDoubleSpinBoxBase::valueEdited, spin, &KxSpinboxCommand::edit);
+    connect(m_box->lineEdit(), &QLineEdit::returnPressed, this, [this] { returnKeys(this); });
     connect(m_command, &KCommand::changed, this, [this] { refresh(); });
     followCommand(this, m_command);
     refresh();

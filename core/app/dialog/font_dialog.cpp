@@ -7,6 +7,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/fill.h"
 #include "core/layer/format_guard.h"
+#include "core/runtime/typed_number.h"
 #include "core/text/text_format.h"
 #include "core/text/text_ids.h"
 
@@ -226,7 +227,7 @@ KxFontDlg::Fields KxFontDlg::fields() const
     now.asian = m_asian->currentText();
     now.style = m_style->currentIndex();
     bool isNumber = false;
-    const double size = locale().toDouble(m_size->currentText(), &isNumber);
+    const double size = typedNumber(m_size->currentText(), locale(), &isNumber);
     now.size = isNumber ? qBound(1.0, size, MostSize) : -1;
     now.underline = m_underline->currentIndex() < 0 ? -1 : m_underline->currentData().toInt();
     now.offset = m_offset->isCleared() ? Mixed : m_offset->value();

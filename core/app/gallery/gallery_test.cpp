@@ -3,6 +3,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/text_table.h"
+#include "core/runtime/typed_number.h"
 
 #include <gtest/gtest.h>
 
@@ -190,17 +191,45 @@ TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
     EXPECT_EQ("0 pt", box.lineEdit()->text());
 }
 
-TEST(Widgets, aNumberTypedBeyondTheRangeBecomesTheNearestOne)
+/// Over all that is there, ended with Return.
+static void typeInto(KDoubleSpinBoxBase &box, const QString &text)
 {
-    KDoubleSpinBoxBase box;
-    box.setRange(0, 59);
-    box.setValue(5);
     box.lineEdit()->selectAll();
-    for (const int code : { Qt::Key_6, Qt::Key_5, Qt::Key_Return }) {
-        QKeyEvent key(QEvent::KeyPress, code, Qt::NoModifier, code == Qt::Key_Return ? QString() : QString(QChar(code)));
+    for (const QChar c : text + QLatin1Char('\r')) {
+        const bool ends = c == QLatin1Char('\r');
+        QKeyEvent key(QEvent::KeyPress, ends ? int(Qt::Key_Return) : c.unicode(), Qt::NoModifier, ends ? QString() : QString(c));
         QCoreApplication::sendEvent(&box, &key);
     }
-    EXPECT_EQ(59, box.value());
+}
+
+TEST(Widgets, numbersAreReadAsPeopleTypeThem)
+{
+    const struct {
+        const char *language, *typed;
+        double value;
+        const char *shown;
+    } cases[] = {
+        { "en", "65", 59, "59 cm" }, // the nearest in the range
+        { "en", "12.5", 12.5, "12.5 cm" },
+        { "en", "12,5", 12.5, "12.5 cm" },
+        { "de", "10.5", 10.5, "10,5 cm" },
+        { "de", "10,5", 10.5, "10,5 cm" },
+    };
+    for (const auto &c : cases) {
+        KDoubleSpinBoxBase box;
+        box.setLocale(QLocale(QLatin1String(c.language)));
+        box.setSuffix(QStringLiteral(" cm"));
+        box.setRange(0, 59);
+        typeInto(box, QLatin1String(c.typed));
+        EXPECT_EQ(c.value, box.value()) << c.language << c.typed;
+        EXPECT_EQ(c.shown, box.text().toStdString());
+    }
+    bool isNumber = true;
+    EXPECT_EQ(84.1, typedNumber(QStringLiteral("84,1"), QLocale(QLocale::English), &isNumber));
+    EXPECT_EQ(1000, typedNumber(QStringLiteral("1,000"), QLocale(QLocale::English), &isNumber));
+    EXPECT_TRUE(isNumber);
+    typedNumber(QStringLiteral("1,2,3"), QLocale(QLocale::English), &isNumber);
+    EXPECT_FALSE(isNumber);
 }
 
 TEST(Widgets, aNumberTypedOverItsUnitCounts)
@@ -210,11 +239,7 @@ TEST(Widgets, aNumberTypedOverItsUnitCounts)
     box.setValue(12.5);
     double edited = 0;
     QObject::connect(&box, &KDoubleSpinBoxBase::valueEdited, [&](double value) { edited = value; });
-    box.lineEdit()->selectAll(); // as a triple click does
-    for (const int code : { Qt::Key_7, Qt::Key_Return }) {
-        QKeyEvent key(QEvent::KeyPress, code, Qt::NoModifier, code == Qt::Key_Return ? QString() : QString(QChar(code)));
-        QCoreApplication::sendEvent(&box, &key);
-    }
+    typeInto(box, QStringLiteral("7")); // over the unit, too, as after a triple click
     EXPECT_EQ(7, edited);
     EXPECT_EQ("7 cm", box.text());
 }

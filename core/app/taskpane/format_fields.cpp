@@ -190,17 +190,22 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         auto *pause = new QTimer(control);
         pause->setSingleShot(true);
         pause->setInterval(800);
+        const auto write = [this, index, control, pause] {
+            pause->stop();
+            if (!control->document()->isModified())
+                return;
+            control->document()->setModified(false);
+            put(index, control->toPlainText());
+        };
         connect(control, &QPlainTextEdit::textChanged, pause, [this, pause] {
             if (!m_showing)
                 pause->start();
         });
-        connect(pause, &QTimer::timeout, this, [this, index, control] { put(index, control->toPlainText()); });
+        connect(pause, &QTimer::timeout, this, write);
         // Whoever leaves it sooner may go to another object.
-        connect(qApp, &QApplication::focusChanged, pause, [this, index, control, pause](const QWidget *left) {
-            if (left != control || !pause->isActive())
-                return;
-            pause->stop();
-            put(index, control->toPlainText());
+        connect(qApp, &QApplication::focusChanged, pause, [control, write](const QWidget *left) {
+            if (left == control)
+                write();
         });
         row.show = [control](const QVariant &value) {
             if (!control->hasFocus() && control->toPlainText() != value.toString())

@@ -427,7 +427,25 @@ std::vector<F> rotation3DFields()
     };
 }
 
-// --- Size. Lengths through the accessors that scripts use: they keep ratios and centres.
+// --- Size
+
+/// The other side follows where the ratio is locked.
+HRESULT setSide(AbstractShape *shape, bool height, double length)
+{
+    QVariant isLocked;
+    Shape_Imp::_get_LockAspectRatio(shape, isLocked);
+    const QSizeF size = shape->extents();
+    const double own = height ? size.height() : size.width(), other = height ? size.width() : size.height();
+    if (isLocked.toInt() && own > 0)
+        (height ? Shape_Imp::_put_ShapeWidth : Shape_Imp::_put_ShapeHeight)(shape, other * length / own);
+    return (height ? Shape_Imp::_put_ShapeHeight : Shape_Imp::_put_ShapeWidth)(shape, length);
+}
+
+template <bool Height>
+HRESULT putSide(AbstractShape *shape, const QVariant &value)
+{
+    return setSide(shape, Height, value.toDouble());
+}
 
 F placeField(const char *label, F::Kind kind, HRESULT (*get)(AbstractShape *, QVariant &), HRESULT (*set)(AbstractShape *, const QVariant &), double min,
     double max)
@@ -454,7 +472,9 @@ F scaleField(const char *label, bool height)
         if (!atom)
             return 0.0;
         const zpt::VariantImage image = atom->image();
-        return height ? image.heightIn(zpt::LengthUnit::Emu) : image.widthIn(zpt::LengthUnit::Emu);
+        const RelativeRectangle crop = item.shape()->pictureProp().sourceRectangle();
+        return height ? image.heightIn(zpt::LengthUnit::Emu) * (1 - crop.top - crop.bottom)
+                      : image.widthIn(zpt::LengthUnit::Emu) * (1 - crop.left - crop.right);
     };
     return { label, F::Percent,
         [=](Item &item) {
@@ -464,9 +484,8 @@ F scaleField(const char *label, bool height)
         },
         [=](Item &item, const QVariant &value) {
             const double natural = own(item);
-            if (natural <= 0)
-                return;
-            (height ? Shape_Imp::_put_ShapeHeight : Shape_Imp::_put_ShapeWidth)(item.shape(), natural * value.toDouble());
+            if (natural > 0)
+                setSide(item.shape(), height, natural * value.toDouble());
         },
         1, 400, {}, FormatReach::Members, isPicture };
 }
@@ -475,8 +494,8 @@ std::vector<F> sizeFields(const std::vector<F> &more)
 {
     std::vector<F> fields {
         placeField(
-            QT_TR_NOOP("H&eight"), F::Length, Shape_Imp::_get_ShapeHeight, Shape_Imp::_put_ShapeHeight, 0, 142.24),
-        placeField(QT_TR_NOOP("Wi&dth"), F::Length, Shape_Imp::_get_ShapeWidth, Shape_Imp::_put_ShapeWidth, 0, 142.24),
+            QT_TR_NOOP("H&eight"), F::Length, Shape_Imp::_get_ShapeHeight, putSide<true>, 0, 142.24),
+        placeField(QT_TR_NOOP("Wi&dth"), F::Length, Shape_Imp::_get_ShapeWidth, putSide<false>, 0, 142.24),
         placeField(QT_TR_NOOP("Ro&tation"), F::Degrees, Shape_Imp::_get_ShapeRotation, Shape_Imp::_put_ShapeRotation,
             -3600, 3600),
         scaleField(QT_TR_NOOP("Scale &height"), true),

@@ -1,5 +1,7 @@
 #include "core/app/widgets/spin_box.h"
 
+#include "core/runtime/typed_number.h"
+
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QToolTip>
@@ -82,6 +84,11 @@ bool KDoubleSpinBoxBase::isTooMuch(const QString &text) const
 
 QValidator::State KDoubleSpinBoxBase::validate(QString &text, int &position) const
 {
+    if (decimals() > 0) {
+        QString number = text.endsWith(suffix()) ? text.chopped(suffix().size()) : text;
+        useOwnDecimalSign(number, locale());
+        text.replace(0, number.size(), number);
+    }
     const QValidator::State state = QDoubleSpinBox::validate(text, position);
     return state == QValidator::Invalid && isTooMuch(text) ? QValidator::Intermediate : state;
 }

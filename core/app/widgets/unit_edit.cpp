@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/typed_number.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -148,7 +149,7 @@ void KUnitCtrl::commit()
     static const QRegularExpression form(QStringLiteral("^\\s*([-+]?[\\d.,]+)\\s*([^\\d\\s]*)\\s*$"));
     const QRegularExpressionMatch match = form.match(lineEdit()->text());
     bool valid = false;
-    const double typed = match.hasMatch() ? locale().toDouble(match.captured(1), &valid) : 0;
+    const double typed = match.hasMatch() ? typedNumber(match.captured(1), locale(), &valid) : 0;
     const QString unit = match.captured(2).isEmpty() ? currentUnitName() : KUnitDefine::unitOf(match.captured(2));
     if (!valid || pointsOf(unit) <= 0) {
         show();

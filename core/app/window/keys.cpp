@@ -6,8 +6,11 @@
 #include "core/app/window/sub_window.h"
 #include "core/layer/view.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPointer>
 
 void returnKeys(KxMainWindow *window)
@@ -36,21 +39,42 @@ void returnKeys(const QWidget *field)
         returnKeys(window);
 }
 
+static bool isTypedInto(const QWidget *field)
+{
+    if (const auto *text = qobject_cast<const QPlainTextEdit *>(field))
+        return text->document()->isModified();
+    const auto *line = qobject_cast<const QLineEdit *>(field);
+    // Boxes hold the line and its keys.
+    if (!line)
+        line = field->findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly);
+    return line && line->isModified();
+}
+
 void endTyping()
 {
     const QPointer<QWidget> field(QApplication::focusWidget());
     auto *window = qobject_cast<KxMainWindow *>(field ? field->window() : nullptr);
-    const auto *typed = qobject_cast<QLineEdit *>(field.data());
-    // Boxes hold the line and its keys.
-    if (window && !typed)
-        typed = field->findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly);
-    if (!window || !typed || !typed->isModified())
+    if (!window || !isTypedInto(field))
         return;
     field->clearFocus();
     if (window->headerBar()->isAncestorOf(field))
         returnKeys(window);
     else if (field && field->isVisible())
         field->setFocus(Qt::OtherFocusReason);
+}
+
+void endTypingBefore(const QWidget *pressed)
+{
+    const QWidget *field = QApplication::focusWidget();
+    if (field && field != pressed && !field->isAncestorOf(pressed) && !QApplication::activePopupWidget())
+        endTyping();
+}
+
+bool leavesToDocument(const QWidget *field, QKeyEvent *key)
+{
+    const bool isField = qobject_cast<const QLineEdit *>(field) || qobject_cast<const QAbstractSpinBox *>(field) || qobject_cast<const QPlainTextEdit *>(field);
+    return isField && qobject_cast<KxMainWindow *>(field->window()) && (key->matches(QKeySequence::Undo) || key->matches(QKeySequence::Redo))
+        && !isTypedInto(field);
 }
 
 static bool takesTab(const QWidget *widget)

@@ -2,6 +2,7 @@
 // Who gets the keys in a main window: the pane in front, until people take them elsewhere.
 
 class KxMainWindow;
+class QKeyEvent;
 class QWidget;
 
 /// To the pane in front: whoever had them is done. To nobody without one.
@@ -10,6 +11,10 @@ void returnKeys(KxMainWindow *window);
 void returnKeys(const QWidget *field);
 /// A value that is still being typed counts from now on, as if people had left its field.
 void endTyping();
+/// The same before a button of the mouse goes down there: what people choose next is no target of what they typed.
+void endTypingBefore(const QWidget *pressed);
+/// Undo and Redo are for the document where nothing was typed into the field that has the keys.
+bool leavesToDocument(const QWidget *field, QKeyEvent *key);
 /// To the widget itself, or the first one inside that takes them. False without any.
 bool giveKeys(QWidget *area);
 /// Whether people pressed a key last, not a button of the mouse: then a pane that they open gets the keys.

@@ -382,7 +382,6 @@ private:
 /// The area shows the document that the core has in front, with the keys where people write.
 static void followCore(KxMainWindow *window)
 {
-    const StaysBehind behind(window);
     IKMainWindow *core = window->coreMainWindow();
     KMdiArea *area = window->getMdiArea();
     if (KxSubWindow *frame = frameOf(core ? core->activeWindow() : nullptr))

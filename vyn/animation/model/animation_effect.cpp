@@ -182,6 +182,25 @@ EffectTarget KEzuEffect::target() const
     return target;
 }
 
+static unsigned shapeIn(const MarkupElement &element)
+{
+    if (element.name == "p:cBhvr" || element.name == "p:cMediaNode") {
+        const MarkupElement *target = element.child("p:tgtEl"), *shape = target ? target->child("p:spTgt") : nullptr;
+        if (const unsigned id = shape ? unsigned(shape->number("spid")) : 0)
+            return id;
+    }
+    for (const MarkupElement &inner : element.children) {
+        if (const unsigned id = shapeIn(inner))
+            return id;
+    }
+    return 0;
+}
+
+unsigned KEzuEffect::shape() const
+{
+    return shapeIn(markup());
+}
+
 void KEzuEffect::setTarget(const EffectTarget &target)
 {
     const EffectTarget former = this->target();

@@ -50,6 +50,8 @@ public:
     int variant() const;
 
     EffectTarget target() const;
+    /// Its shape alone, which is quicker.
+    unsigned shape() const;
     /// Also of its after effect and whatever else it does.
     void setTarget(const EffectTarget &target);
     /// Effects that were made together, as those of a text by paragraphs, have one number; -1 for none.
@@ -113,6 +115,8 @@ public:
     {
         return a.m_markup == b.m_markup || *a.m_markup == *b.m_markup;
     }
+    /// Neither was changed since one of them was copied.
+    bool isCopyOf(const KEzuEffect &other) const { return m_markup == other.m_markup; }
     const MarkupElement &markup() const { return *m_markup; }
     MarkupElement &markup();
     /// What it does to the target, one element each.

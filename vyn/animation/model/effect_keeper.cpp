@@ -43,7 +43,7 @@ template <class Goes> bool removeEffects(KEzuSequence *sequence, Goes &&goes)
 {
     auto &effects = sequence->effects;
     std::map<std::pair<unsigned, int>, KEzuEffect::Start> starts;
-    const auto keyOf = [](const KEzuEffect &effect) { return std::make_pair(effect.target().shape, effect.group()); };
+    const auto keyOf = [](const KEzuEffect &effect) { return std::make_pair(effect.shape(), effect.group()); };
     for (const KEzuEffect &effect : effects) {
         if (effect.group() >= 0)
             starts.emplace(keyOf(effect), effect.start());
@@ -124,7 +124,7 @@ public:
         for (const KEzuSequence &sequence : timing.sequences) {
             check(sequence.trigger);
             for (const KEzuEffect &effect : sequence.effects)
-                check(effect.target().shape);
+                check(effect.shape());
         }
         for (const unsigned shape : gone)
             timing.RemoveShapeAnimations(shape);
@@ -142,7 +142,7 @@ public:
         const auto timing = timingOf(slide);
         return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const KEzuSequence &sequence) {
             return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-                [shape](const KEzuEffect &effect) { return effect.target().shape == shape && effect.isPathLocked(); });
+                [shape](const KEzuEffect &effect) { return effect.shape() == shape && effect.isPathLocked(); });
         });
     }
 
@@ -151,7 +151,7 @@ public:
         KEzuOperation timing(slide);
         for (KEzuSequence &sequence : timing.sequences) {
             for (KEzuEffect &effect : sequence.effects) {
-                if (effect.target().shape == shape && effect.isPathLocked())
+                if (effect.shape() == shape && effect.isPathLocked())
                     effect.setTurnedPath(effect.turnedPath().mapped(QTransform::fromTranslate(-by.x(), -by.y())));
             }
         }
@@ -224,7 +224,7 @@ private:
     {
         for (const KEzuSequence &sequence : std::as_const(timing->sequences)) {
             for (const KEzuEffect &effect : sequence.effects) {
-                if (effect.target().shape == shape->id())
+                if (effect.shape() == shape->id())
                     completeNewEffect(timing, effect.id(), shape);
             }
         }
@@ -234,7 +234,7 @@ private:
     {
         return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const KEzuSequence &sequence) {
             return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-                [shape](const KEzuEffect &effect) { return effect.target().shape == shape; });
+                [shape](const KEzuEffect &effect) { return effect.shape() == shape; });
         });
     }
 

@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide_selections.h"
 
 #include <algorithm>
+#include <set>
 
 using drawing::AbstractShape;
 
@@ -98,7 +99,12 @@ std::vector<int> selectedEffects(SlideSelection &selection)
         choice.ids.clear(); // it doesn't come back with the former shapes
     choice.shapes = shapes;
     choice.paragraphs = targets.paragraphs;
-    std::copy_if(choice.ids.begin(), choice.ids.end(), std::back_inserter(ids), [&](int id) { return timing->find(id); });
+    std::set<int> all;
+    for (const KEzuSequence &sequence : choice.ids.empty() ? std::vector<KEzuSequence>() : timing->sequences) {
+        for (const KEzuEffect &effect : sequence.effects)
+            all.insert(effect.id());
+    }
+    std::copy_if(choice.ids.begin(), choice.ids.end(), std::back_inserter(ids), [&](int id) { return all.count(id); });
     if (!ids.empty())
         return ids;
     for (const KEzuSequence &sequence : timing->sequences) {
@@ -129,7 +135,7 @@ static std::vector<int> lineAt(const std::vector<KEzuEffect> &effects, int index
     std::vector<int> ids;
     for (const auto &run : foldableRuns(effects)) {
         const KEzuEffect &first = effects[size_t(run.first)];
-        if (index < run.first || index > run.second || unfolded.count({ first.target().shape, first.group() }))
+        if (index < run.first || index > run.second || unfolded.count({ first.shape(), first.group() }))
             continue;
         for (int i = run.first; i <= run.second; ++i)
             ids.push_back(effects[size_t(i)].id());
@@ -150,7 +156,7 @@ std::vector<int> removeEffects(KEzuOperation *timing, const std::vector<int> &id
         const auto goes = [&](const KEzuEffect &effect) {
             return effect.id() == id
                 || (areTemplates && own.target().firstParagraph >= 0 && own.group() >= 0 && effect.group() == own.group()
-                    && effect.target().shape == own.target().shape);
+                    && effect.shape() == own.shape());
         };
         sequence = place.sequence;
         index = int(std::find_if(effects.begin(), effects.end(), goes) - effects.begin());

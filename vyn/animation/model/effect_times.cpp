@@ -43,7 +43,7 @@ std::vector<std::pair<int, int>> foldableRuns(const std::vector<KEzuEffect> &eff
     for (int i = 0; i < int(effects.size()); ++i) {
         const KEzuEffect &effect = effects[size_t(i)];
         if (effect.group() >= 0 && effect.target().firstParagraph >= 0)
-            texts.emplace(std::make_pair(effect.target().shape, effect.group()), std::make_pair(i, i)).first->second.second = i;
+            texts.emplace(std::make_pair(effect.shape(), effect.group()), std::make_pair(i, i)).first->second.second = i;
     }
     std::vector<std::pair<int, int>> found, runs;
     for (const auto &text : texts) {
@@ -63,5 +63,5 @@ std::vector<std::pair<int, int>> foldableRuns(const std::vector<KEzuEffect> &eff
 drawing::AbstractShape *shapeOf(ISlideBase *slide, const KEzuEffect &effect)
 {
     VynShapeTree *shapes = slide ? slide->getShapeTree() : nullptr;
-    return shapes ? shapes->find(effect.target().shape) : nullptr;
+    return shapes ? shapes->find(effect.shape()) : nullptr;
 }

@@ -347,8 +347,8 @@ KEzuOperation::KEzuOperation(ISlideBase *slide, Read)
 
 void KEzuOperation::readMarkup(const MarkupElement *markup)
 {
-    m_lastId = markup ? lastId(*markup) : 0;
     m_rest = markup ? *markup : emptyTiming();
+    m_lastId = std::max(lastId(m_rest), 1); // the root's
     sequences.push_back({});
     if (!rootList(m_rest))
         m_rest = emptyTiming();
@@ -365,47 +365,49 @@ void KEzuOperation::readMarkup(const MarkupElement *markup)
 
     // Effects are known by their ids, which some programs leave out or use twice.
     std::set<int> ids;
-    int next = 0;
     for (KEzuSequence &sequence : sequences) {
         for (KEzuEffect &effect : sequence.effects) {
-            if (effect.id() <= 0 || !ids.insert(effect.id()).second) {
-                next = next ? next + 1 : freeId(); // which looks at the whole page
-                effect.markup().child("p:cTn")->set("id", next);
-                ids.insert(next);
-            }
+            if (effect.id() <= 0 || !ids.insert(effect.id()).second)
+                effect.markup().child("p:cTn")->set("id", newId());
         }
     }
-    numberNodes();
+    numberNodes(nullptr);
 }
 
 KEzuOperation::~KEzuOperation() = default;
 
-void KEzuOperation::numberNodes()
+void KEzuOperation::numberNodes(const KEzuOperation *former)
 {
     const auto lacksId = [](const MarkupElement &element) {
         bool isAny = false;
         element.visit([&](const MarkupElement &inner) { isAny |= inner.name == "p:cTn" && !inner.has("id"); });
         return isAny;
     };
-    int next = 0;
     const auto number = [&](MarkupElement &element) {
-        next = next ? next : freeId(); // which looks at the whole page
         element.visit([&](MarkupElement &inner) {
             if (inner.name == "p:cTn" && !inner.has("id"))
-                inner.set("id", next++);
+                inner.set("id", newId());
         });
     };
     // Those of the build list stand for others, which have their own.
     if (MarkupElement *nodes = m_rest.child("p:tnLst"); nodes && lacksId(*nodes))
         number(*nodes);
-    for (KEzuSequence &sequence : sequences) {
-        if (lacksId(sequence.markup))
-            number(sequence.markup);
-        for (KEzuEffect &effect : sequence.effects) {
-            if (lacksId(std::as_const(effect).markup()))
+    for (size_t i = 0; i < sequences.size(); ++i) {
+        if (lacksId(sequences[i].markup))
+            number(sequences[i].markup);
+        for (size_t j = 0; j < sequences[i].effects.size(); ++j) {
+            KEzuEffect &effect = sequences[i].effects[j];
+            if (!isKept(former, i, j) && lacksId(std::as_const(effect).markup()))
                 number(effect.markup());
         }
     }
+}
+
+/// Hundreds of effects may come one by one: those that are as they were needn't be looked at.
+bool KEzuOperation::isKept(const KEzuOperation *former, size_t sequence, size_t index) const
+{
+    return former && sequence < former->sequences.size() && index < former->sequences[sequence].effects.size()
+        && sequences[sequence].effects[index].isCopyOf(former->sequences[sequence].effects[index]);
 }
 
 static int idOf(const MarkupElement &element)
@@ -515,22 +517,11 @@ std::set<int> KEzuOperation::ids() const
     return ids;
 }
 
-int KEzuOperation::freeId() const
-{
-    int last = std::max(m_lastId, lastId(m_rest));
-    for (const KEzuSequence &sequence : sequences) {
-        last = std::max(last, lastId(sequence.markup));
-        for (const KEzuEffect &effect : sequence.effects)
-            last = std::max(last, lastId(effect.markup()));
-    }
-    return last + 1;
-}
-
 KEzuOperation::EffectPos KEzuOperation::placeOf(int id) const
 {
     for (size_t i = 0; i < sequences.size(); ++i) {
         const auto &effects = sequences[i].effects;
-        for (size_t j = 0; j < effects.size(); ++j) {
+        for (size_t j = effects.size(); j-- > 0;) { // mostly it is a new one
             if (effects[j].id() == id)
                 return { int(i), int(j) };
         }
@@ -564,11 +555,11 @@ void KEzuOperation::setTriggerShape(int id, unsigned trigger)
     if (wanted == size_t(place.sequence))
         return;
     auto &from = sequences[size_t(place.sequence)].effects;
-    const unsigned shape = from[size_t(place.index)].target().shape;
+    const unsigned shape = from[size_t(place.index)].shape();
     const int group = from[size_t(place.index)].group();
     std::vector<KEzuEffect> moved;
     const auto isMade = [=](const KEzuEffect &effect) {
-        return effect.id() == id || (group >= 0 && effect.group() == group && effect.target().shape == shape);
+        return effect.id() == id || (group >= 0 && effect.group() == group && effect.shape() == shape);
     };
     std::copy_if(from.begin(), from.end(), std::back_inserter(moved), isMade);
     from.erase(std::remove_if(from.begin(), from.end(), isMade), from.end());
@@ -580,12 +571,11 @@ void KEzuOperation::setTriggerShape(int id, unsigned trigger)
 KEzuEffect &KEzuOperation::insert(KEzuEffect effect, int sequence, int index)
 {
     // Behaviours have ids, too, and conditions refer to them.
-    int next = freeId();
     std::vector<std::pair<QString, int>> renamed;
     effect.markup().visit([&](MarkupElement &element) {
         if (element.name == "p:cTn") {
-            renamed.emplace_back(element.value("id"), next);
-            element.set("id", next++);
+            renamed.emplace_back(element.value("id"), newId());
+            element.set("id", renamed.back().second);
         }
     });
     effect.markup().visit([&](MarkupElement &element) {
@@ -618,7 +608,7 @@ void KEzuOperation::RemoveShapeAnimations(unsigned shape)
     for (size_t i = sequences.size(); i-- > 0;) {
         auto &effects = sequences[i].effects;
         effects.erase(std::remove_if(effects.begin(), effects.end(),
-                          [shape](const KEzuEffect &effect) { return effect.target().shape == shape; }),
+                          [shape](const KEzuEffect &effect) { return effect.shape() == shape; }),
             effects.end());
         if (i > 0 && sequences[i].trigger == shape) {
             if (!effects.empty())
@@ -639,9 +629,9 @@ void KEzuOperation::RemoveShapeAnimations(unsigned shape)
 
 // ---- Builds ----
 
-static bool isBuildOf(const MarkupElement &build, const KEzuEffect &effect)
+static bool isBuildOf(const MarkupElement &build, unsigned shape, int group)
 {
-    return unsigned(build.number("spid")) == effect.target().shape && int(build.number("grpId")) == effect.group();
+    return unsigned(build.number("spid")) == shape && int(build.number("grpId")) == group;
 }
 
 MarkupElement *KEzuOperation::build(const KEzuEffect &effect)
@@ -654,17 +644,16 @@ const MarkupElement *KEzuOperation::build(const KEzuEffect &effect) const
     const MarkupElement *list = m_rest.child("p:bldLst");
     if (!list || effect.group() < 0)
         return nullptr;
-    for (const MarkupElement &build : list->children) {
-        if (isBuildOf(build, effect))
-            return &build;
-    }
-    return nullptr;
+    const unsigned shape = effect.shape();
+    const int group = effect.group();
+    const auto found = std::find_if(list->children.rbegin(), list->children.rend(), [=](const MarkupElement &build) { return isBuildOf(build, shape, group); });
+    return found == list->children.rend() ? nullptr : &*found;
 }
 
 MarkupElement &KEzuOperation::ensureBuild(KEzuEffect &effect)
 {
     if (effect.group() < 0)
-        effect.setGroup(freeGroup(effect.target().shape));
+        effect.setGroup(freeGroup(effect.shape()));
     if (MarkupElement *found = build(effect))
         return *found;
     MarkupElement *list = m_rest.child("p:bldLst");
@@ -676,7 +665,7 @@ MarkupElement &KEzuOperation::ensureBuild(KEzuEffect &effect)
     }
     const bool isGraphic = !std::as_const(effect).target().graphic.name.isEmpty();
     MarkupElement &made = list->add({ isGraphic ? "p:bldGraphic" : "p:bldP" });
-    made.set("spid", effect.target().shape).set("grpId", effect.group());
+    made.set("spid", effect.shape()).set("grpId", effect.group());
     if (isGraphic) {
         const bool isDiagram = !std::as_const(effect).target().point().isNull();
         made.add({ "p:bldSub" }).add({ isDiagram ? "a:bldDgm" : "a:bldChart" }).set("bld", isDiagram ? "one" : "series");
@@ -689,8 +678,8 @@ int KEzuOperation::freeGroup(unsigned shape) const
     int largest = -1;
     for (const KEzuSequence &sequence : sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
-            if (effect.target().shape == shape)
-                largest = qMax(largest, effect.group());
+            if (const int group = effect.group(); group > largest && effect.shape() == shape)
+                largest = group;
         }
     }
     // What is told of groups that are gone goes when the timing is stored.
@@ -718,10 +707,10 @@ MarkupElement &KEzuOperation::ensureMedium(unsigned shape, bool isVideo)
 {
     if (MarkupElement *found = medium(shape)) {
         if (!found->child("p:cTn"))
-            found->children.insert(found->children.begin(), MarkupElement { "p:cTn" }.set("id", freeId()));
+            found->children.insert(found->children.begin(), MarkupElement { "p:cTn" }.set("id", newId()));
         return *found;
     }
-    const int id = freeId();
+    const int id = newId();
     MarkupElement &use = rootList(m_rest)->add({ isVideo ? "p:video" : "p:audio" }).add({ "p:cMediaNode" });
     MarkupElement &time = use.add({ "p:cTn" });
     time.set("id", id).set("fill", "hold").set("display", 0);
@@ -741,7 +730,7 @@ void KEzuOperation::copyMedium(const KEzuOperation &from, unsigned shape, unsign
             continue;
         target->set("spid", copy);
         if (MarkupElement *time = element.find("p:cTn"))
-            time->set("id", freeId());
+            time->set("id", newId());
         rootList(m_rest)->add(std::move(element));
     }
 }
@@ -890,12 +879,13 @@ MarkupElement KEzuOperation::markup() const
         others = std::move(nodes);
 
     if (MarkupElement *builds = timing.child("p:bldLst")) {
-        const auto isUsed = [this](const MarkupElement &build) {
-            return std::any_of(sequences.begin(), sequences.end(), [&](const KEzuSequence &sequence) {
-                return std::any_of(sequence.effects.begin(), sequence.effects.end(), [&](const KEzuEffect &effect) {
-                    return unsigned(build.number("spid")) == effect.target().shape && int(build.number("grpId")) == std::max(effect.group(), 0);
-                });
-            });
+        std::set<std::pair<unsigned, int>> used;
+        for (const KEzuSequence &sequence : sequences) {
+            for (const KEzuEffect &effect : sequence.effects)
+                used.insert({ effect.shape(), std::max(effect.group(), 0) });
+        }
+        const auto isUsed = [&used](const MarkupElement &build) {
+            return used.count({ unsigned(build.number("spid")), int(build.number("grpId")) });
         };
         auto &all = builds->children;
         all.erase(std::remove_if(all.begin(), all.end(), [&](const MarkupElement &build) { return !isUsed(build); }), all.end());
@@ -915,7 +905,7 @@ void KEzuOperation::writeTemplates(MarkupElement *build) const
     std::map<int, const KEzuEffect *> ofLevels;
     for (const KEzuEffect &effect : sequences.front().effects) {
         const int paragraph = effect.target().firstParagraph;
-        if (isBuildOf(*build, effect) && paragraph >= 0 && paragraph < int(paragraphs.size()))
+        if (isBuildOf(*build, effect.shape(), effect.group()) && paragraph >= 0 && paragraph < int(paragraphs.size()))
             ofLevels.emplace(paragraphs[size_t(paragraph)].level, &effect);
     }
     MarkupElement list { "p:tmplLst" };
@@ -943,17 +933,24 @@ HRESULT KEzuOperation::store()
     if (!record)
         return E_FAIL;
     const auto former = timingOf(m_slide);
-    numberNodes();
+    numberNodes(former.get());
     if (former->sequences == sequences && former->m_rest == m_rest && former->m_parts == m_parts && !countsCharacters(m_slide))
         return S_OK;
     // Only its slide knows how long letters take, and which levels paragraphs of masters have. Sounds go with the last
     // effect that plays them.
     const auto isSound = [](const zav::RawParts::Part &part) { return part.owner.startsWith(partPlace({})); };
-    const auto isByLetters = [](const KEzuEffect &effect) { return effect.textUnit() != KEzuEffect::AllAtOnce; };
-    const bool isPlain = !m_slide->isMasterKind() && std::none_of(m_parts.parts().begin(), m_parts.parts().end(), isSound)
-        && std::all_of(sequences.begin(), sequences.end(), [&](const KEzuSequence &sequence) {
-               return std::none_of(sequence.effects.begin(), sequence.effects.end(), isByLetters);
-           });
+    const auto isByLetters = [&](size_t sequence) {
+        const auto &effects = sequences[sequence].effects;
+        for (size_t i = 0; i < effects.size(); ++i) {
+            if (!(former->m_isPlain && isKept(former.get(), sequence, i)) && effects[i].textUnit() != KEzuEffect::AllAtOnce)
+                return true;
+        }
+        return false;
+    };
+    bool isPlain = !m_slide->isMasterKind() && std::none_of(m_parts.parts().begin(), m_parts.parts().end(), isSound);
+    for (size_t i = 0; i < sequences.size(); ++i)
+        isPlain = isPlain && !isByLetters(i);
+    m_isPlain = isPlain;
     const auto timing = isPlain ? nullptr : std::make_shared<const MarkupElement>(markup());
     const QByteArray text = timing ? timing->write() : QByteArray();
     zav::RawParts parts;
@@ -966,7 +963,6 @@ HRESULT KEzuOperation::store()
         if (isSound(part) && text.contains('"' + part.owner.section(QLatin1Char('#'), 1, 1).toUtf8() + '"'))
             parts.append(part);
     }
-    m_lastId = freeId() - 1;
     if (!isEmpty()) {
         zbase::ByteSourcePtr bytes = std::make_shared<const Stored>(*this);
         if (timing) {

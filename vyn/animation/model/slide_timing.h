@@ -101,15 +101,18 @@ private:
     void readSequence(MarkupElement element);
     void addEffects(MarkupElement element, std::vector<KEzuEffect> &effects);
     std::set<int> ids() const;
-    /// So that all can be found again.
-    void numberNodes();
-    int freeId() const;
+    /// So that all can be found again. former: what is stored, with all its numbers.
+    void numberNodes(const KEzuOperation *former);
+    bool isKept(const KEzuOperation *former, size_t sequence, size_t index) const;
+    /// Another one each time.
+    int newId() { return ++m_lastId; }
     void writeTemplates(MarkupElement *build) const;
 
     bool isEmpty() const;
 
     ISlideBase *m_slide = nullptr;
-    int m_lastId = 0; ///< that the slide held
+    int m_lastId = 0; ///< all are below it, or it
+    bool m_isPlain = false; ///< stored so that it can be written without its slide
     MarkupElement m_rest; ///< without the sequences
     zav::RawParts m_parts;
 };

@@ -140,7 +140,7 @@ TEST_F(SlideTimingTest, copiesWaitForTheSameBookmark)
     EXPECT_EQ(CopyShapeAnimations(timing, { { 7, 8 }, { 5, 6 } }, &timing), 1);
     ASSERT_EQ(timing.sequences.size(), 3u);
     const KEzuSequence &copy = timing.sequences.back();
-    EXPECT_EQ(copy.effects.at(0).target().shape, 8u);
+    EXPECT_EQ(copy.effects.at(0).shape(), 8u);
     EXPECT_TRUE(copy.markup.find("p14:bmkTgt")->is("spid", "6") && copy.markup.find("p14:bmkTgt")->is("bmkName", "half"));
 }
 
@@ -372,7 +372,7 @@ TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)
     step([&] { ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), slide()->getShapeTree(), {}, &added)); });
     const auto &effects = timingOf(slide())->sequences[0].effects;
     ASSERT_EQ(effects.size(), 9u);
-    EXPECT_EQ(effects.back().target().shape, added[0]->id());
+    EXPECT_EQ(effects.back().shape(), added[0]->id());
     EXPECT_EQ(effects.back().target().firstParagraph, 2);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(paragraphs(), QStringLiteral("012012"));

@@ -180,7 +180,7 @@ void clearSchemeAnimation(KEzuOperation *timing)
 {
     const auto shapes = collectSchemeShapes(timing->slide());
     const auto isOfScheme = [&](const KEzuEffect &effect) {
-        return std::any_of(shapes.begin(), shapes.end(), [&](const VynIndividualShape *shape) { return shape->id() == effect.target().shape; });
+        return std::any_of(shapes.begin(), shapes.end(), [&](const VynIndividualShape *shape) { return shape->id() == effect.shape(); });
     };
     auto &effects = timing->sequences.front().effects;
     effects.erase(std::remove_if(effects.begin(), effects.end(), isOfScheme), effects.end());
@@ -192,7 +192,7 @@ std::vector<MarkupElement> schemeEffects(const KEzuOperation &timing)
     const auto shapes = collectSchemeShapes(timing.slide());
     std::vector<MarkupElement> found;
     for (const KEzuEffect &effect : timing.sequences.front().effects) {
-        if (std::none_of(shapes.begin(), shapes.end(), [&](const VynIndividualShape *shape) { return shape->id() == effect.target().shape; }))
+        if (std::none_of(shapes.begin(), shapes.end(), [&](const VynIndividualShape *shape) { return shape->id() == effect.shape(); }))
             continue;
         found.push_back(effect.markup());
         found.back().visit([](MarkupElement &element) {
@@ -250,7 +250,8 @@ HRESULT applyAnimationScheme(ISlideBase *page, int scheme)
     const HRESULT hr = timing.store();
     KEzuSlideTransition transition = slideTransition(page);
     transition.effect = effect.value_or(TransitionEffect::None);
-    transition.speed = KEzuSlideTransition::Medium;
+    constexpr int FadeInAll = 3;
+    transition.speed = scheme == FadeInAll ? KEzuSlideTransition::Medium : KEzuSlideTransition::Fast;
     transition.duration = -1;
     transition.sound = {};
     return FAILED(hr) ? hr : setSlideTransition(page, transition);

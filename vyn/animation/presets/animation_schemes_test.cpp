@@ -33,7 +33,7 @@ TEST_F(ShapesTest, animationSchemesAreAppliedAndKnownAgain)
         const SlideTimeLine line(slide());
         EXPECT_GE(line.stepCount(), 2);
         const auto &effects = timingOf(slide())->sequences[0].effects;
-        EXPECT_EQ(effects.back().target().shape, other) << "other shapes move after them";
+        EXPECT_EQ(effects.back().shape(), other) << "other shapes move after them";
         bool isOver = false; // nothing comes after what goes
         for (const KEzuEffect &effect : effects) {
             EXPECT_FALSE(isOver && effect.kind() == KEzuEffect::Emphasis);

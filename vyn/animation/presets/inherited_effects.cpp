@@ -18,7 +18,7 @@ const KEzuEffect *findShapeEffect(const KEzuOperation &timing, unsigned shape)
 {
     for (const KEzuSequence &sequence : timing.sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
-            if (effect.target().shape == shape)
+            if (effect.shape() == shape)
                 return &effect;
         }
     }
@@ -290,7 +290,7 @@ std::unique_ptr<KEzuOperation> effectsShownBelow(ISlideBase *page)
     timing->sequences.resize(1);
     auto &effects = timing->sequences.front().effects;
     const auto isElsewhere = [tree](const KEzuEffect &effect) {
-        const drawing::AbstractShape *shape = tree->find(effect.target().shape);
+        const drawing::AbstractShape *shape = tree->find(effect.shape());
         const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
         return !shape || (individual && individual->isPlaceholder()) || effect.kind() == KEzuEffect::Verb;
     };

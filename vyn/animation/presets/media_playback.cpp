@@ -11,7 +11,7 @@ static constexpr int StartsMedium = 83, PausesMedium = 84;
 
 static bool runsMedium(const KEzuEffect &effect, unsigned shape)
 {
-    return effect.kind() == KEzuEffect::Media && effect.target().shape == shape;
+    return effect.kind() == KEzuEffect::Media && effect.shape() == shape;
 }
 
 /// It begins with the slide, unless something before it waits for a click.
@@ -19,7 +19,7 @@ static bool startsByItself(const std::vector<KEzuEffect> &effects, unsigned shap
 {
     bool isFound = false;
     for (const KEzuEffect &effect : effects) {
-        if (effect.target().shape != shape)
+        if (effect.shape() != shape)
             continue;
         const bool waits = effect.start() == KEzuEffect::OnClick;
         if (waits && (isFound ? effect.kind() == KEzuEffect::Entrance : runsMedium(effect, shape)))

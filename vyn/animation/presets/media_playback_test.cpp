@@ -38,7 +38,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
         QStringList found;
         for (const KEzuSequence &sequence : timingOf(slide())->sequences) {
             for (const KEzuEffect &effect : sequence.effects) {
-                if (sequence.trigger == trigger && effect.target().shape == sound)
+                if (sequence.trigger == trigger && effect.shape() == sound)
                     found += effect.markup().find("p:cmd")->value("cmd") + QLatin1Char(' ') + QString::number(effect.duration());
             }
         }
@@ -66,7 +66,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     ASSERT_EQ(S_OK, before.store());
     const auto inOrder = [&] {
         const auto &effects = timingOf(slide())->sequences.front().effects;
-        return std::make_pair(effects.front().target().shape, effects.back().target().shape);
+        return std::make_pair(effects.front().shape(), effects.back().shape());
     };
     music.startsByItself = true;
     change(sound, music);

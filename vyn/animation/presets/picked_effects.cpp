@@ -48,7 +48,7 @@ bool pickAnimations(const AbstractShape *shape)
     auto slide = std::make_unique<KEzuOperation>(page);
     const auto isAnimated = [id = shape->id()](const KEzuSequence &sequence) {
         return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-            [=](const KEzuEffect &effect) { return effect.target().shape == id; });
+            [=](const KEzuEffect &effect) { return effect.shape() == id; });
     };
     if (std::none_of(slide->sequences.begin(), slide->sequences.end(), isAnimated))
         return false;

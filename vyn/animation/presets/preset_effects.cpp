@@ -286,10 +286,10 @@ static std::vector<KEzuEffect> takeApart(const KEzuEffect &whole, const std::vec
         if (!isSeen(paragraphs[size_t(i)].text))
             continue;
         KEzuEffect effect = whole;
-        effect.setTarget({ whole.target().shape, i, i });
+        effect.setTarget({ whole.shape(), i, i });
         if (effects.empty() && withBody && whole.kind() != KEzuEffect::Exit) {
             effects.push_back(whole);
-            effects.back().setTarget({ whole.target().shape, -1, -1, true });
+            effects.back().setTarget({ whole.shape(), -1, -1, true });
         }
         if (!effects.empty())
             effect.setStart(startOfLevel(build, paragraphs[size_t(i)].level));
@@ -298,16 +298,16 @@ static std::vector<KEzuEffect> takeApart(const KEzuEffect &whole, const std::vec
     if (effects.empty() && !paragraphs.empty()) {
         if (withBody && whole.kind() != KEzuEffect::Exit) {
             effects.push_back(whole);
-            effects.back().setTarget({ whole.target().shape, -1, -1, true });
+            effects.back().setTarget({ whole.shape(), -1, -1, true });
         }
         effects.push_back(whole);
-        effects.back().setTarget({ whole.target().shape, 0, 0 }); // the text is still to come
+        effects.back().setTarget({ whole.shape(), 0, 0 }); // the text is still to come
         if (effects.size() > 1)
             effects.back().setStart(startOfLevel(build, paragraphs.front().level));
     }
     if (!effects.empty() && withBody && whole.kind() == KEzuEffect::Exit) {
         effects.push_back(whole);
-        effects.back().setTarget({ whole.target().shape, -1, -1, true });
+        effects.back().setTarget({ whole.shape(), -1, -1, true });
         effects.back().setStart(startOfLevel(build, 0));
     }
     return effects;
@@ -429,13 +429,13 @@ void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *
                 effects.erase(effects.begin() + i--);
             }
             const auto isBody = [&](const KEzuEffect &other) {
-                return other.target().shape == id && other.group() == effect.group() && other.target().isBackground;
+                return other.shape() == id && other.group() == effect.group() && other.target().isBackground;
             };
             if (target.isBackground || !isSeen || !done.insert(effect.group()).second || std::any_of(effects.begin(), effects.end(), isBody))
                 continue;
             int last = i;
             while (last + 1 < int(effects.size()) && std::as_const(effects[size_t(last) + 1]).group() == effect.group()
-                && std::as_const(effects[size_t(last) + 1]).target().shape == id)
+                && std::as_const(effects[size_t(last) + 1]).shape() == id)
                 ++last;
             const bool isExit = effect.kind() == KEzuEffect::Exit;
             KEzuEffect body = effect;
@@ -463,7 +463,7 @@ void setTextReversed(KEzuOperation *timing, int id, bool on)
     const KEzuEffect own = effects[size_t(place.index)];
     std::vector<size_t> places;
     for (size_t i = 0; i < effects.size(); ++i) {
-        if (std::as_const(effects[i]).target().shape == own.target().shape && std::as_const(effects[i]).group() == own.group()
+        if (std::as_const(effects[i]).shape() == own.shape() && std::as_const(effects[i]).group() == own.group()
             && std::as_const(effects[i]).target().firstParagraph >= 0)
             places.push_back(i);
     }
@@ -525,7 +525,7 @@ TextBuild textBuild(const KEzuOperation &timing, const KEzuEffect &effect)
 static bool isMadeWith(const KEzuEffect &own, const KEzuEffect &effect)
 {
     return effect.id() == own.id()
-        || (own.group() >= 0 && effect.group() == own.group() && effect.target().shape == own.target().shape && effect.kind() == own.kind());
+        || (own.group() >= 0 && effect.group() == own.group() && effect.shape() == own.shape() && effect.kind() == own.kind());
 }
 
 /// Effects of paragraphs stay what people made of them; only what begins them changes.
@@ -568,7 +568,7 @@ static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::Abstrac
     const auto isOfGroup = [&own](const KEzuEffect &effect) { return isMadeWith(own, effect); };
     const int first = int(std::find_if(effects.begin(), effects.end(), isOfGroup) - effects.begin());
     KEzuEffect whole = effects[size_t(first)];
-    whole.setTarget({ own.target().shape });
+    whole.setTarget({ own.shape() });
     effects.erase(std::remove_if(effects.begin(), effects.end(), isOfGroup), effects.end());
     std::vector<int> made = insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
     setNumber(timing->find(made.front()), id);
@@ -620,7 +620,7 @@ void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *co
     KEzuOperation timing(page);
     for (KEzuSequence &sequence : timing.sequences) {
         for (KEzuEffect &effect : sequence.effects) {
-            if (std::as_const(effect).target().shape != from || !suits(effect, content))
+            if (std::as_const(effect).shape() != from || !suits(effect, content))
                 continue;
             effect.setTarget({ content->id() });
             effect.setGroup(-1); // it has no paragraphs

@@ -42,7 +42,7 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
             const KEzuEffect &effect = *timing.find(id);
             EXPECT_EQ(presetOf(effect), &preset);
             EXPECT_EQ(variantOf(effect), variant ? variant : preset.variant);
-            EXPECT_EQ(effect.target().shape, 7u);
+            EXPECT_EQ(effect.shape(), 7u);
             EXPECT_FALSE(timing.markup().write().contains('{')) << "a word without its value";
             const SlideTimeLine line(slide(), timing);
             ASSERT_EQ(line.stepCount(), 1);

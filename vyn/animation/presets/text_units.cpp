@@ -67,7 +67,7 @@ void SyncTextUnit(KEzuOperation *timing, int id)
     for (KEzuSequence &sequence : timing->sequences) {
         for (KEzuEffect &effect : sequence.effects) {
             const KEzuEffect::TextUnit other = std::as_const(effect).textUnit();
-            if (!areOnOneText(effect, *own) || other == unit)
+            if (other == unit || !areOnOneText(effect, *own))
                 continue;
             if (unit != KEzuEffect::AllAtOnce) {
                 effect.setTextUnit(unit, 0);

@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/format_guard.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -11,6 +12,7 @@
 #include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/store/raw_parts.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -27,6 +29,7 @@
 #include "vyn/io/compatibility/compatibility_checker.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/signatures.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -107,6 +110,22 @@ static bool mayLoseMacros(KVPresentation *presentation, int format)
     const bool mayGo = presentation->application()->showMessageBox(MacrosGetLost.text(), BoxYesNo | BoxInformation) == AnswerYes;
     presentation->saving().areLossesAccepted = mayGo;
     return mayGo;
+}
+
+/// Asked once: afterwards it is unsigned, as the file is.
+static bool mayLoseSignature(KVPresentation *presentation)
+{
+    static const NamedText question { "This presentation is signed. The signature holds only for the file as it was, so saving removes it. Do you want to save?" };
+    zav::KDTDAtom *record = presentation->coreDocument()->getRecord();
+    if (!hasSignatures(record->rawParts()))
+        return true;
+    if (presentation->application()->showMessageBox(question.text(), BoxYesNo | BoxWarning) != AnswerYes)
+        return false;
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    zav::RawParts kept = record->rawParts();
+    removeSignatures(&kept);
+    record->setRawParts(kept);
+    return true;
 }
 
 static tv_stdptr<IKDocumentPasswords> passwordsOf(KVPresentation *presentation)
@@ -341,8 +360,10 @@ static void askToEmbedFonts(KVPresentation *presentation)
 
 static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
 {
-    const FileType *type = fileType(request.saveAs ? request.format : presentation->format());
+    const FileType *type = fileType(request.path.isEmpty() ? presentation->format() : request.format);
     if ((!type || !type->isForOldPrograms()) && !settleOldDiagrams(presentation))
+        return S_FALSE;
+    if (!mayLoseSignature(presentation))
         return S_FALSE;
     askToEmbedFonts(presentation);
     const HRESULT begun = presentation->saving().start(request);
@@ -474,7 +495,8 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
             return S_FALSE;
     } while (answer != KeepOldFormat);
     KSaveRequest request;
-    request.saveAs = true;
+    request.saveAs = way != SaveWay::Copy || target.path == presentation->fullPath();
+    request.copy = request.keepsLinks = !request.saveAs;
     request.path = target.path;
     request.format = target.format;
     if (isExportFormat(target.format)) {
@@ -485,6 +507,8 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
         return hr;
     }
     const HRESULT hr = save(presentation, request, way);
+    if (request.copy)
+        own.putBack();
     return needsOtherPlace(hr) ? saveAsByUser(presentation, way, target.format) : hr;
 }
 

@@ -12,6 +12,7 @@ enum DocumentDialog : int { PropertiesDialog = 0x5011, ReadersDialog = 0x5041, P
 enum class SaveWay {
     Waits, ///< for whoever needs the file
     GoesOn, ///< the user works on; failures are told when they come
+    Copy, ///< for others: the presentation keeps its own file
 };
 
 /// Saves for the user, who is asked for a name when the document has none yet, or may not be written where it is.

@@ -42,15 +42,19 @@ HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, con
     const DocumentReaders former = passwords->readers();
     const QString key = former.isEmpty() ? newDocumentKey() : passwords->openPassword();
     int present = -1;
+    QVector<QByteArray> kept; // locks whose password stays
     for (int i = 0; i < readers.size(); ++i) {
-        const QString password = newPasswords.value(i);
         if (former.present >= 0 && readers[i].lock == former.all[former.present].lock)
             present = i;
+        if (newPasswords.value(i).isEmpty())
+            kept.append(readers[i].lock);
+    }
+    for (int i = 0; i < readers.size(); ++i) {
+        const QString password = newPasswords.value(i);
         // Who opens the file is known by the password.
         const bool isTaken = !password.isEmpty()
-            && (newPasswords.count(password) > 1 || std::any_of(readers.begin(), readers.end(), [&](const DocumentReader &other) {
-                   return &other != &readers[i] && zrt::gpcrypt::VerifyPasswd(password, other.lock);
-               }));
+            && (newPasswords.count(password) > 1
+                || std::any_of(kept.begin(), kept.end(), [&](const QByteArray &lock) { return zrt::gpcrypt::VerifyPasswd(password, lock); }));
         if (isTaken || (password.isEmpty() && readers[i].lock.isEmpty()))
             return E_INVALIDARG;
         if (!password.isEmpty() && !setReaderPassword(&readers[i], key, password))

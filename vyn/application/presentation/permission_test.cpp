@@ -1,10 +1,12 @@
 #include "vyn/application/presentation/permission.h"
 
 #include "core/layer/document_rights.h"
+#include "core/markup/document_passwords.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <gtest/gtest.h>
@@ -17,10 +19,10 @@ static HRESULT saveAs(KVPresentation *presentation, const QString &path)
     return presentation->save(request);
 }
 
-static KVPresentation *openAs(TestProgram &program, const QString &path, const char *password)
+static KVPresentation *openAs(TestProgram &program, const QString &path, const QString &password)
 {
     VynOpenArgs args;
-    args.openPassword = QLatin1String(password);
+    args.openPassword = password;
     return program.open(path, args);
 }
 
@@ -64,6 +66,14 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
 
     KVPresentation *own = openAs(program, path, "a");
     ASSERT_TRUE(own);
+    // Packages open a copy with its key, and write another one.
+    zbase::tv_stdptr<IUnknown> holder;
+    own->coreDocument()->getCryptDocument(holder.put());
+    ASSERT_EQ(own->writeCopy(program.file("work.pptx"), FormatPptx), S_OK);
+    KVPresentation *copy = openAs(program, program.file("work.pptx"), holder.query<IKDocumentPasswords>()->openPassword());
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->writeCopy(program.file("package.pptx"), FormatPptx), S_OK);
+    EXPECT_TRUE(openAs(program, program.file("package.pptx"), "b"));
     EXPECT_EQ(setReaders(own->coreDocument(), {}, {}), S_OK);
     EXPECT_EQ(own->Save(), S_OK);
     own->Close(VARIANT_TRUE);

@@ -187,6 +187,33 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
         EXPECT_FALSE(deck->isSaved()) << c.name;
         EXPECT_EQ(deck->fullPath(), own) << c.name;
     }
+    // Nor does a copy that opens as a presentation take it along.
+    program.shell.kind = 1 + int(std::find(types.begin(), types.end(), fileType(FormatPpsx)) - types.begin());
+    program.shell.chosen = program.file("deck.ppsx");
+    EXPECT_EQ(saveAsByUser(deck, SaveWay::Copy, FormatPpsx), S_OK);
+    EXPECT_TRUE(read(program.shell.chosen).startsWith("PK"));
+    EXPECT_FALSE(deck->isSaved());
+    EXPECT_EQ(deck->fullPath(), own);
+}
+
+TEST(Presentations, NobodyGetsASignatureThatIsWrongNow)
+{
+    TestProgram program;
+    const QString path = program.file("signed.pptx");
+    if (!QFile::copy(qEnvironmentVariable("VYN_SAMPLES") + "/pptx/xmldsign_ms-office-2010-signed.pptx", path))
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
+    KVPresentation *deck = program.open(path);
+    edit(deck);
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        program.shell.answer = answer;
+        program.shell.told.clear();
+        EXPECT_EQ(saveByUser(deck), answer == AnswerYes ? S_OK : S_FALSE);
+        EXPECT_EQ(program.shell.told.size(), 1);
+        EXPECT_EQ(read(path).contains("_xmlsignatures/"), answer == AnswerNo);
+    }
+    edit(deck);
+    EXPECT_EQ(saveByUser(deck), S_OK);
+    EXPECT_EQ(program.shell.told.size(), 1) << "asked once";
 }
 
 TEST(Presentations, TheirPasswordGoesWithThePdf)

@@ -110,7 +110,14 @@ void Front::remove(IKVynWindow *window)
         if (work->m_window == window)
             work->m_window = nullptr;
     }
-    if (wasFirst && !m_windows.empty() && isOpen(m_windows.front()))
+    if (!wasFirst || m_windows.empty())
+        return;
+    // People go on in the same main window while it has others.
+    const auto next = std::find_if(m_windows.begin(), m_windows.end(),
+        [main = window->GetMainWindow()](IKVynWindow *other) { return isOpen(other) && other->GetMainWindow() == main; });
+    if (next != m_windows.end())
+        std::rotate(m_windows.begin(), next, next + 1);
+    if (isOpen(m_windows.front()))
         tell(NotifyItemActive, m_windows.front());
 }
 

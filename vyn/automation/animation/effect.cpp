@@ -1,6 +1,7 @@
 #include "vyn/automation/animation/effect.h"
 
 #include "core/base/file_units.h"
+#include "core/base/list_place.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/target_names.h"
@@ -101,7 +102,7 @@ static HRESULT moveTo(KEzuOperation &timing, int id, int index)
 HRESULT KVEffect::MoveTo(int32_t toPos)
 {
     return m_effect.call(
-        this, { name(), "MoveTo" }, [&](KEzuOperation &timing, KEzuEffect &effect) { return moveTo(timing, effect.id(), toPos - 1); }, toPos);
+        this, { name(), "MoveTo" }, [&](KEzuOperation &timing, KEzuEffect &effect) { return moveTo(timing, effect.id(), listPlace(toPos)); }, toPos);
 }
 
 HRESULT KVEffect::moveBeside(const char *method, vynoldapi::Effect *other, int behind)

@@ -287,7 +287,6 @@ struct IKChartShapeEx : IUnknown {
     virtual HRESULT SetChartShapeOutLine(const drawing::Outline &line, const drawing::ShapeStyle &style) = 0;
     virtual HRESULT SetChartShapeEffects(const drawing::EffectList &effects, const drawing::ShapeStyle &style) = 0;
     virtual drawing::Fill shownFill() = 0;
-    virtual drawing::Outline shownOutline() = 0;
     virtual drawing::EffectList shownEffects() = 0;
 };
 Z_NAMED_IID(IKChartShapeEx)
@@ -302,7 +301,6 @@ public:
         return setStyle("SetChartShapeEffects", style, nullptr, &effects);
     }
     drawing::Fill shownFill() override { return this->chart() ? this->chart()->fillOf(this->part()) : drawing::Fill(); }
-    drawing::Outline shownOutline() override { return this->chart() ? this->chart()->lineOf(this->part()) : drawing::Outline(); }
     drawing::EffectList shownEffects() override { return this->chart() ? this->chart()->effectsOf(this->part()) : drawing::EffectList(); }
     uint32_t GetApiObjectCode() override { return I::ObjectKind; }
     HRESULT Select(VARIANT *result) override

@@ -48,8 +48,9 @@ HRESULT ScriptDocumentWindow::slideToScreen(QPointF points, QPoint *out)
     KVPane *pane = shownPane(this);
     if (!pane)
         return E_FAIL;
+    constexpr double Farthest = 1e7;
     const QPointF twips = points * TwipsPerPoint + pane->pageRect().topLeft();
-    POINT point { int(twips.x()), int(twips.y()) };
+    POINT point { int(qBound(-Farthest, twips.x(), Farthest)), int(qBound(-Farthest, twips.y(), Farthest)) };
     const HRESULT result = pane->LPtoDP(&point, 1);
     pane->MapToGlobal(&point.x, &point.y);
     *out = QPoint(point.x, point.y);

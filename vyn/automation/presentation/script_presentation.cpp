@@ -283,7 +283,7 @@ HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
     const HRESULT hr = coreDocument()->canEdit() ? asStep(&undo(), "Display Comments", show) : show();
     if (FAILED(hr))
         return hr;
-    events().FireEvent(PresentationEvent::ViewOptions, 0);
+    events().FireEvent(PresentationEvent::Everything, 0); // ink goes from pictures of slides, too
     return hr;
 }
 

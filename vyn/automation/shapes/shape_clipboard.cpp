@@ -6,6 +6,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
@@ -52,10 +53,12 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
+#include <QHash>
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QSet>
 #include <QTimer>
 #include <QUrl>
@@ -90,6 +93,10 @@ public:
             hr = importShapes(stream.get(), m_tree, &added);
         for (AbstractShape *shape : added)
             m_added.append(shape);
+        if (SUCCEEDED(hr)) {
+            bringIntoPage(copied, { added.begin(), added.end() });
+            numberCopies(added);
+        }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
         if (SUCCEEDED(hr))
@@ -279,6 +286,44 @@ private:
         const QSizeF room = pageSizeOf(m_tree) * EmuPerPoint - shape->extents();
         shape->setOffset({ std::max(0.0, room.width() / 2), std::max(0.0, room.height() / 2) });
         m_added.append(shape);
+    }
+    /// What lay at the foot of a poster would lie below a slide, where nobody sees it.
+    void bringIntoPage(const QByteArray &copied, const ShapeList &added)
+    {
+        const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(copied);
+        const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
+        static const QRegularExpression form(QStringLiteral("<p:sldSz\\b[^>]*\\bcx=\"(\\d+)\"[^>]*\\bcy=\"(\\d+)\""));
+        const QRegularExpressionMatch size = form.match(main ? QString::fromUtf8(package->read(main->target)) : QString());
+        const QRectF page({}, pageSizeOf(m_tree) * EmuPerPoint);
+        const bool isOtherSize = size.hasMatch()
+            && (std::abs(size.captured(1).toDouble() - page.width()) > EmuPerPoint || std::abs(size.captured(2).toDouble() - page.height()) > EmuPerPoint);
+        const auto isSeen = [&page](const AbstractShape *shape) { return page.intersects({ shape->offset(), shape->extents() }); };
+        if (isOtherSize && std::none_of(added.begin(), added.end(), isSeen))
+            moveTo(added, page.center());
+    }
+    /// "Rectangle 2" beside itself becomes "Rectangle 3": lists of shapes show nothing but names.
+    void numberCopies(const ShapePointers &added)
+    {
+        QHash<QString, int> names, latest; ///< how often each is there; the last number by the words before it
+        visitShapes(m_tree, [&names](AbstractShape *shape) { ++names[shape->getOriginalName()]; });
+        const auto rename = [&](AbstractShape *shape) {
+            const QString old = shape->getOriginalName();
+            static const QRegularExpression form(QStringLiteral("^(.+ )(\\d{1,8})$"));
+            const QRegularExpressionMatch parts = form.match(old);
+            if (names.value(old) < 2 || !parts.hasMatch())
+                return;
+            int &number = latest[parts.captured(1)];
+            number = std::max(number, parts.captured(2).toInt());
+            while (names.contains(parts.captured(1) + QString::number(number)))
+                ++number;
+            --names[old];
+            shape->setNameValue(parts.captured(1) + QString::number(number));
+            ++names[shape->nameValue()];
+        };
+        for (AbstractShape *shape : added) {
+            rename(shape);
+            visitShapes(dynamic_cast<drawing::GroupShape *>(shape), rename);
+        }
     }
     void animate(const QByteArray &copied, const ShapePointers &added)
     {

@@ -198,8 +198,8 @@ HRESULT KVSectionProperties::Move(int32_t sectionIndex, int32_t toPos)
                 if (SUCCEEDED(document()->slides()->getById(id, slide.put())))
                     slides.push_back(slide.get());
             }
-            all->moveSection(sectionIndex - 1, toPos - 1);
-            const HRESULT hr = moveSlides(slides, slidesBefore(all, toPos - 1));
+            all->moveSection(sectionIndex - 1, listPlace(toPos));
+            const HRESULT hr = moveSlides(slides, slidesBefore(all, listPlace(toPos)));
             // A slide that moves joins the section of the one before it; these stay in their own.
             for (ISlide *slide : slides) {
                 const int number = numberOf(slide), section = all->findSectionOfSlide(number);

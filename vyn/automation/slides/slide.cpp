@@ -1,6 +1,7 @@
 #include "vyn/automation/slides/slide.h"
 
 #include "core/base/files.h"
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/application/designs/apply_design.h"
@@ -274,7 +275,7 @@ HRESULT KVSlide::MoveTo(int32_t toPos)
     return change<ISlide>(
         "MoveTo",
         [&](ISlide *own) {
-            const HRESULT hr = moveSlides({ own }, toPos - 1);
+            const HRESULT hr = moveSlides({ own }, listPlace(toPos));
             if (hr == S_OK && toPos == 1)
                 joinSectionBehind({ own });
             return hr;

@@ -1,5 +1,6 @@
 #include "vyn/automation/slides/slide_range.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/drawing/theme_agent.h"
@@ -232,7 +233,7 @@ HRESULT KVSlideRange::MoveTo(int32_t toPos)
         "MoveTo",
         [&] {
             const std::vector<ISlide *> slides = inOrder();
-            const HRESULT hr = moveSlides(slides, toPos - 1);
+            const HRESULT hr = moveSlides(slides, listPlace(toPos));
             if (hr == S_OK && toPos == 1)
                 joinSectionBehind(slides);
             return hr;

@@ -49,7 +49,7 @@ TextBuild usualBuild(const KEzuOperation &timing, const AbstractShape *shape)
         && (placeholder->type() == PlaceholderBody || placeholder->type() == PlaceholderSubtitle || placeholder->type() == PlaceholderObject);
     for (const KEzuSequence &sequence : timing.sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
-            if (effect.target().shape != shape->id() || effect.group() < 0)
+            if (effect.group() < 0 || effect.shape() != shape->id())
                 continue;
             const bool isWhole = textBuild(timing, effect) == TextBuild::AsOneObject;
             return isWhole ? TextBuild::AsOneObject : isList ? TextBuild::ByParagraph : TextBuild::AllAtOnce;
@@ -120,7 +120,7 @@ AbstractShape *textOfSelection()
         return nullptr;
     KEzuOperation timing(slide.get());
     const KEzuEffect *effect = timing.find(ids.front());
-    AbstractShape *shape = effect ? slide->getShapeTree()->find(effect->target().shape) : nullptr;
+    AbstractShape *shape = effect ? slide->getShapeTree()->find(effect->shape()) : nullptr;
     return paragraphsOf(shape).empty() ? nullptr : shape;
 }
 
@@ -146,7 +146,7 @@ public:
                 const KEzuEffect *effect = timing.find(id);
                 if (!effect || std::find(done.begin(), done.end(), id) != done.end())
                     continue; // it went with the group of another one
-                AbstractShape *shape = animations::slide()->getShapeTree()->find(effect->target().shape);
+                AbstractShape *shape = animations::slide()->getShapeTree()->find(effect->shape());
                 if (paragraphsOf(shape).empty())
                     continue;
                 for (const int made : applyBuildLevel(&timing, id, shape, buildFor(shape))) {
@@ -361,7 +361,7 @@ int animations::commonStart()
             continue;
         const EffectTarget target = effect->target();
         const bool comesAlong = before && effect->start() == KEzuEffect::WithPrevious && target.firstParagraph >= 0
-            && target.shape == before->target().shape && effect->group() == before->group();
+            && target.shape == before->shape() && effect->group() == before->group();
         before = effect;
         if (comesAlong)
             continue;
@@ -398,7 +398,7 @@ void animations::addLevelTemplates(const KEzuOperation &timing, std::vector<int>
             continue;
         const auto &effects = timing.sequences.front().effects;
         const auto first = std::find_if(effects.begin(), effects.end(), [&](const KEzuEffect &effect) {
-            return effect.target().shape == own->target().shape && effect.group() == own->group() && levelOf(effect) == levelOf(*own);
+            return effect.shape() == own->shape() && effect.group() == own->group() && levelOf(effect) == levelOf(*own);
         });
         if (first != effects.end() && std::find(ids->begin(), ids->end(), first->id()) == ids->end())
             ids->push_back(first->id());
@@ -649,7 +649,7 @@ static int lineLength(const std::vector<KEzuEffect> &effects, int index, int by)
 {
     for (const auto &run : foldableRuns(effects)) {
         const KEzuEffect &first = effects[size_t(run.first)];
-        if (index >= run.first && index <= run.second && !animations::unfoldedTexts().count({ first.target().shape, first.group() }))
+        if (index >= run.first && index <= run.second && !animations::unfoldedTexts().count({ first.shape(), first.group() }))
             return by < 0 ? index - run.first + 1 : run.second - index + 1;
     }
     return 1;

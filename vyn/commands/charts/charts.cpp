@@ -335,8 +335,14 @@ bool charts::editData()
         const QFileInfo file(path);
         if (file.isFile() && file.isWritable())
             return QDesktopServices::openUrl(QUrl::fromLocalFile(path));
-        zMessageBox(nullptr, (file.isFile() ? locked : missing).text(), QString(), BoxWarning);
-        return false;
+        static const NamedText offer { "Edit the numbers that the presentation holds instead? The link to the file ends then." }, step { "Break EditLinks Source" };
+        if (file.isFile())
+            return zMessageBox(nullptr, locked.text(), QString(), BoxWarning), false;
+        if (zMessageBox(nullptr, missing.text() + QLatin1Char('\n') + offer.text(), QString(), BoxYesNo | BoxWarning) != AnswerYes)
+            return false;
+        const HRESULT hr = selection::change(step, [] { return links::breakLink(active()->chart()->frame()); });
+        if (FAILED(hr) || !active())
+            return false;
     }
     s_windows.editData(withCells());
     return true;

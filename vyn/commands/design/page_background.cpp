@@ -1,5 +1,7 @@
 #include "vyn/commands/design/page_background.h"
 
+#include "core/drawing/fill.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -11,6 +13,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 namespace {
 
@@ -44,8 +47,13 @@ public:
         VynBackground *shown = m_page->getEffectiveBackground();
         return shown ? shownFill(shown) : drawing::Fill();
     }
-    HRESULT setFill(const drawing::Fill &fill) override
+    HRESULT setFill(const drawing::Fill &wanted) override
     {
+        // A photo that comes new keeps its form, whatever that of the page is.
+        drawing::Fill fill = wanted;
+        const bool isNew = fill.type() == drawing::FillPicture && fill.blip().blipAtom() != this->fill().blip().blipAtom();
+        if (isNew && fill.isStretched() && fill.sourceRectangle() == drawing::RelativeRectangle())
+            cropToCover(fill, getSlideSizeF(m_page->getPresentation()));
         m_page->setFollowMasterBackground(0);
         VynBackground *own = m_page->getBackground(1);
         if (!own)

@@ -325,8 +325,9 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
     selection::info()->SelectSlide(document()->slides()->item(1), 0);
     run(Add);
     EXPECT_EQ((std::vector<int> { 1, 3 }), sizes());
+    EXPECT_EQ(1u, selection::slides().size()) << "only the chosen slide stays chosen";
     KVDocumentWindow *own = getActiveDocumentWindow();
-    own->SetCurrentSectionIndex(2);
+    own->focusSection(2);
     run(MoveUp);
     EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());
     EXPECT_EQ(1, own->GetCurrentSectionIndex());

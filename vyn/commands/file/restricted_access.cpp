@@ -114,5 +114,6 @@ class KCommand_ToolBarRestrictAccess final : public CommandHandler {
 static KCommand_ViewPermission permission({ "ViewPermission" });
 static KCommand_RestrictPermission restrict({ "RestrictPermission" });
 static KCommand_RestrictedAccess restricted({ { "RestrictedAccess", "Restricted Access..." } });
+static KCommand_RestrictedAccess credentials({ "ManageCredentials" }); // readers have no accounts but those
 static KCommand_UnrestrictedAccess unrestricted({ { "UnrestrictedAccess", "Unrestricted Access" } });
 static KCommand_ToolBarRestrictAccess button({ "ToolBarRestrictAccess" });

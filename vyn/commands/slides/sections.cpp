@@ -165,6 +165,11 @@ HRESULT removeAll(const Target &target)
     return result;
 }
 
+HRESULT rename(const Target &target, int section)
+{
+    return runDialog(RenameSectionDialog, target.sections.get(), &section) == DialogConfirmed ? S_OK : S_FALSE;
+}
+
 /// focus: the section to go on with; 0 for none.
 HRESULT change(const Target &target, ULONG id, int32_t *focus)
 {
@@ -172,9 +177,7 @@ HRESULT change(const Target &target, ULONG id, int32_t *focus)
     case CmdAddSection:
         return add(target, focus);
     case CmdRenameSection:
-        return runDialog(RenameSectionDialog, target.sections.get(), const_cast<int *>(&target.current)) == DialogConfirmed
-            ? S_OK
-            : S_FALSE;
+        return rename(target, target.current);
     case CmdRemoveSection:
     case CmdRemoveSectionAndSlides:
         *focus = target.ranges.count() > 1 ? std::max(1, target.current - 1) : 0;
@@ -203,8 +206,12 @@ class KCommand_Section final : public CommandHandler {
             return S_FALSE;
         int32_t focus = 0;
         const HRESULT result = call.change(stepOf(call.id), [&] { return change(target, call.id, &focus); });
-        if (result == S_OK && call.id != CmdRenameSection)
+        // The slides that were chosen stay it: whoever presses Delete next doesn't mean all that follow them.
+        if (result == S_OK && call.id != CmdRenameSection && (call.id != CmdAddSection || target.selected.empty()))
             target.window->focusSection(focus);
+        // People type its name at once.
+        if (result == S_OK && call.id == CmdAddSection && focus)
+            call.change(stepOf(CmdRenameSection), [&] { return rename(target, focus); });
         return result;
     }
 

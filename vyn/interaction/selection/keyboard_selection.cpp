@@ -214,12 +214,18 @@ HRESULT KVynKeyboardSelectHandle::goOn()
     if (m_edits || !shapes || m_control->selectTool()->GetSelectedCount() > 1)
         return S_FALSE;
     const QList<drawing::AbstractShape *> selected = shapes->selectedShapes();
+    const std::vector<VynIndividualShape *> placeholders = slidePlaceholders(slide->slideLayer()->getSlide());
+    const auto takesText = [](VynIndividualShape *shape) { return !isHeaderFooterType(shape->placeholderType()) && shape->textFrame(); };
     bool isBehind = selected.isEmpty();
-    for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {
-        const bool takesText = !isHeaderFooterType(shape->placeholderType()) && shape->textFrame();
-        if (isBehind && takesText && startWriting(shapes, shape))
+    for (VynIndividualShape *shape : placeholders) {
+        if (isBehind && takesText(shape) && startWriting(shapes, shape))
             return S_OK;
         isBehind |= !selected.isEmpty() && shape == selected.last();
+    }
+    // Some layouts have their title in front of all others, so that it comes last.
+    for (VynIndividualShape *shape : placeholders) {
+        if (takesText(shape) && !shape->textFrame()->hasText() && !selected.contains(shape) && startWriting(shapes, shape))
+            return S_OK;
     }
     return host().pane->GetPaneKind() == SlideView
         ? m_control->selectTool()->InsertNew(m_control->selectTool()->GetCurrentIndex())

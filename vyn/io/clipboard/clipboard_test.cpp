@@ -95,6 +95,14 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
     }
 }
 
+TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)
+{
+    const auto shape = box();
+    KTextStreamBase *text = textOf(shape.get());
+    ASSERT_GT(insertHtml(text, 0, "<table>\n<tr> <th>a</th>\n <th>b <i>c</i> </th></tr><tr><td><p>1</p></td><td></td><td>2<p>3</p></td></tr></table>"), 0);
+    EXPECT_EQ(text->data().text, QStringLiteral("a\tb c\r1\t\t2\r3\r"));
+}
+
 TEST(PasteFormats, webPagesComeInAnyEncoding)
 {
     const QString page = QStringLiteral("<p>\u6211\u4eec\u4eca\u5929\u5728\u4f1a\u8bae\u5ba4\u5f00\u4f1a\uff0c\u8bf7\u5927\u5bb6\u51c6\u65f6\u53c2\u52a0</p>");

@@ -57,12 +57,13 @@ int KPptBreakIO::percent() const
 
 struct KPptBreakIO::Question {
     std::function<HRESULT()> ask;
+    bool disturbs;
     std::optional<HRESULT> answer;
 };
 
-HRESULT KPptBreakIO::ask(std::function<HRESULT()> question)
+HRESULT KPptBreakIO::ask(std::function<HRESULT()> question, bool disturbs)
 {
-    const auto asked = std::make_shared<Question>(Question { std::move(question), {} });
+    const auto asked = std::make_shared<Question>(Question { std::move(question), disturbs, {} });
     std::unique_lock<std::mutex> lock(m_mutex);
     m_question = asked;
     if (QAbstractEventDispatcher *window = QAbstractEventDispatcher::instance(qApp->thread()))
@@ -72,13 +73,13 @@ HRESULT KPptBreakIO::ask(std::function<HRESULT()> question)
     return asked->answer.value_or(IoStoppedByUser);
 }
 
-bool KPptBreakIO::putQuestion()
+bool KPptBreakIO::putQuestion(bool mayDisturb)
 {
     const zbase::tv_stdptr<KPptBreakIO> held(this); // a question runs events
     std::unique_lock<std::mutex> lock(m_mutex);
-    const std::shared_ptr<Question> question = std::exchange(m_question, nullptr);
-    if (!question)
+    if (!m_question || (m_question->disturbs && !mayDisturb))
         return false;
+    const std::shared_ptr<Question> question = std::exchange(m_question, nullptr);
     lock.unlock();
     const HRESULT answer = question->ask();
     lock.lock();
@@ -98,14 +99,35 @@ void KPptBreakIO::cancel()
 struct KIOScheduler::KIOWorkThread {
     std::function<HRESULT(KPptBreakIO *)> task;
     std::function<void(HRESULT)> done;
+    std::function<bool()> disturbs;
+    std::optional<bool> willDisturb;
     const zbase::tv_stdptr<KPptBreakIO> work = zbase::adoptPtr(new KPptBreakIO);
-    std::future<HRESULT> result;
+    std::shared_future<HRESULT> result;
     std::unique_ptr<KRunningWork> shown;
     QTimer timer; ///< looks how far it is
     QElapsedTimer cancelled;
 
     bool isOver() const { return hasEnded() || (cancelled.isValid() && cancelled.elapsed() > Patience); }
     bool hasEnded() const { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+    HRESULT outcome() const
+    {
+        if (!hasEnded())
+            return IoStoppedByUser;
+        try {
+            return result.get();
+        } catch (const std::bad_alloc &) {
+            return E_OUTOFMEMORY;
+        } catch (const std::exception &) {
+            return E_FAIL;
+        }
+    }
+    /// Asked once: the answer may come from a slow disk.
+    bool endsUnseen()
+    {
+        if (!willDisturb)
+            willDisturb = !disturbs || FAILED(outcome()) || disturbs();
+        return !*willDisturb;
+    }
 };
 
 KIOScheduler::KIOScheduler(std::function<bool()> isBusy)
@@ -137,12 +159,13 @@ void KIOScheduler::leave(const std::shared_ptr<KIOWorkThread> &run)
 }
 
 void KIOScheduler::start(
-    const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done)
+    const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done, std::function<bool()> disturbs)
 {
     Q_ASSERT(!m_run);
     m_run = std::make_shared<KIOWorkThread>();
     m_run->task = std::move(task);
     m_run->done = std::move(done);
+    m_run->disturbs = std::move(disturbs);
     if (!title.isEmpty())
         m_run->shown = std::make_unique<KRunningWork>(title, [this] { cancel(); });
     QObject::connect(&m_run->timer, &QTimer::timeout, &m_run->timer, [this] { finishWhenCalm(); });
@@ -181,10 +204,11 @@ void KIOScheduler::finishWhenCalm()
         m_run->shown->setProgress(m_run->work->percent(), 100);
     const std::shared_ptr<KIOWorkThread> run = m_run;
     // Work that nobody sees disturbs nobody, and somebody may leave a dialog open for hours, or wait for this very work.
-    const bool isFree = m_run->shown ? isCalm(m_isBusy) : !m_isBusy || isResting(m_isBusy);
+    const bool isFree = run->shown ? isResting(m_isBusy) : !m_isBusy || isResting(m_isBusy);
+    const bool mayDisturb = isFree && (!run->shown || isCalm(m_isBusy));
     if (isFree)
-        run->work->putQuestion();
-    if (isFree && m_run == run && run->isOver())
+        run->work->putQuestion(mayDisturb);
+    if (isFree && m_run == run && run->isOver() && (mayDisturb || run->endsUnseen()))
         finish();
 }
 
@@ -194,16 +218,9 @@ HRESULT KIOScheduler::finish()
     const std::shared_ptr<KIOWorkThread> run = std::exchange(m_run, nullptr);
     run->timer.stop();
     run->shown.reset();
-    HRESULT hr = E_FAIL;
-    try {
-        if (run->hasEnded())
-            hr = run->result.get();
-        else
-            leave(run), hr = IoStoppedByUser;
-    } catch (const std::bad_alloc &) {
-        hr = E_OUTOFMEMORY;
-    } catch (const std::exception &) {
-    }
+    const HRESULT hr = run->outcome();
+    if (!run->hasEnded())
+        leave(run);
     if (run->done)
         run->done(hr);
     return hr;

@@ -24,12 +24,15 @@ public:
 
     /// For the worker: somebody is asked on the window's thread, once nobody is in the middle of something. What the question
     /// needs, it holds itself: cancelled work goes on without an answer, with IoStoppedByUser.
-    HRESULT ask(std::function<HRESULT()> question);
-    /// On the window's thread: puts the question that waits. False without one.
-    bool putQuestion();
+    HRESULT ask(std::function<HRESULT()> question) { return ask(std::move(question), true); }
+    /// The same for a short turn of work, of which nobody sees anything: it needn't wait until a dialog or menu is shut.
+    HRESULT takeTurn(std::function<HRESULT()> turn) { return ask(std::move(turn), false); }
+    /// On the window's thread: puts the question that waits, or only a turn of work. False without one.
+    bool putQuestion(bool mayDisturb = true);
 
 private:
     struct Question;
+    HRESULT ask(std::function<HRESULT()> question, bool disturbs);
     void moveTo(uint64_t position);
 
     std::atomic<bool> m_cancelled { false };
@@ -53,8 +56,10 @@ public:
     /// title: for the status bar; none is shown for an empty one. The task gets plain data only, and holds it: who cancels
     /// doesn't wait for a server or a long step. Then `done` comes with IoStoppedByUser, and the task ends when it can.
     /// `done` comes when no other scheduler waits, no dialog is up, no mouse button is down and the owner isn't busy.
-    /// Not while one is running.
-    void start(const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done);
+    /// disturbs: whether `done` will ask people something though the task succeeded. Where it says no, `done` doesn't wait for
+    /// dialogs and mouse buttons; nor does that of work without a title. Not while one is running.
+    void start(const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done,
+        std::function<bool()> disturbs = {});
     /// Only for what a user started. Paints on, tells in a box what it waits for, and calls `done` when the task has ended.
     /// Escape stops the work, other input reaches no document. A dialog that is up goes on working.
     HRESULT wait();

@@ -6,7 +6,9 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QDialogButtonBox>
+#include <QMenu>
 #include <QPushButton>
 #include <QShortcut>
 #include <QShortcutEvent>
@@ -111,6 +113,32 @@ TEST(IOScheduler, nobodyWaitsForCancelledWorkThatDoesNotStop)
         scheduler.start({}, untilLate, {});
     }
     *mayEnd = true;
+}
+
+// A menu or dialog may stay open for hours, and the file would wait beside its place.
+TEST(IOScheduler, whatNobodySeesDoesNotWaitUntilAMenuIsShut)
+{
+    for (const bool disturbs : { false, true }) {
+        QMenu menu;
+        menu.addAction(QStringLiteral("Close"));
+        menu.popup({});
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        KIOScheduler scheduler;
+        std::atomic<bool> isWritten { false };
+        const auto write = [&](KPptBreakIO *work) {
+            const HRESULT hr = work->takeTurn([] { return S_OK; });
+            isWritten = true;
+            return hr;
+        };
+        scheduler.start(QStringLiteral("Saving"), write, {}, [disturbs] { return disturbs; });
+        const QDeadlineTimer patience(disturbs ? 300 : 5000);
+        while (scheduler.isRunning() && !patience.hasExpired())
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+        EXPECT_TRUE(isWritten);
+        EXPECT_EQ(disturbs, scheduler.isRunning()) << "questions wait";
+        menu.close();
+        EXPECT_EQ(S_OK, scheduler.wait());
+    }
 }
 
 TEST(IOScheduler, questionsOfTheWorkerAreAskedOnTheWindowsThread)

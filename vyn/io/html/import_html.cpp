@@ -215,8 +215,22 @@ private:
             --*deeper;
         else if (m_styles.size() > 1)
             m_styles.pop_back();
-        if (blocks().contains(nameOf(node)))
+        if (blocks().contains(nameOf(node)) && !isInRow(node))
             endParagraph();
+    }
+
+    /// As words, cells beside each other stay on their line.
+    bool isInRow(const xmlNode *node) const
+    {
+        const auto isCell = [](const xmlNode *one) { return nameOf(one) == QLatin1String("td") || nameOf(one) == QLatin1String("th"); };
+        const auto isAlone = [node] {
+            for (const xmlNode *other = node->parent->children; other; other = other->next) {
+                if (other != node && !xmlIsBlankNode(other))
+                    return false;
+            }
+            return true;
+        };
+        return m_onlyText && (isCell(node) || (nameOf(node) == QLatin1String("p") && node->parent && isCell(node->parent) && isAlone()));
     }
 
     /// Leaves its style in m_opened. False: what is inside has been read, or isn't seen.
@@ -245,6 +259,15 @@ private:
             // White behind the letters was the page.
             if (m_opened.background.isValid() && m_opened.background != QColor(Qt::white))
                 m_opened.font.highlight = m_opened.background;
+            return true;
+        }
+        if (isInRow(node)) {
+            if (name != QLatin1String("p") && xmlPreviousElementSibling(const_cast<xmlNode *>(node))) {
+                if (m_endsInBlank && !m_current.runs.empty() && m_current.runs.back().text.endsWith(' '))
+                    m_current.runs.back().text.chop(1);
+                append(QStringLiteral("\t"), m_opened.font);
+                m_endsInBlank = true;
+            }
             return true;
         }
         endParagraph();

@@ -32,7 +32,7 @@ std::vector<ISlideBase *> allPages(IPresentation *presentation)
     return pages;
 }
 
-static void visitShapes(drawing::GroupShape *group, const std::function<void(drawing::AbstractShape *)> &visit)
+void visitShapes(drawing::GroupShape *group, const std::function<void(drawing::AbstractShape *)> &visit)
 {
     for (int i = 0; group && i < group->childCount(); ++i) {
         visit(group->childAt(i));

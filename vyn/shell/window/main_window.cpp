@@ -337,9 +337,10 @@ void KxVynMainWindow::closeEvent(QCloseEvent *event)
     if (m_closing)
         return event->ignore();
     QScopedValueRollback<bool> closing(m_closing, true);
-    // What somebody has typed into a card belongs to the document, which may ask to be saved.
+    // What somebody has typed into a card or field belongs to the document, which may ask to be saved.
     if (QWidget *card = QApplication::activePopupWidget())
         card->close();
+    endTyping();
     const int type = currentViewType();
     // A recorded talk becomes a film when its show is over. Then people may close again, and are asked.
     if (KxVynPlayerCaptureCtrl::instance().isCapturing()) {

@@ -6,6 +6,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/markup/dml.h"
 #include "core/runtime/number_format.h"
+#include "core/runtime/typed_number.h"
 #include "vyn/commands/charts/charts.h"
 
 using namespace chart;
@@ -196,7 +197,7 @@ QString shownNumber(const Node &axis, const char *path)
 void storeNumber(Node &axis, const char *path, const QString &text, bool aboveZero = false)
 {
     bool good = false;
-    const double number = currentLocale().toDouble(text.trimmed(), &good);
+    const double number = typedNumber(text, currentLocale(), &good);
     if (good && (!aboveZero || number > 0))
         axis.set(path, number);
     else if (const char *slash = strchr(path, '/'))
@@ -410,7 +411,7 @@ template <int Kind> F errorAmount(const char *label)
         },
         [](Node &bars, Node &, const QVariant &value) {
             bool good = false;
-            const double number = currentLocale().toDouble(value.toString().trimmed(), &good);
+            const double number = typedNumber(value.toString(), currentLocale(), &good);
             if (!good || !(number >= 0))
                 return;
             setErrorKind(bars, Kind);
@@ -441,7 +442,7 @@ template <const char *Side> F errorValues(const char *label)
             std::vector<double> numbers;
             for (const QString &each : range.isEmpty() ? text.split(QLatin1Char(';'), Qt::SkipEmptyParts) : QStringList()) {
                 bool good = false;
-                numbers.push_back(currentLocale().toDouble(each.trimmed(), &good));
+                numbers.push_back(typedNumber(each, currentLocale(), &good));
                 if (!good)
                     return;
             }

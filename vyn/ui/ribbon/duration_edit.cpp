@@ -1,5 +1,6 @@
 #include "vyn/ui/ribbon/duration_edit.h"
 
+#include "core/runtime/typed_number.h"
 #include "vyn/ui/dialogs/media/second_edit.h"
 
 #include <QRegularExpression>
@@ -30,7 +31,7 @@ void KDurationEdit::stepBy(int steps)
 void KDurationEdit::fixup(QString &text) const
 {
     bool isNumber = false;
-    const double typed = locale().toDouble(text, &isNumber);
+    const double typed = typedNumber(text, locale(), &isNumber);
     if (isNumber && typed < minimum())
         text = textFromValue(minimum());
     else

@@ -24,11 +24,6 @@
 
 namespace {
 
-QString text(const char *context, const char *source)
-{
-    return QCoreApplication::translate(context, source);
-}
-
 /// What was drawn over the slides is kept or not.
 class KxSaveInkDlg : public KxShellDialog {
 public:
@@ -43,11 +38,11 @@ public:
         icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxInformation).pixmap(size));
         auto *grid = new QGridLayout(this);
         grid->addWidget(icon, 0, 0);
-        grid->addWidget(new QLabel(text("KxDlgSaveInk", "Do you want to keep your ink annotations?"), this), 0, 1);
+        grid->addWidget(new QLabel(QCoreApplication::translate("KxDlgSaveInk", "Do you want to keep your ink annotations?"), this), 0, 1);
         grid->setColumnStretch(1, 1);
         auto *buttons = new QDialogButtonBox(this);
         const auto add = [&](const char *name, int answer) {
-            auto *button = buttons->addButton(text("KxDlgSaveInk", name), QDialogButtonBox::ActionRole);
+            auto *button = buttons->addButton(QCoreApplication::translate("KxDlgSaveInk", name), QDialogButtonBox::ActionRole);
             connect(button, &QPushButton::clicked, this, [this, answer] { done(answer); });
             return button;
         };
@@ -79,21 +74,21 @@ public:
             { "'S'", "Stop or go on with an automatic show" },
         };
         setWndClassName(this, "KxSlideShowHelpDlg");
-        setWindowTitle(text("KxDlgSlideShowHelp", "Slide Show Help"));
+        setWindowTitle(QCoreApplication::translate("KxDlgSlideShowHelp", "Slide Show Help"));
         auto *column = new QVBoxLayout(this);
         column->setSizeConstraint(QLayout::SetFixedSize);
-        auto *box = new QGroupBox(text("KxDlgSlideShowHelp", "During the slide show:"), this);
+        auto *box = new QGroupBox(QCoreApplication::translate("KxDlgSlideShowHelp", "During the slide show:"), this);
         box->setFlat(true);
         auto *grid = new QGridLayout(box);
         grid->setHorizontalSpacing(30);
         grid->setVerticalSpacing(10);
         int row = 0;
         for (const auto &entry : rows) {
-            auto *keys = new QLabel(text("KxDlgSlideShowHelp", entry.first), box);
+            auto *keys = new QLabel(QCoreApplication::translate("KxDlgSlideShowHelp", entry.first), box);
             keys->setWordWrap(true);
             keys->setMinimumWidth(230);
             grid->addWidget(keys, row, 0);
-            grid->addWidget(new QLabel(text("KxDlgSlideShowHelp", entry.second), box), row++, 1);
+            grid->addWidget(new QLabel(QCoreApplication::translate("KxDlgSlideShowHelp", entry.second), box), row++, 1);
         }
         column->addWidget(box);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
@@ -113,10 +108,10 @@ public:
         , m_list(new QListWidget(this))
     {
         setWndClassName(this, "KxBrowseSlidesDlg");
-        setWindowTitle(text("KxDlgBrowseSlides", "Slides Roaming"));
+        setWindowTitle(QCoreApplication::translate("KxDlgBrowseSlides", "Slides Roaming"));
         auto *column = new QVBoxLayout(this);
         const auto add = [&](const char *name, QWidget *field) {
-            auto *label = new QLabel(text("KxDlgBrowseSlides", name), this);
+            auto *label = new QLabel(QCoreApplication::translate("KxDlgBrowseSlides", name), this);
             label->setBuddy(field);
             column->addWidget(label);
             column->addWidget(field);
@@ -124,7 +119,7 @@ public:
         add("&Show:", m_range);
         add("S&lide titles:", m_list);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
-        buttons->addButton(text("KxDlgBrowseSlides", "&Go To"), QDialogButtonBox::AcceptRole)->setDefault(true);
+        buttons->addButton(QCoreApplication::translate("KxDlgBrowseSlides", "&Go To"), QDialogButtonBox::AcceptRole)->setDefault(true);
         column->addWidget(buttons);
         connect(buttons, &QDialogButtonBox::accepted, this, [this] { accept(); });
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -144,11 +139,11 @@ public:
         const int range = m_played->GetRange();
         const QSignalBlocker quiet(m_range);
         m_range->clear();
-        m_range->addItem(text("KxBrowseSlidesDlg", "All Slides"));
+        m_range->addItem(QCoreApplication::translate("KxBrowseSlidesDlg", "All Slides"));
         if (range == IKShowSlides::SomeSlides)
-            m_range->addItem(text("KxBrowseSlidesDlg", "Slide %1 .. %2").arg(number(first.get())).arg(number(first.get()) + m_played->GetCount() - 1));
+            m_range->addItem(QCoreApplication::translate("KxBrowseSlidesDlg", "Slide %1 .. %2").arg(number(first.get())).arg(number(first.get()) + m_played->GetCount() - 1));
         else if (range == IKShowSlides::NamedShow)
-            m_range->addItem(text("KxBrowseSlidesDlg", "Custom Slide Shows"));
+            m_range->addItem(QCoreApplication::translate("KxBrowseSlidesDlg", "Custom Slide Shows"));
         m_range->setCurrentIndex(m_range->count() - 1);
         m_range->setEnabled(m_range->count() > 1);
         fill();
@@ -174,7 +169,7 @@ private:
         constexpr int Longest = 34, Kept = 32;
         QString title = getSlideTitleText(slide);
         if (title.isEmpty())
-            title = text("KxBrowseSlidesDlg", "Slide %1").arg(number(slide));
+            title = QCoreApplication::translate("KxBrowseSlidesDlg", "Slide %1").arg(number(slide));
         else if (title.size() > Longest)
             title = title.left(Kept) + QLatin1String("...");
         m_list->addItem((slide->isHidden() ? QStringLiteral("(%1)") : QStringLiteral("%1. ")).arg(m_list->count() + 1) + title);

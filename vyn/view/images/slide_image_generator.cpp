@@ -3,6 +3,7 @@
 #include "core/layer/context.h"
 #include "core/layer/document.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
@@ -14,6 +15,12 @@
 IKDocument *VynSlideImgGeneratorControl::getDocument()
 {
     return static_cast<VynDocumentLayer *>(getLayer())->getDocument();
+}
+
+bool VynSlideImgGeneratorControl::needDisplayInk()
+{
+    IPresentation *presentation = static_cast<VynDocumentLayer *>(getLayer())->getPresentation();
+    return presentation && presentation->getDataFlag(DKPresentationData::ShowsComments);
 }
 
 IKApplication *VynSlideImgGeneratorControl::getApplication()

@@ -22,7 +22,7 @@ class PainterExt;
 class VynSlideImgGeneratorControl : public ImgGeneratorControl {
 public:
     using ImgGeneratorControl::ImgGeneratorControl;
-    bool needDisplayInk() override { return true; }
+    bool needDisplayInk() override;
     IKApplication *getApplication() override;
     IKDocument *getDocument() override;
     AbstractVisualFactory *getVisualFactory() override;

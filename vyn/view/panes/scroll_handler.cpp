@@ -16,12 +16,13 @@ double scrolledToRange(double position, double visible, double a, double b)
 
 void ConfigureScrollBar(IKScrollBar *bar, double extent, double visible, double position, int line, int page)
 {
+    constexpr double Most = 1e9; // what lies farther away was put there by no hand
     bar->setMinimum(0);
-    bar->setPageSize(int(visible));
-    bar->setMaximum(int(extent));
+    bar->setPageSize(int(qMin(visible, Most)));
+    bar->setMaximum(int(qMin(extent, Most)));
     bar->setLineStep(qMax(1, line));
     bar->setPageStep(qMax(1, page));
-    bar->setValue(int(position));
+    bar->setValue(int(qBound(-Most, position, Most)));
 }
 
 HRESULT KScrollHandler::RequestEnsureVisible()

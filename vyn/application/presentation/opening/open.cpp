@@ -18,6 +18,7 @@
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/opening/open_failure_message.h"
@@ -296,7 +297,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         // The work of a crashed run: saving puts it into the document's own place.
         m_autoSave.recoverFrom(path);
         SetReadOnly(false);
-        setFullPath(document);
+        // What was open in a slide lay in a folder that went with that run: it needs a file of its own.
+        setFullPath(KAxVynServer::isServedFile(document) ? QFileInfo(document).fileName() : document);
         const int own = formatOfPath(document);
         if (canSaveFormat(own) && !isExportFormat(own))
             setFormat(own);

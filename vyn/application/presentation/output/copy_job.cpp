@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/disk_space.h"
 #include "core/base/files.h"
+#include "core/base/server_files.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
@@ -33,7 +34,7 @@
 
 namespace {
 
-constexpr char Progress = '#', Phase = '=', Problem = '!';
+constexpr char Progress = '#', Phase = '=', Problem = '!', Done = '.';
 
 QString copyIn(const QString &folder)
 {
@@ -120,14 +121,21 @@ CopyJob::CopyJob(const OutputRequest &request)
 CopyJob::~CopyJob()
 {
     jobs().removeOne(this);
-    m_maker.disconnect(this);
-    // It clears up what it has begun.
-    m_maker.closeWriteChannel();
+    m_maker->disconnect(this);
+    stopMaker();
+    // Where it has asked a silent server, not even killing ends it.
+    if (m_maker->state() == QProcess::NotRunning)
+        delete m_maker;
+    else
+        connect(m_maker, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), m_maker, &QObject::deleteLater);
+}
+
+/// It clears up what it has begun.
+void CopyJob::stopMaker()
+{
     constexpr int Patience = 3000;
-    if (m_maker.state() != QProcess::NotRunning && !m_maker.waitForFinished(Patience)) {
-        m_maker.kill();
-        m_maker.waitForFinished();
-    }
+    m_maker->closeWriteChannel();
+    QTimer::singleShot(Patience, m_maker, &QProcess::kill);
 }
 
 CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &request, QString *problem)
@@ -187,30 +195,29 @@ void CopyJob::run(const QString &password)
 {
     if (m_isCancelled)
         return end({});
-    connect(&m_maker, &QProcess::readyReadStandardOutput, this, &CopyJob::read);
-    connect(&m_maker, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+    connect(m_maker, &QProcess::readyReadStandardOutput, this, &CopyJob::read);
+    connect(m_maker, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
         if (error == QProcess::FailedToStart)
-            end(m_maker.errorString());
+            end(m_maker->errorString());
     });
-    connect(&m_maker, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this](int code, QProcess::ExitStatus status) {
+    connect(m_maker, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this] { // a crash, unless it said so before
         read();
-        if (status == QProcess::NormalExit && code == 0 && !m_isCancelled)
-            return place();
-        end(m_problem.isEmpty() ? tr("“%1” could not be made.").arg(QFileInfo(path()).fileName()) : m_problem);
+        if (!m_isMade)
+            end(m_problem.isEmpty() ? tr("“%1” could not be made.").arg(QFileInfo(path()).fileName()) : m_problem);
     });
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QStringLiteral("QT_QPA_PLATFORM"), QStringLiteral("offscreen"));
-    m_maker.setProcessEnvironment(environment);
-    m_maker.setProcessChannelMode(QProcess::SeparateChannels);
-    m_maker.setStandardErrorFile(QProcess::nullDevice());
-    m_maker.start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + m_folder.path() });
-    m_maker.write(password.toUtf8().toBase64() + '\n');
+    m_maker->setProcessEnvironment(environment);
+    m_maker->setProcessChannelMode(QProcess::SeparateChannels);
+    m_maker->setStandardErrorFile(QProcess::nullDevice());
+    m_maker->start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + m_folder.path() });
+    m_maker->write(password.toUtf8().toBase64() + '\n');
 }
 
 void CopyJob::read()
 {
-    while (m_maker.canReadLine()) {
-        const QByteArray line = m_maker.readLine().trimmed();
+    while (m_maker->canReadLine()) {
+        const QByteArray line = m_maker->readLine().trimmed();
         if (line.startsWith(Progress)) {
             if (m_work)
                 m_work->setProgress(line.mid(1).toInt(), 100);
@@ -219,6 +226,8 @@ void CopyJob::read()
             Q_EMIT phaseBegan(line.mid(1).toInt());
         } else if (line.startsWith(Problem)) {
             m_problem = QString::fromUtf8(line.mid(1));
+        } else if (line.startsWith(Done) && !m_isCancelled && !std::exchange(m_isMade, true)) {
+            place();
         }
     }
 }
@@ -235,9 +244,7 @@ void CopyJob::cancel()
     if (m_isPlacing || std::exchange(m_isCancelled, true))
         return;
     m_copying.cancel();
-    m_maker.closeWriteChannel();
-    constexpr int Patience = 3000; // it clears up what it has begun
-    QTimer::singleShot(Patience, &m_maker, &QProcess::kill);
+    stopMaker();
     jobs().removeOne(this);
     m_work.reset();
     QMetaObject::invokeMethod(this, [this] { Q_EMIT finished({}, true); }, Qt::QueuedConnection);
@@ -319,6 +326,8 @@ int runCopyJob(const QString &folder)
         return isWanted();
     };
     const OutputMaker make = readRequest(&request, &document, folder) ? makers().value(request.maker) : nullptr;
+    // What the window takes for missing is missing here, too. To write the result may take its time.
+    neverWaitForServers(QFileInfo(request.path).path());
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;
     if (isOpen)
         presentation->setFullPath(document); // from there lead its links
@@ -327,5 +336,7 @@ int runCopyJob(const QString &folder)
         std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));
     if (!isWanted()) // perhaps nobody is left to clear up
         QFileInfo(request.path).dir().removeRecursively();
+    if (isDone)
+        tellOtherEnd(Done, 0);
     return isDone ? 0 : 1;
 }

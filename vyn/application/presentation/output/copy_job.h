@@ -45,6 +45,7 @@ private:
     explicit CopyJob(const OutputRequest &request);
     void run(const QString &password);
     void read();
+    void stopMaker();
     void place();
     void end(const QString &problem);
 
@@ -52,10 +53,10 @@ private:
     std::shared_ptr<QTemporaryDir> m_made; ///< beside its place, for one move to get there
     const OutputRequest m_request;
     KIOScheduler m_copying; ///< and placing
-    QProcess m_maker;
+    QProcess *const m_maker = new QProcess; ///< may outlive the job
     std::unique_ptr<KRunningWork> m_work;
     QString m_problem;
-    bool m_isCancelled = false, m_isPlacing = false;
+    bool m_isCancelled = false, m_isMade = false, m_isPlacing = false;
 };
 
 /// Tells people in the status bar when a file is there, and what went wrong in a box, with more to say then.

@@ -134,6 +134,13 @@ bool copyFile(const QString &path, const QString &target)
     return true;
 }
 
+/// Of a file on any system.
+QString nameIn(const QString &address)
+{
+    static const QRegularExpression separator(QStringLiteral("[/\\\\]"));
+    return QUrl::fromPercentEncoding(address.toUtf8()).section(separator, -1);
+}
+
 bool isMedium(const QString &path)
 {
     const QString type = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).name();
@@ -162,6 +169,24 @@ QMap<QString, QString> filesByAddress(KVPresentation *presentation)
         return address;
     });
     return files;
+}
+
+/// By address, media that aren't where the presentation looks for them: the file of that name in the folder, or nothing.
+QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &location)
+{
+    const QString own = QFileInfo(presentation->fullPath()).absolutePath();
+    QMap<QString, QString> lost;
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
+        return lost;
+    for (const auto &medium : data->media()) {
+        const QString address = medium->data() ? QString() : medium->text(MediaLink);
+        if (address.isEmpty() || !localFile(address, own).isEmpty())
+            continue;
+        const QString found = localFile(nameIn(address), location);
+        lost.insert(address, isMedium(found) ? found : QString());
+    }
+    return lost;
 }
 
 /// What the files of one package are called: those of the same name from different folders must not replace each other.
@@ -246,19 +271,13 @@ private:
     /// Sounds and films that aren't where they were may have been put where the package is made.
     void findLostMedia(const QString &location, PackageNames &names)
     {
-        tv_stdptr<IKDrawingDataMgr> data;
-        if (FAILED(m_presentation->coreDocument()->getDrawingDataManager(data.put())))
-            return;
-        for (const auto &medium : data->media()) {
-            const QString address = medium->data() ? QString() : medium->text(MediaLink);
-            if (address.isEmpty() || !localFile(address, QFileInfo(m_presentation->fullPath()).absolutePath()).isEmpty())
+        const QMap<QString, QString> lost = lostMedia(m_presentation, location);
+        for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
+            if (medium.value().isEmpty())
                 continue;
-            const QString found = localFile(QUrl::fromPercentEncoding(address.toUtf8()).section(QRegularExpression(QStringLiteral("[/\\\\]")), -1), location);
-            if (found.isEmpty() || !isMedium(found))
-                continue;
-            const QString name = names.nameFor(found, QFileInfo(found).fileName());
-            m_files.insert(found, name);
-            m_names.insert(address, name);
+            const QString name = names.nameFor(medium.value(), QFileInfo(medium.value()).fileName());
+            m_files.insert(medium.value(), name);
+            m_names.insert(medium.key(), name);
         }
     }
 
@@ -359,6 +378,18 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     for (const QString &path : qAsConst(paths))
         files.append({ path, belongsTo(folder, path, played) });
     return files;
+}
+
+QStringList missingMedia(KVPresentation *presentation, const QString &location)
+{
+    const QMap<QString, QString> lost = lostMedia(presentation, location);
+    QStringList names;
+    for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
+        if (medium.value().isEmpty() && !medium.key().startsWith(QLatin1String("http"), Qt::CaseInsensitive))
+            names.append(nameIn(medium.key()));
+    }
+    names.removeDuplicates();
+    return names;
 }
 
 HRESULT packagePresentation(

@@ -18,6 +18,8 @@ struct LinkedFile {
     bool belongs = false;
 };
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation);
+/// Films and sounds that are neither where the presentation looks for them nor in that folder: no package has them.
+QStringList missingMedia(KVPresentation *presentation, const QString &location);
 
 struct PackageRequest {
     QString location; ///< the folder in which the package is made

@@ -267,7 +267,10 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     ASSERT_EQ(shapes->AddMediaObject(tv_bstr(program.file("films/a.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, sound.put()), S_OK);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     QDir().mkpath(program.file("usb"));
+    EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
     ASSERT_TRUE(QFile::rename(program.file("films/a.wav"), program.file("usb/a.wav")));
+    EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
+    EXPECT_EQ(missingMedia(presentation, program.file("films")), QStringList("a.wav")) << "the speaker would find out on stage";
     ASSERT_EQ(packagePresentation(presentation, { program.file("usb"), QStringLiteral("package"), true, false, {} }, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("usb/package")).entryList(QDir::Files), QStringList({ "a.wav", "talk.pptx" }));
 }

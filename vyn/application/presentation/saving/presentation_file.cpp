@@ -140,7 +140,7 @@ HRESULT KPresentationFile::describe(KPptBreakIO *work)
     constexpr double Turn = 0.012;
     HRESULT hr = S_FALSE;
     while (hr == S_FALSE)
-        hr = work->ask([this] { return takeTurn(Turn); });
+        hr = work->takeTurn([this] { return takeTurn(Turn); });
     return hr;
 }
 

@@ -318,7 +318,7 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
     if (HRESULT exported = S_OK; exports(request, &exported))
         return exported;
     // The running one may hold all changes, but not in the file that is wanted now.
-    if (request.saveAs)
+    if (request.saveAs || request.copy)
         wait();
     if (m_work.isRunning()) {
         m_next = request;
@@ -334,7 +334,8 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
             const HRESULT described = job->file.describe(work);
             return SUCCEEDED(described) ? job->file.write(work) : described;
         },
-        [this](HRESULT written) { finish(written); });
+        [this](HRESULT written) { finish(written); },
+        [this, path = m_job->path] { return FAILED(mayWrite(path)) || m_presentation->fileLock().isChangedByOthers(path); });
     return hr;
 }
 
@@ -356,6 +357,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     // The next save goes where the document still is.
     if (request.hasPassword && (FAILED(hr) || request.copy) && p->coreDocument())
         setOpenPassword(p->coreDocument(), job->formerPassword);
+    m_result = hr;
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().remember(path);
@@ -363,7 +365,6 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     }
     const QString operation = request.saveAs ? QStringLiteral("saveasFile ") : QStringLiteral("saveFile ");
     KxLogger::writeOperation(p, operation + QFileInfo(path).suffix().toLower(), true);
-    m_result = hr;
     if (FAILED(hr)) {
         if (p->undo().hasSavedMark())
             p->undo().setSavedMark(job->formerMark);

@@ -1,24 +1,39 @@
 #include "vyn/application/presentation/serving/server.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
 
-#include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
-KAxVynServer::KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<void()> saved)
+KAxVynServer::KAxVynServer(
+    KVPresentation *served, KVPresentation *container, std::function<KVPresentation *()> findContainer, std::function<void()> saved)
     : QObject(&served->notices())
     , KxDocumentCoreNotify(served, this)
     , m_served(served)
     , m_container(static_cast<vynoldapi::_Presentation *>(container))
     , m_path(served->fullPath())
+    , m_findContainer(std::move(findContainer))
     , m_saved(std::move(saved))
 {
     addCoreObject(m_container);
 }
 
 bool KAxVynServer::isServed() const { return m_served->fullPath() == m_path; }
+
+bool KAxVynServer::hasPlace()
+{
+    KVPresentation *now = m_findContainer();
+    if (now && static_cast<vynoldapi::_Presentation *>(now) != m_container) {
+        m_container = static_cast<vynoldapi::_Presentation *>(now);
+        addCoreObject(m_container);
+    }
+    return now;
+}
 
 QString KAxVynServer::titleIn(KVPresentation *container)
 {
@@ -28,11 +43,24 @@ QString KAxVynServer::titleIn(KVPresentation *container)
     return outer && outer->isServed() ? name : tr("In the %1 Show").arg(name.left(Longest));
 }
 
+static QString folderStart() { return QDir::tempPath() + QLatin1String("/vyn-object-"); }
+
+QString KAxVynServer::folderTemplate() { return folderStart() + QLatin1String("XXXXXX"); }
+
+bool KAxVynServer::isServedFile(const QString &path) { return path.startsWith(folderStart()); }
+
 bool KAxVynServer::docBeforeSaveNotify(IKDocument *document, zavSaveNotify *notify)
 {
     auto &request = *static_cast<KSaveRequest *>(notify->request);
     if (dynamic_cast<KVPresentation *>(document) != m_served || !isServed() || (request.saveAs && request.path != m_path))
         return true;
+    if (!hasPlace()) {
+        static const NamedText gone { "The object that held this presentation is gone. Save it as a file of its own." };
+        if (!request.quiet)
+            m_served->application()->showMessageBox(gone.text(), BoxWarning);
+        notify->result = STG_E_PATHNOTFOUND; // people are asked for another place
+        return false;
+    }
     request.addToRecentFiles = false;
     // Whoever may open the container sees its slides. A locked object would only be lost to them.
     request.hasPassword = true;
@@ -49,9 +77,13 @@ bool KAxVynServer::docAfterSaveNotify(IKDocument *document, zavSaveNotify *)
 
 bool KAxVynServer::destroyNotify(zavNotify *notify)
 {
-    // Its slide is gone. People were asked before; here others are in the middle of closing.
     if (notify->sender == m_container && isServed()) {
-        QMetaObject::invokeMethod(qApp, [served = zbase::tv_stdptr<KVPresentation>(m_served)] { served->Close(VARIANT_FALSE); }, Qt::QueuedConnection);
+        // Its slide is gone, if it isn't in another presentation. People were asked before; here others are in the middle of closing.
+        const auto follow = [this, served = zbase::tv_stdptr<KVPresentation>(m_served)] {
+            if (!hasPlace())
+                served->Close(VARIANT_FALSE);
+        };
+        QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);
     }
     return true;
 }

@@ -12,20 +12,28 @@ class KVPresentation;
 class KAxVynServer : public QObject, public KxDocumentCoreNotify {
     Q_OBJECT
 public:
-    /// saved: its file holds something new for the slide.
-    KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<void()> saved);
+    /// findContainer: in which presentation its object is now; null when it was deleted. saved: its file holds something new for
+    /// the slide.
+    KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<KVPresentation *()> findContainer, std::function<void()> saved);
 
     /// "In the Budget Show". Objects within objects are called after the outermost file.
     static QString titleIn(KVPresentation *container);
+    /// For a QTemporaryDir that holds its file.
+    static QString folderTemplate();
+    /// Whether it lies there, be it since a run that crashed.
+    static bool isServedFile(const QString &path);
 
 private:
     bool isServed() const;
+    /// Its object may have moved to another presentation. False: it is nowhere.
+    bool hasPlace();
     bool docBeforeSaveNotify(IKDocument *document, zavSaveNotify *notify) override;
     bool docAfterSaveNotify(IKDocument *document, zavSaveNotify *notify) override;
     bool destroyNotify(zavNotify *notify) override;
 
     KVPresentation *const m_served;
-    IKCoreObject *const m_container;
+    IKCoreObject *m_container;
     const QString m_path;
+    const std::function<KVPresentation *()> m_findContainer;
     const std::function<void()> m_saved;
 };

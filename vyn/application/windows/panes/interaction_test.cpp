@@ -4,6 +4,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/part_place.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/edit/shape_tree_control.h"
@@ -665,6 +666,24 @@ TEST_F(InteractionTest, aPlaceholderLosesItsTextBeforeItGoes)
     EXPECT_EQ(placeholders().size(), count - 1);
     presentation->undo().Undo(0, 2);
     EXPECT_EQ(shapeText(placeholders()[0]), "a");
+}
+
+TEST_F(InteractionTest, theDashedFrameOfAnEmptyPlaceholderIsTakenHoldOf)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const std::vector<VynIndividualShape *> placeholders = slidePlaceholders(presentation->coreDocument()->slides()->item(0));
+    ASSERT_FALSE(placeholders.empty());
+    const QRectF place = shapes->visualOf(placeholders[0])->getAnchorRect();
+    for (const int outside : { 0, 30 }) {
+        shapes->shapeSelection()->clearSelectionContent();
+        clickSlide(QPointF(place.left() - outside, place.center().y()) / 20);
+        EXPECT_EQ(shapes->selectedShapes(), QList<drawing::AbstractShape *> { placeholders[0] }) << outside;
+        EXPECT_FALSE(shapes->getActiveSubLayerCtrl()) << outside;
+    }
+    pane->OnKeyboard(KeyDown, KeyDelete, 0);
+    EXPECT_EQ(slidePlaceholders(presentation->coreDocument()->slides()->item(0)).size(), placeholders.size() - 1);
 }
 
 TEST_F(InteractionTest, aTextBoxGoesWithItsLastLetter)

@@ -78,6 +78,13 @@ template <class T> static T differing(const char *member, T usual)
     return qstrcmp(member, "Transparency") ? usual : T(-2147483648.0);
 }
 
+/// Points that a page may have. What reaches farther can't be painted.
+static bool isLength(float points)
+{
+    constexpr float Most = 100000;
+    return std::fabs(points) <= Most;
+}
+
 // Each line: class, property, its type, what a setter accepts, how it is read from the effects `e`, how it is written.
 #define EFFECT(Class, Name, Type, accepted, read_, write_)                                                             \
     HRESULT Class::get_##Name(Type *result)                                                                            \
@@ -111,10 +118,10 @@ static double ofShadow(const EffectList &effects, Read &&read)
     EFFECT(KVynShadowFormat, Name, Type, accepted, ofShadow(e, [](const Shadow &s) { return double(read_); }),         \
         changeShadow(e, [=](Shadow &s) { write_; }))
 
-SHADOW(OffsetX, float, std::isfinite(value), s.offsetX() / EmuPerPoint, s.setOffset(value * EmuPerPoint, s.offsetY()))
-SHADOW(OffsetY, float, std::isfinite(value), s.offsetY() / EmuPerPoint, s.setOffset(s.offsetX(), value * EmuPerPoint))
+SHADOW(OffsetX, float, isLength(value), s.offsetX() / EmuPerPoint, s.setOffset(value * EmuPerPoint, s.offsetY()))
+SHADOW(OffsetY, float, isLength(value), s.offsetY() / EmuPerPoint, s.setOffset(s.offsetX(), value * EmuPerPoint))
 SHADOW(Transparency, float, value >= 0 && value <= 1, 1 - s.color.opacity(), s.color.setOpacity(1 - value))
-SHADOW(Blur, float, value >= 0, s.blur / EmuPerPoint, s.becomeFree(); s.blur = value * EmuPerPoint)
+SHADOW(Blur, float, value >= 0 && isLength(value), s.blur / EmuPerPoint, s.becomeFree(); s.blur = value * EmuPerPoint)
 SHADOW(Size, float, value >= 0 && value <= 200, s.scale * 100, s.becomeFree(); s.scale = value / 100)
 // 0 is none.
 EFFECT(KVynShadowFormat, Style, ZavShadowStyle, value == 0 || value == zavShadowInner || value == zavShadowOuter,
@@ -433,8 +440,8 @@ static ReflectionEffect &reflectionFor(EffectList &effects)
 
 REFLECTION(Transparency, value >= 0 && value <= 1, 1 - r.startOpacity, r.startOpacity = 1 - value)
 REFLECTION(Size, value >= 0 && value <= 100, r.endPosition * 100, r.endPosition = value / 100)
-REFLECTION(Offset, value >= 0, r.distance / EmuPerPoint, r.distance = value * EmuPerPoint)
-REFLECTION(Blur, value >= 0, r.blurRadius / EmuPerPoint, r.blurRadius = value * EmuPerPoint)
+REFLECTION(Offset, value >= 0 && isLength(value), r.distance / EmuPerPoint, r.distance = value * EmuPerPoint)
+REFLECTION(Blur, value >= 0 && isLength(value), r.blurRadius / EmuPerPoint, r.blurRadius = value * EmuPerPoint)
 
 static int reflectionTypeOf(const EffectList &effects)
 {

@@ -173,15 +173,21 @@ HRESULT KVynGradientStop::get_Color(ZavColorFormat **result)
     return createColorFormat(this, m_target, m_ofLine ? ColorOfLineStop : ColorOfFillStop, u"Color", result, m_index);
 }
 
+/// Of several cells some may have fewer stops, or a plain fill.
 template <class Get>
-HRESULT KVynGradientStop::readStop(float *result, Get &&get)
+HRESULT KVynGradientStop::readStop(float *result, Get &&get, std::optional<float> missing)
 {
-    bool exists = true;
-    const HRESULT hr = common(stopReach(m_ofLine), result, [&](FormatItem &item) {
+    bool exists = false;
+    float last = 0;
+    const auto read = [&](FormatItem &item) {
         const GradientStops stops = stopsOf(item, m_ofLine);
-        exists = exists && m_index <= stops.size();
-        return exists ? float(get(stops[m_index - 1])) : 0;
-    });
+        const bool isThere = m_index <= stops.size();
+        exists = exists || isThere;
+        return last = isThere ? float(get(stops[m_index - 1])) : missing.value_or(last);
+    };
+    HRESULT hr = common(stopReach(m_ofLine), result, read);
+    if (exists && !missing) // the first ones may have had none
+        hr = common(stopReach(m_ofLine), result, read);
     return exists ? hr : E_FAIL;
 }
 
@@ -214,7 +220,7 @@ HRESULT KVynGradientStop::put_Position(float value)
 
 HRESULT KVynGradientStop::get_Transparency(float *result)
 {
-    return readStop(result, [](const GradientStop &stop) { return 1 - stop.color.opacity(); });
+    return readStop(result, [](const GradientStop &stop) { return 1 - stop.color.opacity(); }, 0);
 }
 
 HRESULT KVynGradientStop::put_Transparency(float value)
@@ -225,7 +231,7 @@ HRESULT KVynGradientStop::put_Transparency(float value)
 double KVynGradientStop::GetBrightness()
 {
     float value = 0;
-    readStop(&value, [](const GradientStop &stop) { return brightnessOf(stop.color); });
+    readStop(&value, [](const GradientStop &stop) { return brightnessOf(stop.color); }, 0);
     return value;
 }
 

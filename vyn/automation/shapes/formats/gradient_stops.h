@@ -4,6 +4,8 @@
 #include "vyn/api/interfaces/format_faces.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 
+#include <optional>
+
 /// The colours of a gradient and where they stand, of a fill or a line. Indexes count from 1.
 class KVynGradientStops : public KMadeItems<oldapi::ZavGradientStops>, public IZavGradientStopsEx {
     Z_MAP_BEGIN(KVynGradientStops)
@@ -55,7 +57,7 @@ protected:
 
 private:
     template <class Get>
-    HRESULT readStop(float *result, Get &&get);
+    HRESULT readStop(float *result, Get &&get, std::optional<float> missing = {});
     template <class Change>
     HRESULT changeStop(const char *method, Change &&change, float argument);
 

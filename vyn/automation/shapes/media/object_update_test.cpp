@@ -273,6 +273,35 @@ TEST_F(ObjectUpdate, presentationsInSlidesOfStrangersOpenHereAndStayWhatTheyWere
     }
 }
 
+TEST_F(ObjectUpdate, whatIsWrittenInAnObjectFollowsItWhereItIsPasted)
+{
+    drawing::AbstractShape *object = add(deck(false), false);
+    ASSERT_TRUE(object);
+    zbase::tv_stdptr<KVPresentation> inner;
+    ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
+    const auto change = [&](const std::function<void()> &make) {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        make();
+        step.done = 1;
+    };
+    const auto cut = vynMimeData::copyOfShapes(ShapePointers { object });
+    change([&] { slide()->getShapeTree()->removeChild(object); });
+    ShapeList pasted;
+    change([&] { pasteOntoPage(cut.get(), slide()->getShapeTree(), {}, &pasted); });
+    ASSERT_EQ(1, pasted.size());
+    cover(inner.get());
+    EXPECT_EQ(S_OK, inner->Save());
+    EXPECT_NE(0xFFFFFFu, centre(pasted[0]));
+
+    change([&] { slide()->getShapeTree()->removeChild(pasted[0]); });
+    cover(inner.get());
+    EXPECT_TRUE(FAILED(inner->Save()));
+    EXPECT_FALSE(inner->isSaved()) << "it lies nowhere";
+    const QString own = program.file("own.pptx");
+    EXPECT_EQ(S_OK, inner->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
+    EXPECT_TRUE(inner->isSaved());
+}
+
 TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)
 {
     ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("Budget.pptx")).get(), KVariant::missing(), 11, {}));

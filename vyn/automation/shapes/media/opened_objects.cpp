@@ -8,11 +8,11 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/presentation/serving/server.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -23,6 +23,8 @@
 #include <QSaveFile>
 #include <QTimer>
 #include <QUrl>
+
+#include <algorithm>
 
 OpenedObjects &OpenedObjects::get()
 {
@@ -84,14 +86,21 @@ bool KAxVynOleObjectSite::isInUse() const
     return openHereFrom(path) || !QDir(folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
 }
 
+KVPresentation *KAxVynOleObjectSite::container() const
+{
+    KVPresentation *own = findPresentation(presentation);
+    const std::vector<ISlideBase *> pages = own ? allPages(own->coreDocument()) : std::vector<ISlideBase *>();
+    return std::find(pages.begin(), pages.end(), getSlideBase(shape.get())) == pages.end() ? nullptr : own;
+}
+
 void KAxVynOleObjectSite::takeBack()
 {
     const QDateTime now = QFileInfo(path).lastModified();
     QFile file(path);
     const QByteArray present = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    KVPresentation *container = findPresentation(presentation);
     const bool isSaved = present != bytes || now != saved;
-    if (present.isEmpty() || !isSaved || !container || !mayDo(container, RightEdit) || !getSlideBase(shape.get()))
+    KVPresentation *container = isSaved ? this->container() : nullptr;
+    if (present.isEmpty() || !container || !mayDo(container, RightEdit))
         return;
     bytes = present;
     saved = now;
@@ -139,7 +148,7 @@ HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation 
     zbase::tv_stdptr<KVPresentation> opened;
     const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(site.path, arguments, opened.put());
     if (opened && !isOpen)
-        new KAxVynServer(opened.get(), container, [this] { takeBack(); });
+        new KAxVynServer(opened.get(), container, [this, path = site.path] { return containerOf(path); }, [this] { takeBack(); });
     if (out)
         *out = opened.detach();
     return FAILED(hr) && withWindow ? IoAlreadyTold : hr;
@@ -206,6 +215,7 @@ void OpenedObjects::takeBack()
 {
     if (!KVApplication::getInstance()->presentations()) // the program has ended
         return m_sites.clear();
+    followMovedObjects();
     m_sites.remove_if([](const KAxVynOleObjectSite &site) { return !findPresentation(site.presentation) && !openHereFrom(site.path); });
     for (KAxVynOleObjectSite &site : m_sites) {
         m_watcher.addPath(site.path);
@@ -213,8 +223,34 @@ void OpenedObjects::takeBack()
     }
 }
 
+void OpenedObjects::followMovedObjects()
+{
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (KAxVynOleObjectSite &site : m_sites) {
+        if (site.container())
+            continue;
+        for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
+            visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
+                const auto isOpen = [shape](const KAxVynOleObjectSite &other) { return other.shape.get() == shape; };
+                if (!KVynOleCoreObject::isObject(shape) || KVynOleCoreObject(shape).file().bytes != site.bytes || std::any_of(m_sites.begin(), m_sites.end(), isOpen))
+                    return;
+                site.shape = ObjectRef<drawing::AbstractShape>(shape);
+                site.presentation = presentation->coreDocument()->identity();
+            });
+        }
+    }
+}
+
+KVPresentation *OpenedObjects::containerOf(const QString &path)
+{
+    followMovedObjects();
+    const auto site = std::find_if(m_sites.begin(), m_sites.end(), [&path](const KAxVynOleObjectSite &each) { return each.path == path; });
+    return site == m_sites.end() ? nullptr : site->container();
+}
+
 bool OpenedObjects::closeOwn(KVPresentation *presentation)
 {
+    followMovedObjects();
     std::vector<zbase::tv_stdptr<KVPresentation>> open;
     for (const KAxVynOleObjectSite &site : m_sites) {
         if (site.presentation == presentation->coreDocument()->identity())

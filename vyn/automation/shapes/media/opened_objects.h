@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/types.h"
 #include "core/layer/object.h"
+#include "vyn/application/presentation/serving/server.h"
 
 #include <QDateTime>
 #include <QFileSystemWatcher>
@@ -16,7 +17,7 @@ class AbstractShape;
 
 /// The slide's side of an embedded file that is open.
 struct KAxVynOleObjectSite {
-    QTemporaryDir folder;
+    QTemporaryDir folder { KAxVynServer::folderTemplate() };
     QString path;
     QString presentation; ///< the identity of the one whose slide it is
     ObjectRef<drawing::AbstractShape> shape;
@@ -25,6 +26,8 @@ struct KAxVynOleObjectSite {
 
     bool write(const QByteArray &present);
     bool isInUse() const;
+    /// Where its object is now. Null: nowhere, it was deleted.
+    KVPresentation *container() const;
     /// What was saved comes back into the presentation.
     void takeBack();
 };
@@ -51,6 +54,9 @@ private:
     KAxVynOleObjectSite *siteOf(KVPresentation *presentation, drawing::AbstractShape *shape);
     HRESULT openHere(const KAxVynOleObjectSite &site, KVPresentation *container, bool withWindow, KVPresentation **out);
     void takeBack();
+    /// Who cuts an object, or its slide, and pastes it elsewhere works on with the pasted one.
+    void followMovedObjects();
+    KVPresentation *containerOf(const QString &path);
 
     QFileSystemWatcher m_watcher;
     std::list<KAxVynOleObjectSite> m_sites;

@@ -139,7 +139,7 @@ HRESULT KVDesign::MoveTo(int32_t toPos)
         "MoveTo",
         [&](IMaster *own) {
             const std::vector<IMaster *> all = mastersOf(own->getPresentation());
-            const int from = int(std::find(all.begin(), all.end(), own) - all.begin()), to = toPos - 1;
+            const int from = int(std::find(all.begin(), all.end(), own) - all.begin()), to = listPlace(toPos);
             if (to < 0 || to >= int(all.size()))
                 return E_INVALIDARG;
             return to == from ? S_FALSE : own->getPresentation()->designs()->move(from, to > from ? to + 1 : to);

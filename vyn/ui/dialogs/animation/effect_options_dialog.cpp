@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/file_units.h"
 #include "core/drawing/shape.h"
+#include "core/runtime/typed_number.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/target_names.h"
@@ -77,11 +78,11 @@ double numberIn(const QString &text)
     constexpr double Minute = 60;
     const QRegularExpressionMatch time = clock.match(text);
     if (time.hasMatch())
-        return (time.captured(1).toDouble() * Minute + time.captured(2).toDouble()) * Minute + QLocale().toDouble(time.captured(3));
+        return (time.captured(1).toDouble() * Minute + time.captured(2).toDouble()) * Minute + typedNumber(time.captured(3));
     static const QRegularExpression unit(QStringLiteral("^\\s*([0-9.,]+)\\s*\\p{L}*\\.?\\s*$"));
     const QRegularExpressionMatch match = unit.match(text);
     bool isNumber = false;
-    const double number = match.hasMatch() ? QLocale().toDouble(match.captured(1), &isNumber) : 0;
+    const double number = match.hasMatch() ? typedNumber(match.captured(1), QLocale(), &isNumber) : 0;
     return isNumber ? number : -1;
 }
 

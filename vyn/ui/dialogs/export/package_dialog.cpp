@@ -139,6 +139,10 @@ HRESULT KxPackgeDlg::dialogUpdate()
         row->setData(Qt::UserRole, linked.path);
         row->setCheckState(linked.belongs ? Qt::Checked : Qt::Unchecked);
     }
+    for (const QString &name : missingMedia(m_presentation.get(), file.absolutePath())) {
+        auto *row = new QListWidgetItem(tr("%1 (missing)").arg(name), m_files);
+        row->setFlags(Qt::NoItemFlags);
+    }
     m_files->setVisible(m_files->count());
     m_filesLabel->setVisible(m_files->count());
     return S_OK;
@@ -187,6 +191,7 @@ void KxPackgeDlg::accept()
         if (m_files->item(i)->checkState() == Qt::Checked)
             request.files += m_files->item(i)->data(Qt::UserRole).toString();
     }
+    const QStringList missing = missingMedia(m_presentation.get(), request.location);
     QString problem;
     const CopyJob *job = startPackage(m_presentation.get(), request, &problem);
     if (!job) {
@@ -194,20 +199,21 @@ void KxPackgeDlg::accept()
         return;
     }
     const bool isArchive = m_archiveOnly;
-    connect(job, &CopyJob::finished, qApp, [path = job->path(), isArchive](const QString &failure, bool isCancelled) {
+    connect(job, &CopyJob::finished, qApp, [path = job->path(), isArchive, missing](const QString &failure, bool isCancelled) {
         if (!failure.isEmpty())
             return tellOutputFailure(failure);
         if (!isCancelled)
-            KIOScheduler::whenCalm(qApp, {}, [path, isArchive] { tellPackage(path, isArchive); });
+            KIOScheduler::whenCalm(qApp, {}, [path, isArchive, missing] { tellPackage(path, isArchive, missing); });
     });
     KxShellDialog::accept();
 }
 
-void KxPackgeDlg::tellPackage(const QString &path, bool isArchive)
+void KxPackgeDlg::tellPackage(const QString &path, bool isArchive, const QStringList &missing)
 {
     const QStringList texts = { isArchive ? tr("Open the compressed file") : tr("Open the folder"), tr("Close") };
-    if (zMessageBox(nullptr, tr("File package has been completed, you can carry out other operations."), tr("Package has been completed"),
-            BoxOkCancel | BoxInformation | BoxSecondDefault, texts)
+    const QString text = missing.isEmpty() ? tr("File package has been completed, you can carry out other operations.")
+                                           : tr("The package is made, but these films and sounds are missing and won't play:\n%1").arg(missing.join(QLatin1Char('\n')));
+    if (zMessageBox(nullptr, text, tr("Package has been completed"), BoxOkCancel | (missing.isEmpty() ? BoxInformation : BoxWarning) | BoxSecondDefault, texts)
         == AnswerOk)
         QDesktopServices::openUrl(QUrl::fromLocalFile(path));
 }

@@ -22,8 +22,8 @@ public:
 private:
     bool complain(const QString &text, QLineEdit *where);
     bool isNameFree();
-    /// It is there; path: what people may want to open.
-    static void tellPackage(const QString &path, bool isArchive);
+    /// It is there; path: what people may want to open. missing: what could not go along.
+    static void tellPackage(const QString &path, bool isArchive, const QStringList &missing);
 
     zbase::tv_stdptr<KVPresentation> m_presentation;
     QLabel *m_nameLabel;

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Save As, with the kind of file chosen already.
+/// A copy of a kind that is chosen already. As for whatever else is exported, the presentation keeps its own file.
 class KxVynFileMenuFormatSaveAsCommand : public KTriggerCommand {
     Q_OBJECT
     Q_PROPERTY(int fileFormat MEMBER m_format) ///< a VySaveFormat
@@ -26,7 +26,7 @@ public:
     void onTriggered() override
     {
         if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
-            saveAsByUser(presentation, SaveWay::Waits, m_format);
+            saveAsByUser(presentation, SaveWay::Copy, m_format);
     }
 
 private:

@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
+#include "core/app/widgets/spin_box.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/settings.h"
@@ -25,7 +26,6 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDir>
-#include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QFormLayout>
@@ -63,7 +63,7 @@ public:
         , m_range(new QComboBox(this))
         , m_numbers(new QLineEdit(this))
         , m_height(new QComboBox(this))
-        , m_time(new QDoubleSpinBox(this))
+        , m_time(new KDoubleSpinBoxBase(this))
         , m_ownTimes(new QCheckBox(tr("&Use the times that slides have"), this))
         , m_length(new QLabel(this))
     {
@@ -212,7 +212,7 @@ private:
     QComboBox *m_range;
     QLineEdit *m_numbers;
     QComboBox *m_height;
-    QDoubleSpinBox *m_time;
+    KDoubleSpinBoxBase *m_time;
     QCheckBox *m_ownTimes;
     QLabel *m_length;
 };

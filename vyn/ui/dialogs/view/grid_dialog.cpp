@@ -6,6 +6,7 @@
 #include "core/base/strings.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/typed_number.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -143,7 +144,7 @@ void KxGridAndGuidsDlg::accept()
 {
     if (!m_presentation)
         return KxShellDialog::accept();
-    const double wanted = locale().toDouble(m_spacing->currentText().trimmed());
+    const double wanted = typedNumber(m_spacing->currentText(), locale());
     const bool isNumber = wanted < 0 || wanted > 0;
     if (!isNumber || wanted < Least || wanted > Most) {
         m_spacing->setEditText(textOf(isNumber ? qBound(Least, wanted, Most) : m_shown));

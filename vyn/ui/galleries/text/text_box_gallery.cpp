@@ -213,8 +213,8 @@ public:
             model->fetchItems();
             model->changed();
         });
-        if (QWidget *window = QApplication::activeWindow())
-            KLiteToastWidget::showTip(window, tr(texts.done), KApplication::loadIcon(QStringLiteral("ToastSuccess")), 3000);
+        if (QWidget *window = QApplication::activeWindow()) // below the open gallery
+            KLiteToastWidget::showTip(window, tr(texts.done), KApplication::loadIcon(QStringLiteral("ToastSuccess")), 3000, Qt::Tool, true, -1, Qt::AlignBottom);
     }
 
 private:

@@ -9,6 +9,7 @@
 #include "core/app/window/main_window.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/text_table.h"
+#include "core/runtime/typed_number.h"
 #include "core/text/fonts.h"
 #include "vyn/animation/presets/recently_used.h"
 #include "vyn/commands/animations/animations.h"
@@ -819,7 +820,7 @@ private:
         const QString range = QCoreApplication::translate("EffectCatalogueEntry", "A number from %1 to %2:").arg(locale.toString(least), locale.toString(most));
         while (KxInputBoxDlg::getText(mainWindow(), QCoreApplication::translate("EffectCatalogueEntry", "Custom"), range, &text)) {
             bool isNumber = false;
-            const double amount = locale.toDouble(QString(text).remove(QLatin1Char('%')).remove(QChar(0xB0)).trimmed(), &isNumber);
+            const double amount = typedNumber(QString(text).remove(QLatin1Char('%')).remove(QChar(0xB0)), locale, &isNumber);
             if (!isNumber || amount < least || amount > most)
                 continue;
             // A negative angle turns the other way round than before.

@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/typed_number.h"
 
 #include <QLocale>
 
@@ -47,9 +48,7 @@ QWidget *KxVynFontSizeCommand::createPocketWidget(QWidget *parent)
 bool KxVynFontSizeCommand::setRequested(const QString &text)
 {
     bool isNumber = false;
-    double points = QLocale().toDouble(text.trimmed(), &isNumber);
-    if (!isNumber)
-        points = text.trimmed().toDouble(&isNumber);
+    const double points = typedNumber(text, QLocale(), &isNumber);
     m_requested = isNumber ? int(points * 20) : m_shown;
     return isNumber;
 }

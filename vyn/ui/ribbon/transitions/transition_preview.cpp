@@ -117,7 +117,10 @@ void playChangedAnimations()
     if (!page || !application || FAILED(application->queryService(iidOf<IKSettings>(), settings.putVoid())) || !settings
         || !settings->number(Setting::PlayAutoPreviewEffect))
         return;
+    constexpr size_t MostShown = 300; // to take a slide apart into more takes longer than anybody wants to wait for it
     const std::vector<int> chosen = animations::selected();
+    if (chosen.size() > MostShown)
+        return;
     KEzuOperation timing(page.get());
     for (KEzuSequence &sequence : timing.sequences) {
         auto &effects = sequence.effects;
