@@ -18,7 +18,7 @@ HRESULT createPlayerControl(IKPlayerCtrlPara *parameters, bool forPresenter, IKP
         return E_INVALIDARG;
     KModule &module = getPlayerModule();
     const auto initialize = module.resolve<HRESULT()>("_pl_Initialize");
-    const auto create = module.resolve<HRESULT(IKPlayParameter *, int, IKPlayerControl **)>("_pl_CreatePlayerControl");
+    const auto create = module.resolve<HRESULT(IKPlayerCtrlPara *, int, IKPlayerControl **)>("_pl_CreatePlayerControl");
     if (!initialize || !create || FAILED(initialize())) {
         zrt::reportProblem(QCoreApplication::translate("SlideShow", "Slide shows can't run. Install the program again.")
             + QLatin1Char(' ') + module.errorString());
