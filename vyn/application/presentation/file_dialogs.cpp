@@ -25,6 +25,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/compatibility/compatibility_checker.h"
 #include "vyn/io/filters/file_types.h"
@@ -231,7 +232,8 @@ class SaveFolder {
 public:
     static QString of(KVPresentation *presentation)
     {
-        if (presentation->hasFile())
+        // The file of an embedded one lies where nobody finds it.
+        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()))
             return QFileInfo(presentation->fullPath()).path();
         const QString usual = usualFolder(presentation->application());
         if (usual != s_usual)

@@ -6,6 +6,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QCursor>
 #include <QElapsedTimer>
 #include <QTimer>
 
@@ -179,10 +180,25 @@ static bool isResting(const std::function<bool()> &isBusy)
     return !isAnybodyWaiting() && !(isBusy && isBusy());
 }
 
+/// After some clicks that shut a list the toolkit goes on believing that a button is down, until the next click.
+static bool isDragging()
+{
+    constexpr int LongestRest = 3000; ///< milliseconds
+    static QElapsedTimer resting;
+    static QPoint place;
+    if (QGuiApplication::mouseButtons() == Qt::NoButton) {
+        resting.invalidate();
+        return false;
+    }
+    if (!resting.isValid() || place != QCursor::pos())
+        resting.start();
+    place = QCursor::pos();
+    return !resting.hasExpired(LongestRest);
+}
+
 static bool isCalm(const std::function<bool()> &isBusy)
 {
-    return isResting(isBusy) && !QApplication::activeModalWidget() && !QApplication::activePopupWidget()
-        && QGuiApplication::mouseButtons() == Qt::NoButton;
+    return isResting(isBusy) && !QApplication::activeModalWidget() && !QApplication::activePopupWidget() && !isDragging();
 }
 
 void KIOScheduler::whenCalm(QObject *context, const std::function<bool()> &isBusy, const std::function<void()> &act)
