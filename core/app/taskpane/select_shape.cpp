@@ -138,7 +138,9 @@ drawing::AbstractShape *KxTpSelectShapeCommand::shapeOf(int id) const
     zbase::tv_stdptr<IKShape> shape;
     if (object)
         object->QueryInterface(iidOf<IKShape>(), reinterpret_cast<void **>(shape.put()));
-    return shape ? shape->coreShape() : nullptr;
+    drawing::AbstractShape *listed = shape ? shape->coreShape() : nullptr;
+    // It may have been deleted in another window.
+    return listed && listed->getParent() ? listed : nullptr;
 }
 
 void KxTpSelectShapeCommand::put_Visible(int shapeId, oldapi::ZavTriState visible)

@@ -23,7 +23,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 
 #include <map>
 
@@ -96,7 +96,7 @@ HRESULT KVDocumentWindow::Activate()
 {
     bring();
     // Keys must not stay in another main window. Who works in another program isn't disturbed.
-    if (QGuiApplication::focusWindow())
+    if (QApplication::activeWindow())
         Front::get().bringWithMainWindow(this);
     return S_OK;
 }
