@@ -385,7 +385,8 @@ def theme():
             for at, change in ((0, first), (100000, second))) + '</a:gsLst><a:lin ang="5400000" scaled="0"/></a:gradFill>')
 
     # The second is pale for dark words, as everywhere. The third only gets darker: white words must stay readable.
-    fills = place + gradient('<a:tint val="35000"/>', '<a:tint val="50000"/>') + gradient('<a:shade val="97000"/>', '<a:shade val="75000"/>')
+    pale = [f'<a:lumMod val="{part}000"/><a:lumOff val="{100 - part}000"/>' for part in (25, 40)]
+    fills = place + gradient(*pale) + gradient('<a:shade val="97000"/>', '<a:shade val="75000"/>')
     lines = "".join(f'<a:ln w="{width}" cap="flat" cmpd="sng" algn="ctr">{place}<a:prstDash val="solid"/>'
                     '<a:miter lim="800000"/></a:ln>' for width in (9525, 12700, 19050))
     none = "<a:effectStyle><a:effectLst/></a:effectStyle>"

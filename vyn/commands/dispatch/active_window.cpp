@@ -15,6 +15,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/shape_tree_control.h"
 
 KVDocumentWindow *getActiveDocumentWindow()
 {
@@ -55,17 +56,16 @@ bool takesNewObjects()
 }
 
 static bool s_isInserting = false;
-static const drawing::AbstractShape *s_before = nullptr; // only compared
 
 bool isNewObjectSelected()
 {
     static const drawing::AbstractShape *inserted = nullptr; // only compared
     const drawing::AbstractShape *shape = selection::singleShape();
-    // Pictures are read first, and selected some looks later.
-    if (s_isInserting && shape && shape != s_before) {
-        s_isInserting = false;
+    IKVynView *view = selection::view();
+    auto *drawing = view ? dynamic_cast<VynShapeTreeControl *>(view->GetShownShapeTreeControl()) : nullptr;
+    const bool hasPicture = drawing && drawing->takeInserted();
+    if (std::exchange(s_isInserting, false) || hasPicture)
         inserted = shape;
-    }
     else if (shape != inserted)
         inserted = nullptr;
     return inserted;
@@ -74,7 +74,6 @@ bool isNewObjectSelected()
 drawing::ShapeTreeControl *drawingForNewObjects()
 {
     s_isInserting = true;
-    s_before = selection::singleShape();
     KVDocumentWindow *window = getActiveDocumentWindow();
     IKVynView *active = selection::view();
     const int kind = active ? active->GetKind() : 0;

@@ -253,6 +253,19 @@ static void paintWay(QPainter *painter, const QPainterPath &way, const QSize &pi
     painter->drawEllipse(fit.map(way.pointAtPercent(0)), Dot * pixels.height(), Dot * pixels.height());
 }
 
+/// The variant that shows best what it is: discs and diamonds in the middle, where the star is.
+static int shownVariant(const EffectCatalogueEntry &preset)
+{
+    const QLatin1String wanted(preset.kind == KEzuEffect::Exit ? "(in)" : "(out)");
+    for (const auto &variant : preset.variants) {
+        for (const auto &value : variant.values) {
+            if (value.second.endsWith(wanted))
+                return variant.number;
+        }
+    }
+    return 0;
+}
+
 QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, const QColor &color, int variant)
 {
     QImage picture(pixels, QImage::Format_ARGB32_Premultiplied);
@@ -260,7 +273,7 @@ QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, co
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     KEzuOperation timing(nullptr);
-    const KEzuEffect &effect = timing.insert(buildEffectFromPreset(preset, { 1 }, variant));
+    const KEzuEffect &effect = timing.insert(buildEffectFromPreset(preset, { 1 }, variant ? variant : shownVariant(preset)));
     if (preset.kind == KEzuEffect::MotionPath) {
         paintWay(&painter, effect.path(), pixels, color);
         return picture;
@@ -285,14 +298,25 @@ QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, co
     shape.end();
     const SlideTimeLine line(nullptr, timing);
     const double length = line.duration(0, 0);
-    constexpr double Middle = 0.55; // no fifth of a turn, after which a star looks as before
-    const auto looks = line.looks({ { 0, 0, Middle * (std::isfinite(length) ? length : MsPerSecond) } }, { place });
+    // No fifth of a turn, after which a star looks as before, and no disc as large as the star.
+    const double middle = preset.kind == KEzuEffect::Entrance ? 0.45 : 0.55;
+    const auto looks = line.looks({ { 0, 0, middle * (std::isfinite(length) ? length : MsPerSecond) } }, { place });
     painter.setOpacity(0.3);
     painter.fillPath(outline, color);
     painter.setOpacity(1);
     ObjectLook look = looks.empty() ? ObjectLook() : looks.front();
     // What comes or goes at once has no middle.
     look.isVisible = look.isVisible || length <= 1;
+    // Without a theme new colours are unknown; any that differs will do.
+    const ObjectLook::Tint other { QColor(0x3A, 0x74, 0xB8), 1 };
+    const std::pair<const char *, ObjectLook::Tint ObjectLook::*> tints[] = { { "fillcolor", &ObjectLook::body }, { "style.color", &ObjectLook::text },
+        { "stroke.color", &ObjectLook::line } };
+    for (const auto &[changed, tint] : tints) {
+        if (preset.option == EffectCatalogueEntry::Color && !preset.steps.filter(QLatin1String(changed)).isEmpty())
+            look.*tint = other;
+    }
     paintAnimatedPart(&painter, part, look, place, pixels, 1);
+    if (look.line.strength > 0)
+        painter.strokePath(outline, QPen(other.color, qMax(1.0, pixels.height() / 16.0)));
     return picture;
 }

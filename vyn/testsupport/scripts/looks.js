@@ -215,7 +215,7 @@ const tableStyles = readFile(designs + "../../../res/tables/styles.xml").match(/
     Id: style.match(/id="([^"]*)"/)[1], Name: style.match(/name="([^"]*)"/)[1], index: +style.match(/index="([^"]*)"/)[1] })).sort((a, b) => a.index - b.index);
 // They are the same in all programs: these put dark words on the theme's colour, or count on a light slide.
 const asEverywhere = /^Themed|^Light Style 2 - /;
-const layouts = ["steps", "journey", "labels", "overlap", "matrix", "cycle", "target"], touching = ["target", "crossroads", "pyramid", "funnel"];
+const layouts = ["steps", "journey", "labels", "overlap", "matrix", "cycle", "target"], touching = ["target", "crossroads"];
 for (const file of ["Vyn.potx", "Midnight.potx"]) {
     pictures = [];
     const [deck, name] = deckWith(file);
@@ -256,7 +256,7 @@ for (const file of ["Vyn.potx", "Midnight.potx"]) {
             looks.push({ color: color.Name, style, layout: layouts[looks.length % layouts.length], Name: color.Name + ", " + style });
     });
     for (const style of styles) {
-        for (const color of ["Main Color", "Main Color, Seen Through", "Dark"])
+        for (const color of ["Main Color", "Dark"])
             touching.forEach(layout => looks.push({ color, style, layout, Name: layout + ", " + color + ", " + style }));
     }
     showAll(deck, name + " diagrams", looks, 4, 3, (slide, look, ...place) => {

@@ -316,6 +316,7 @@ bool KxCommentWidget::confirm(Question question)
     hide();
     QMessageBox box(QMessageBox::Question, m_view->window()->windowTitle(), tr(texts[question]), QMessageBox::NoButton,
         QApplication::activeWindow());
+    box.setIconPixmap(KApplication::loadIcon(QStringLiteral("MessageQuestion")).pixmap(px(32)));
     box.addButton(tr("&Continue"), QMessageBox::AcceptRole);
     box.addButton(QMessageBox::Cancel);
     runModal(&box);

@@ -110,7 +110,11 @@ public:
         return factory ? factory->CreateShape(nullptr, shape, out) : E_FAIL;
     }
     HRESULT ShapeDrawn(IKShape *shape) override { return tell(shape, &IVynShapeEx::ApplyActionButtonDefaults); }
-    HRESULT PictureInserted(IKShape *shape) override { return tell(shape, &IVynShapeEx::FillPlaceholder); }
+    HRESULT PictureInserted(IKShape *shape) override
+    {
+        m_control->m_hasInserted = true;
+        return tell(shape, &IVynShapeEx::FillPlaceholder);
+    }
     HRESULT CopyShapes(const QList<drawing::AbstractShape *> &shapes, QList<drawing::AbstractShape *> *copies) override
     {
         zbase::tv_stdptr<IKShapeRange> range;

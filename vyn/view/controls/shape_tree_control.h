@@ -1,6 +1,8 @@
 #pragma once
 #include "core/edit/shape_tree_control.h"
 
+#include <utility>
+
 class VynAbstractDocumentControl;
 class VynShapeTree;
 struct ISlideBase;
@@ -23,11 +25,14 @@ public:
     void onSelectionChange(AbstractModel *model) override;
     std::unique_ptr<QMimeData> copySelected() override;
     bool canDropText(const QMimeData *data) override;
+    /// Whether people inserted a picture since this was asked last.
+    bool takeInserted() { return std::exchange(m_hasInserted, false); }
 
 private:
     class VynSessionHost;
     class WorkSpace;
     std::unique_ptr<WorkSpace> m_workSpace;
+    bool m_hasInserted = false;
 };
 
 /// The width that a new text box gets, or its greatest height: a third of the page.

@@ -1,4 +1,5 @@
 // A presentation with fonts that only this program has is about to be saved.
+#include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/presentation/output/output.h"
@@ -25,7 +26,7 @@ public:
         m_remember->setObjectName(QStringLiteral("cbRememberMe"));
         auto *sign = new QLabel(this);
         const int side = style()->pixelMetric(QStyle::PM_MessageBoxIconSize);
-        sign->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxWarning).pixmap(side, side));
+        sign->setPixmap(KApplication::loadIcon(QStringLiteral("MessageWarning")).pixmap(side, side));
         auto *question = new QLabel(tr("The document contains cloud fonts. For the convenience of your readers, \nwe recommend that you "
                                        "saved these fonts in the document. Save cloud fonts in the document?"),
             this);

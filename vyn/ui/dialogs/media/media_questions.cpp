@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 
+#include "core/app/application/application.h"
 #include "core/app/style/style.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -10,14 +11,13 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QStyle>
 
 /// The column beside the sign.
 static QVBoxLayout *layOut(QDialog *dialog, QLabel *question)
 {
     auto *row = new QHBoxLayout(dialog);
     auto *sign = new QLabel(dialog);
-    sign->setPixmap(dialog->style()->standardIcon(QStyle::SP_MessageBoxQuestion).pixmap(px(32)));
+    sign->setPixmap(KApplication::loadIcon(QStringLiteral("MessageQuestion")).pixmap(px(32)));
     row->addWidget(sign, 0, Qt::AlignTop);
     auto *column = new QVBoxLayout;
     row->addLayout(column);

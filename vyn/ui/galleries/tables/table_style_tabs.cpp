@@ -114,7 +114,7 @@ KxTableStyleTabWidget::KxTableStyleTabWidget(const QString &title, QWidget *pare
     , m_row(new QHBoxLayout)
 {
     m_row->setSpacing(px(4));
-    m_row->setContentsMargins(px(6), px(8), 0, px(8));
+    m_row->setContentsMargins(px(6), px(8), px(4), px(8));
     m_row->addStretch(1);
     auto *layout = new QVBoxLayout(this);
     layout->setSpacing(0);
