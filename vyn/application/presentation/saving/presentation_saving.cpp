@@ -22,6 +22,7 @@
 #include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/preview.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
@@ -140,6 +141,9 @@ KPresentationSaving::~KPresentationSaving() = default;
 
 HRESULT KPresentationSaving::mayWrite(const QString &path) const
 {
+    // Folders of embedded presentations go with their slides.
+    if (KAxVynServer::isServedFile(path) && path != m_presentation->fullPath())
+        return STG_E_ACCESSDENIED;
     const KVPresentation *other = m_presentation->application()->presentations()->findByPath(path);
     const QFileInfo file(path);
     const bool isTaken = other ? other != m_presentation : file.isWritable() && !_XFileCanLockForRW(wstr(path));

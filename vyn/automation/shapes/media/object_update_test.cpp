@@ -297,7 +297,8 @@ TEST_F(ObjectUpdate, whatIsWrittenInAnObjectFollowsItWhereItIsPasted)
     cover(inner.get());
     EXPECT_TRUE(FAILED(inner->Save()));
     EXPECT_FALSE(inner->isSaved()) << "it lies nowhere";
-    const QString own = program.file("own.pptx");
+    const QString own = program.file("own.pptx"), beside = QFileInfo(inner->fullPath()).dir().filePath("own.pptx");
+    EXPECT_TRUE(FAILED(inner->SaveAs(zbase::tv_bstr(beside).get(), KVariant::missing(), 11, {}))) << "it would go with that folder";
     EXPECT_EQ(S_OK, inner->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
     EXPECT_TRUE(inner->isSaved());
 }

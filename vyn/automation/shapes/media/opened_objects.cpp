@@ -68,6 +68,14 @@ static bool isServedHere(const QString &name) { return isPaintedHere(name) && ca
 
 // ---- One of them
 
+/// Programs propose the folder for whatever else people save of it, and that stays.
+KAxVynOleObjectSite::~KAxVynOleObjectSite()
+{
+    const QStringList names = QDir(folder.path()).entryList(QDir::Files);
+    const auto isOurs = [this](const QString &name) { return name == QFileInfo(path).fileName() || name.startsWith(QLatin1Char('~')); };
+    folder.setAutoRemove(std::all_of(names.begin(), names.end(), isOurs));
+}
+
 /// Whole or not at all: what lies there comes back into the presentation.
 bool KAxVynOleObjectSite::write(const QByteArray &present)
 {

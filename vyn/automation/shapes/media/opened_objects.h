@@ -17,6 +17,8 @@ class AbstractShape;
 
 /// The slide's side of an embedded file that is open.
 struct KAxVynOleObjectSite {
+    ~KAxVynOleObjectSite();
+
     QTemporaryDir folder { KAxVynServer::folderTemplate() };
     QString path;
     QString presentation; ///< the identity of the one whose slide it is
