@@ -230,6 +230,9 @@ private:
         for (const KSlideLayoutImporter::Entry &shape : layout.shapes) {
             m_layoutMarks[part].insert(shape.id, shape.mark);
             m_layoutPlaces[part].insert(shape.mark.index, placeOf(shape, main));
+            const int styles = shape.markup.indexOf("<a:lstStyle>"), end = shape.markup.indexOf("</a:lstStyle>", styles);
+            if (styles >= 0 && shape.markup.mid(styles, end - styles).contains("<a:solidFill>"))
+                m_colouredTexts[part].insert(shape.mark.index);
         }
 
         Part p(m_all, part, master.colors);
@@ -528,6 +531,7 @@ private:
         standOn(p, atom.hasMasterBackground ? master->page : slide);
         PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
         shapes.marks = m_layoutMarks.value(layout);
+        shapes.coloured = m_colouredTexts.value(layout);
         if (shapes.marks.isEmpty())
             shapes.above = placeholdersOf(master->page);
         writeShapeTree(p, shapes, {}, [&] {
@@ -929,6 +933,7 @@ private:
     QHash<QPair<uint32_t, int>, QString> m_keptLayouts; ///< by numbers of their master and their own
     QHash<QString, QHash<int, QRectF>> m_layoutPlaces;
     QHash<QString, QHash<int, PlaceholderMark>> m_layoutMarks;
+    QHash<QString, QSet<int>> m_colouredTexts; ///< of layouts, by index
     Comments m_comments;
     QString m_notesMaster, m_handoutMaster;
     ColorScheme m_notesColors {};

@@ -125,6 +125,7 @@ public:
     IoHeaderFooter headerFooter; ///< that fields of texts show
     bool isOnColor = false; ///< the background is neither white nor empty
     uint32_t levelColor = 0x01000000; ///< what texts have that say none of their own
+    bool statesColor = false; ///< they have to say it, as they would inherit another one
     bool isTextOnFill = false; ///< nor is the shape whose text is written
     uint32_t pageGround = 0, textGround = 0; ///< what the background shows, and what lies behind the text
 

@@ -551,6 +551,21 @@ TEST(BinaryPresentations, keepTheMacrosOfOtherPrograms)
     EXPECT_TRUE(storage && SUCCEEDED(storage->OpenStorage(u"VBA", nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, nullptr, 0, modules.put())));
 }
 
+// The layout that later programs keep beside the records has grey subtitles; the records know of no grey.
+TEST(BinaryPresentations, textsKeepTheirColorOnLayoutsOfLaterPrograms)
+{
+    QFile file(qEnvironmentVariable("VYN_SAMPLES") + "/ppt/60003.ppt");
+    if (!file.open(QIODevice::ReadOnly))
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, read(presentation, file.readAll()));
+    KTextStreamBase *subtitle = textOf(presentation->slides()->item(0)->getShapeTree()->childAt(0));
+    ASSERT_TRUE(subtitle);
+    zbase::tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, subtitle->GetCurTextFont(0, font.put(), nullptr));
+    EXPECT_EQ(drawing::Color(drawing::Color::Text1), font->GetTextFill().color());
+}
+
 TEST(BinaryPresentations, openWithTheirPassword)
 {
     const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/ppt");

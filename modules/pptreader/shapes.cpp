@@ -407,8 +407,11 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     w.end();
     if (isArt)
         writeArtText(part, shape);
-    else
+    else {
+        part.statesColor = shape.placeholder && page.coloured.contains(shape.placeholder.index);
         text.write(part, page.styles);
+        part.statesColor = false;
+    }
     w.end();
 }
 

@@ -52,6 +52,7 @@ struct PageShapes {
     bool isLayout = false; ///< placeholders give formats, not texts
     bool isWithoutPlaceholders = false;
     QHash<int, PlaceholderMark> marks = {}; ///< of the layout's placeholders, by the numbers that later versions gave them
+    QSet<int> coloured = {}; ///< placeholders, by index, whose texts have a colour of their own on the layout
     std::vector<Shape> above = {}; ///< placeholders of the master that nothing on the layout covers
 };
 

@@ -313,9 +313,9 @@ static void writeCharFormat(
         w.attribute("baseline", f.position * 1000);
     // Letters that stand out are seen by their shadow alone.
     const bool isEmbossed = f.mask & f.styles & KSpanPropImp::Emboss;
-    if (isEmbossed || f.has(KSpanPropImp::Color)) {
+    if (isEmbossed || f.has(KSpanPropImp::Color) || part.statesColor) {
         w.start("a:solidFill");
-        part.writeTextColor(isEmbossed ? part.textGround : f.color);
+        part.writeTextColor(isEmbossed ? part.textGround : f.has(KSpanPropImp::Color) ? f.color : part.levelColor);
         w.end();
     }
     if (f.mask & (KSpanPropImp::Shadow | KSpanPropImp::Emboss)) {

@@ -91,8 +91,10 @@ const std::vector<ShapeSection> &sections()
 
 const QString kRecentShapes = QStringLiteral("RecentShapes");
 
+/// Always a whole row, which begins with the usual ones: or all rows below would move once somebody draws.
 QVector<int> recentShapes()
 {
+    constexpr int Count = 12;
     QVector<int> shapes;
     for (const QString &entry : KxSettings().value(kRecentShapes).toString().split(QLatin1Char(','), Qt::SkipEmptyParts)) {
         // Another version may have had other ones.
@@ -103,17 +105,26 @@ QVector<int> recentShapes()
         if (isOffered)
             shapes.append(shape);
     }
+    constexpr int Usual[Count] = { DrawTextBox, ShapeStraightConnector1, ShapeStraightConnector1 | DrawArrow, ShapeBentConnector3 | DrawArrow, ShapeRect,
+        ShapeRoundRect, ShapeEllipse, ShapeTriangle, ShapeRightArrow, ShapeDownArrow, ShapeStar5, ShapeWedgeRectCallout };
+    for (const int usual : Usual) {
+        if (shapes.size() < Count && !shapes.contains(usual))
+            shapes.append(usual);
+    }
     return shapes;
 }
 
+/// Those that are there keep their place.
 void rememberShape(int shape)
 {
-    constexpr int Count = 12;
-    QStringList entries { QString::number(shape) };
-    for (const int recent : recentShapes()) {
-        if (recent != shape && entries.size() < Count)
-            entries.append(QString::number(recent));
-    }
+    QVector<int> shapes = recentShapes();
+    if (shapes.contains(shape))
+        return;
+    shapes.removeLast();
+    shapes.prepend(shape);
+    QStringList entries;
+    for (const int recent : qAsConst(shapes))
+        entries.append(QString::number(recent));
     KxSettings().setValue(kRecentShapes, entries.join(QLatin1Char(',')));
 }
 

@@ -167,6 +167,26 @@ TEST_F(FormatPaneTest, everyFieldReadsBackWhatItWrote)
     }
 }
 
+TEST_F(FormatPaneTest, aLockedRatioStaysWhateverSideIsTyped)
+{
+    const std::unique_ptr<KxFormatGroupContent> content(createFormatFields(&pane, FormatContent::Size));
+    const std::vector<KFormatField> &fields = static_cast<KFormatFieldsContent *>(content.get())->fields();
+    const struct {
+        size_t field;
+        bool isLocked;
+        double typed;
+        QSizeF size;
+    } cases[] = { { 1, true, 2e6, { 2e6, 1e6 } }, { 0, true, 5e5, { 1e6, 5e5 } }, { 1, false, 3e6, { 3e6, 5e5 } } };
+    zbase::tv_stdptr<IKShapeRange> one;
+    one.attach(zbase::KComObject<ShapeRange>::create());
+    one->AddShape(first, -1, 0);
+    for (const auto &c : cases) {
+        Shape_Imp::_put_LockAspectRatio(first, c.isLocked ? -1 : 0);
+        formatTargetOfFrames(one.get())->change(fields[c.field].reach, [&](FormatItem &item) { return fields[c.field].set(item, c.typed), S_OK; });
+        EXPECT_EQ(c.size, first->extents()) << fields[c.field].label << c.isLocked;
+    }
+}
+
 namespace {
 class ShapeList : public KxTpSelectShapeCommand {
 public:

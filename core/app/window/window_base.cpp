@@ -1,5 +1,7 @@
 #include "core/app/window/window_base.h"
 
+#include <QApplication>
+
 KxWindowBase::KxWindowBase(QWidget *self)
     : m_self(self)
 {
@@ -81,6 +83,9 @@ HRESULT KxWindowBase::Set_Visible(BOOL visible)
 
 HRESULT KxWindowBase::Activate()
 {
+    // The toolkit doesn't notice who becomes active beside an open menu or card.
+    if (QWidget *popup = m_self->isActiveWindow() ? nullptr : QApplication::activePopupWidget())
+        popup->close();
     if (m_self->isMinimized())
         m_self->setWindowState(m_self->windowState() & ~Qt::WindowMinimized);
     m_self->raise();

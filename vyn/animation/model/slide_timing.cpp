@@ -519,10 +519,15 @@ std::set<int> KEzuOperation::ids() const
 
 KEzuOperation::EffectPos KEzuOperation::placeOf(int id) const
 {
+    const EffectPos known = m_places.value(id);
+    const auto *effects = known.index >= 0 && known.sequence < int(sequences.size()) ? &sequences[size_t(known.sequence)].effects : nullptr;
+    if (effects && known.index < int(effects->size()) && (*effects)[size_t(known.index)].id() == id)
+        return known;
     for (size_t i = 0; i < sequences.size(); ++i) {
-        const auto &effects = sequences[i].effects;
-        for (size_t j = effects.size(); j-- > 0;) { // mostly it is a new one
-            if (effects[j].id() == id)
+        for (size_t j = sequences[i].effects.size(); j-- > 0;) { // mostly it is a new one
+            const int other = sequences[i].effects[j].id();
+            m_places.insert(other, { int(i), int(j) });
+            if (other == id)
                 return { int(i), int(j) };
         }
     }

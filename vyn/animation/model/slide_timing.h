@@ -3,6 +3,8 @@
 #include "core/store/raw_parts.h"
 #include "vyn/animation/model/animation_effect.h"
 
+#include <QHash>
+
 #include <memory>
 #include <set>
 
@@ -111,6 +113,7 @@ private:
     bool isEmpty() const;
 
     ISlideBase *m_slide = nullptr;
+    mutable QHash<int, EffectPos> m_places; ///< where effects were when somebody asked; to be checked
     int m_lastId = 0; ///< all are below it, or it
     bool m_isPlain = false; ///< stored so that it can be written without its slide
     MarkupElement m_rest; ///< without the sequences

@@ -194,6 +194,8 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 2);
     press("NN");
     EXPECT_EQ(shown(), 2);
+    press("P");
+    EXPECT_EQ(shown(), 3) << "back goes round, too";
     presentation->ExitSlideShow();
 
     tv_stdptr<INamedSlideShows> shows;

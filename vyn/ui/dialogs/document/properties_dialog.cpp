@@ -85,7 +85,7 @@ void KxDocumentPropertiesDlg::showFacts()
         QString label, text;
     } facts[] = {
         { tr("Name"), file.fileName() },
-        { tr("Folder"), isFile ? QDir::toNativeSeparators(file.absolutePath()) : tr("Not saved yet") },
+        { tr("Folder"), m_presentation->hasFile() ? QDir::toNativeSeparators(file.absolutePath()) : tr("Not saved yet") },
         { tr("Size"), isFile ? QLocale().formattedDataSize(file.size(), 0, QLocale::DataSizeTraditionalFormat) : QString() },
         { tr("Created"), dateText(documentProperty(properties(), PropCreated)) },
         { tr("Last saved"), by.isEmpty() || saved.isEmpty() ? saved : tr("%1 by %2").arg(saved, by) },

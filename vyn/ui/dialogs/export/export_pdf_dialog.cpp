@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/parameters.h"
+#include "core/base/server_files.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/settings.h"
@@ -24,6 +25,8 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
+
+#include <sys/stat.h>
 
 using zbase::tv_stdptr;
 
@@ -366,8 +369,13 @@ bool KxExportPDFDlg::isPathSound()
     const QFileInfo file(path), folder(file.absolutePath());
     if (file.isDir())
         return complain(tr("The file name is the same as an existing directory."), m_form.browserLineEdit, BoxOk);
-    if (!folder.isDir())
-        return complain(tr("The directory you specified does not exist."), m_form.browserLineEdit, BoxWarning);
+    if (!folder.isDir()) {
+        const bool answers = askServer(folder.filePath(), [name = QFile::encodeName(folder.filePath())] {
+            struct stat facts {};
+            ::stat(name.constData(), &facts);
+        });
+        return complain(answers ? tr("The directory you specified does not exist.") : tr("The server doesn't answer."), m_form.browserLineEdit, BoxWarning);
+    }
     if (!folder.isWritable())
         return complain(
             tr("You do not have permission to write files into this directory."), m_form.browserLineEdit, BoxOk);
