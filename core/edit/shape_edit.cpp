@@ -272,8 +272,7 @@ HRESULT KShapeEdit::click(ZAV_ShiftState shift, int x, int y)
     AbstractShape *under = shapeOfHit(hit);
     if (AbstractShape *member = pressed->isGroupShape() && under != pressed ? memberTowards(pressed, under) : nullptr) {
         selection->selectModel(member, ReplaceSelection);
-        if (pressed->hasSmartArt())
-            editTextAt(member, x, y, 0);
+        editTextAt(member, x, y, 0);
     } else if (selection->getSelectedShapeCount() > 1) {
         selection->selectModel(pressed, ReplaceSelection);
     } else {

@@ -182,6 +182,14 @@ TEST_F(ShapeEditing, membersAreReachedThroughTheirGroup)
     EXPECT_TRUE(near({ 3000, 2000, 3000, 2000 }, seen(above)));
     pane->onKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_EQ(Shapes { group }, selected());
+
+    // On its words a click leads straight to them: else the next letter would take the place of them all.
+    below->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"words", 5, nullptr, 0);
+    auto *text = control->visualOf(below)->textFrameVisual();
+    const QPointF caret = text->calcTransFromCurrent2View().map(text->renderMatrix().map(text->viewHit()->upToDateCache()->caret(2).center()));
+    click(caret.x(), caret.y());
+    EXPECT_EQ(Shapes { below }, selected());
+    EXPECT_TRUE(text->isTextEditState());
 }
 
 TEST_F(ShapeEditing, keysNudgeAndWalk)
