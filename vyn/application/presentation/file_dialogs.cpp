@@ -248,6 +248,12 @@ private:
 };
 QString SaveFolder::s_usual, SaveFolder::s_last;
 
+QString folderOfCopies(KVPresentation *presentation)
+{
+    const QString folder = SaveFolder::of(presentation);
+    return folder.isEmpty() ? QDir::homePath() : folder;
+}
+
 namespace {
 
 class KVEncryptSaveDlg final : public zbase::KNonAddRefReleaseUnknown<IEncryptSaveDlgCallback> {

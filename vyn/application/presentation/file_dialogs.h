@@ -22,6 +22,8 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits);
 HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits, int preferred = 0);
 /// The first phrase that can stand as a file name; empty without one.
 QString fileNameFromTitleText(QString title);
+/// Where pictures, films and documents that are made of a presentation go at first: beside it, or where new ones are saved.
+QString folderOfCopies(KVPresentation *presentation);
 /// Any file that the user picks; empty when he changes his mind. kinds: "name|pattern|…", all files without them.
 QString chooseAnyFile(KVApplication *application, const QString &title, const QString &kinds = {});
 /// Opens what the user chooses, several files at once if he likes.

@@ -291,8 +291,10 @@ int Outline::splitSlideAt(int position)
         return position;
     if (!before) {
         const std::vector<VynIndividualShape *> old = slidePlaceholderShapes(slideAt(unit.slide), true), fresh = slidePlaceholderShapes(added.get(), true);
-        KTextStreamBase *target = fresh.empty() || !isOutlineTitle(fresh.front()) ? nullptr : streamOf(fresh.front());
-        if (target && title->GetLength() - 1 > pos) {
+        const bool hasTitle = !fresh.empty() && isOutlineTitle(fresh.front()), goesOn = title->GetLength() - 1 > pos;
+        // A slide whose layout has no title gets one, or all lines would stay in the first.
+        KTextStreamBase *target = hasTitle ? streamOf(fresh.front()) : goesOn ? streamOf(addPlaceholder(added.get(), PlaceholderTitle)) : nullptr;
+        if (target && goesOn) {
             copyRichRange(title, pos, title->GetLength() - 1 - pos, target, 0, false);
             deleteText(title, pos, title->GetLength() - 1 - pos);
         }

@@ -1,8 +1,10 @@
 #include "vyn/interaction/outline/outline.h"
 
+#include "core/api/enums.h"
 #include "core/maths/math_editor.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/outline/outline_frame.h"
@@ -133,6 +135,21 @@ TEST_F(OutlineTest, aSlideWithoutATitleGetsOneForItsLetters)
     ASSERT_TRUE(outline.EnsureTitleShape(start));
     EXPECT_EQ(S_OK, text->InsertText(start, 0, reinterpret_cast<const WCHAR *>(u"x"), 1, nullptr, 0));
     EXPECT_EQ("One|-a|--b|-c/x|-d/Three", shown());
+}
+
+// Lines that were pasted all ran into one title, with empty slides behind it.
+TEST_F(OutlineTest, slidesWithoutATitleInTheirLayoutCanBeSplit)
+{
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    presentation->get_Slides(slides.put());
+    ASSERT_EQ(S_OK, slides->Add(4, oldapi::vyLayoutBlank, nullptr));
+    text->sync();
+    const KTransToolGuard step(&presentation->undo(), u"type");
+    const int start = text->GetLength() - 1;
+    ASSERT_TRUE(outline.EnsureTitleShape(start));
+    text->InsertText(start, 0, reinterpret_cast<const WCHAR *>(u"xyz"), 3, nullptr, 0);
+    outline.splitSlideAt(start + 1);
+    EXPECT_EQ("One|-a|--b|-c/Two|-d/Three/x/yz", shown());
 }
 
 TEST_F(OutlineTest, keysChangeSlidesAndBackInOneStep)

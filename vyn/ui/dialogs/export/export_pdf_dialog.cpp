@@ -8,6 +8,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/services/document_rights.h"
@@ -172,12 +173,7 @@ void KxExportPDFDlg::setDefaultExportPath()
     if (m_isOfd && !ofdFolder().isEmpty()) {
         path = QDir(ofdFolder()).filePath(QFileInfo(m_presentation->fullPath()).completeBaseName() + suffix());
     } else if (path.isEmpty()) {
-        const QFileInfo file(m_presentation->fullPath());
-        const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
-        const QString folder = m_presentation->hasFile() ? file.absolutePath()
-            : standard.isEmpty()                         ? QDir::currentPath()
-                                                         : standard;
-        path = QDir(folder).filePath(file.completeBaseName() + suffix());
+        path = QDir(folderOfCopies(m_presentation.get())).filePath(QFileInfo(m_presentation->fullPath()).completeBaseName() + suffix());
     }
     if (!path.endsWith(suffix()))
         path = QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName() + suffix());

@@ -5,8 +5,8 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
-#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -97,9 +97,7 @@ HRESULT KxExportPicturesDlg::dialogUpdate()
     if (!m_presentation)
         return E_FAIL;
     const QFileInfo file(m_presentation->fullPath());
-    const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
-    const QString folder = m_presentation->hasFile() ? file.absolutePath() : standard.isEmpty() ? QDir::homePath() : standard;
-    m_folder->setText(QDir(folder).filePath(file.completeBaseName()));
+    m_folder->setText(QDir(folderOfCopies(m_presentation.get())).filePath(file.completeBaseName()));
     m_width->setValue(qRound(getSlideSizeF(m_presentation->coreDocument()).width() / TwipsOfPixel));
     m_all->setChecked(true);
     m_selected->setEnabled(!printJobOfWindow(m_presentation.get()).choice.selected.empty());

@@ -8,8 +8,8 @@
 #include "core/app/widgets/spin_box.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/document_rights.h"
-#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/presentation/presentation.h"
@@ -130,11 +130,9 @@ public:
         if (!m_presentation)
             return E_FAIL;
         const QFileInfo file(m_presentation->fullPath());
-        const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
-        const QString folder = m_presentation->hasFile() ? file.absolutePath() : standard.isEmpty() ? QDir::homePath() : standard;
         const auto *chosen = static_cast<const QString *>(userData());
         m_chosen = chosen ? *chosen : QString();
-        m_path->setText(chosen ? *chosen : QDir(folder).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
+        m_path->setText(chosen ? *chosen : QDir(folderOfCopies(m_presentation)).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
         showLength();
         return S_OK;
     }
