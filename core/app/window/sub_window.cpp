@@ -395,9 +395,17 @@ void KMdiArea::fillWithCurrent()
         window->showMaximized();
 }
 
+/// The toolkit takes a window that gets another state for one that people turn to, while no program has the keys.
+static void keepInFront(QMdiArea *area, QMdiSubWindow *front)
+{
+    if (front && area->currentSubWindow() != front)
+        area->setActiveSubWindow(front);
+}
+
 void KMdiArea::vertTileSubWindows(bool sideBySide)
 {
     m_arranged = true;
+    QMdiSubWindow *const front = currentSubWindow();
     const QList<QMdiSubWindow *> windows = subWindowList();
     for (int i = 0; i < windows.size(); ++i) {
         if (auto *own = qobject_cast<KMdiSubWindow *>(windows.at(i)))
@@ -409,11 +417,13 @@ void KMdiArea::vertTileSubWindows(bool sideBySide)
                 ? QRect(i * area.width() / count, 0, area.width() / count, area.height())
                 : QRect(0, i * area.height() / count, area.width(), area.height() / count));
     }
+    keepInFront(this, front);
 }
 
 void KMdiArea::cascadeSubWindows(bool)
 {
     m_arranged = true;
+    QMdiSubWindow *const front = currentSubWindow();
     const QList<QMdiSubWindow *> windows = subWindowList(StackingOrder);
     // Each title stays in sight, and there is room to work in.
     constexpr int Most = 8;
@@ -423,6 +433,7 @@ void KMdiArea::cascadeSubWindows(bool)
         windows.at(i)->showNormal();
         windows.at(i)->setGeometry(QRect(QPoint(step, step) * (i % Most), size));
     }
+    keepInFront(this, front);
 }
 
 void KMdiArea::resizeMdiArea()
