@@ -13,6 +13,8 @@
 #include <QPainter>
 #include <QRegularExpression>
 
+#include <utility>
+
 void KxViews::addView(KxView *view)
 {
     if (view && !m_views.contains(view))
@@ -380,6 +382,23 @@ void KMdiArea::resizeEvent(QResizeEvent *event)
 {
     QMdiArea::resizeEvent(event);
     placeTabs();
+    fitArrangement();
+}
+
+/// Windows beside each other share what room there is.
+void KMdiArea::fitArrangement()
+{
+    const QSize from = std::exchange(m_arrangedIn, viewport()->size());
+    if (!m_arranged || from.isEmpty() || m_arrangedIn.isEmpty() || from == m_arrangedIn)
+        return;
+    const auto across = [&](int x) { return qRound(double(x) * m_arrangedIn.width() / from.width()); };
+    const auto down = [&](int y) { return qRound(double(y) * m_arrangedIn.height() / from.height()); };
+    for (QMdiSubWindow *window : subWindowList()) {
+        const QRect now = window->geometry();
+        const QPoint corner(across(now.x()), down(now.y()));
+        if (!(window->windowState() & (Qt::WindowMaximized | Qt::WindowMinimized)))
+            window->setGeometry(QRect(corner, QSize(across(now.x() + now.width()) - corner.x(), down(now.y() + now.height()) - corner.y())));
+    }
 }
 
 void KMdiArea::paintEvent(QPaintEvent *)

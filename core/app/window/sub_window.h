@@ -168,9 +168,11 @@ protected:
 private:
     void placeTabs();
     void fillWithCurrent();
+    void fitArrangement();
     QWidget *m_bar;
     KDocTabbarEx *m_tabs;
     QPointer<QWidget> m_new;
     bool m_tabsVisible = true;
     bool m_arranged = false; ///< several windows can be seen, as the user wants it
+    QSize m_arrangedIn; ///< the room that they share
 };

@@ -244,11 +244,16 @@ void KxVynSlideShowMask::endAllShows(const KxVynMainWindow *asking)
     });
 }
 
+/// Its window has no room for anything else.
+static bool fillsWindow(const KxVynSubWindow *document)
+{
+    return document && (document->lastViewType() == ViewPage::Presenter || document->lastViewType() == ViewPage::Reading);
+}
+
 bool KxVynSlideShowMask::shouldShowMask() const
 {
     const auto *document = qobject_cast<KxVynSubWindow *>(m_owner->currentSubWindow());
-    return m_isActivated && isShowRunning() && !qobject_cast<KxVynShowWindowFullScreen *>(QApplication::activeWindow()) && document && document->lastViewType() != ViewPage::Presenter
-        && document->lastViewType() != ViewPage::Reading;
+    return m_isActivated && isShowRunning() && !qobject_cast<KxVynShowWindowFullScreen *>(QApplication::activeWindow()) && document && !fillsWindow(document);
 }
 
 void KxVynSlideShowMask::refresh()
@@ -293,8 +298,8 @@ void KxVynSlideShowMask::hideTaskPane(bool hide)
         return;
     if (hide)
         m_hidTaskPane = panes->hideAll();
-    else
-        panes->putBack();
+    else if (!fillsWindow(qobject_cast<KxVynSubWindow *>(m_owner->currentSubWindow())))
+        panes->putBack(); // else the window does so at the end of that view
     m_hidTaskPane &= hide;
 }
 

@@ -492,6 +492,21 @@ TEST_F(FrontTest, notesOfAWindowBesideLeaveNoCaretInThisOne)
     EXPECT_FALSE(isCaretSeen(behind)) << "people don't work there yet";
 }
 
+// A pane that came up covered the slide that people worked on.
+TEST_F(FrontTest, windowsSideBySideShareTheRoomThatIsLeft)
+{
+    KMdiArea *area = window->getMdiArea();
+    area->vertTileSubWindows(true);
+    const QSize before = area->viewport()->size();
+    window->resize(window->width() - 200, window->height());
+    settle();
+    ASSERT_LT(area->viewport()->width(), before.width());
+    QRect all;
+    for (const QMdiSubWindow *each : area->subWindowList())
+        all |= each->geometry();
+    EXPECT_EQ(area->viewport()->rect(), all);
+}
+
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.
 TEST_F(FrontTest, randomUseKeepsAllInAgreement)
 {
