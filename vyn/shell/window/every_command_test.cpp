@@ -140,6 +140,10 @@ struct EveryCommand : Commands, WindowTest {
     }
     ISlide *slide(int index) const { return deck->coreDocument()->slides()->item(index); }
     drawing::AbstractShape *thing(int index) const { return shapeOfSlide(slide(1), things[index]); }
+    bool hasAll() const
+    {
+        return std::all_of(std::begin(things), std::end(things), [this](const auto &id) { return shapeOfSlide(slide(1), id); });
+    }
     KVDocumentWindow *view() const { return deck ? static_cast<KVDocumentWindow *>(deck->documentWindows()->activeWindow()) : nullptr; }
     int stepCount() const { return deck ? deck->undo().GetUndoCount() : 0; }
 
@@ -182,11 +186,12 @@ struct EveryCommand : Commands, WindowTest {
             selectShapes({ thing(0), thing(3), thing(5) }, true);
         if (situation == In::Diagram)
             selectShapes({ thing(4) }, true);
-        if (situation == In::DiagramPoint)
-            selectShapes({ static_cast<drawing::GroupShape *>(thing(4))->childAt(1) }, true);
+        if (auto *diagram = situation == In::DiagramPoint ? dynamic_cast<drawing::GroupShape *>(thing(4)) : nullptr; diagram && diagram->childCount() > 1)
+            selectShapes({ diagram->childAt(1) }, true);
         if (situation == In::Series) {
             selectShapes({ thing(2) }, true);
-            charts::active()->selectElement({ chart::Part::Series, 0 });
+            if (charts::active()) // people may have hidden it
+                charts::active()->selectElement({ chart::Part::Series, 0 });
         }
         if (situation == In::Equation) {
             selectShapes({ thing(5) }, true);
@@ -539,7 +544,7 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
         case 0: {
             const In situation = In(number(int(In::NothingOpen)));
             done += QString::fromLatin1(kNames[int(situation)]);
-            if (slide(2) && (situation == In::NoSelection || situation == In::SeveralSlides || situation == In::Master || (strange.isEmpty() && thing(0) && thing(1) && thing(2))))
+            if (slide(2) && (situation == In::NoSelection || situation == In::SeveralSlides || situation == In::Master || (strange.isEmpty() && hasAll())))
                 goTo(situation);
             break;
         }

@@ -46,9 +46,10 @@ QRect KThumbnailsPaneBase::arrowRect(const QRect &header)
     return { header.left() - size, header.top() + (header.height() - size) / 2, size, size };
 }
 
+/// Null: it has just gone, and the pane isn't arranged anew yet.
 static QString nameOf(ISection *section)
 {
-    const QString name = QString::fromUtf16(section->getName());
+    const QString name = section ? QString::fromUtf16(section->getName()) : QString();
     return name.isEmpty() ? kUntitled.text() : name;
 }
 
