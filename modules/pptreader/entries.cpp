@@ -98,6 +98,9 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
         prepared->password = SUCCEEDED(answer) ? value.toQString() + QLatin1String("") : QString();
         return prepared->password;
     };
+    // Without a cipher every password would be wrong.
+    if (zrt::gpcrypt::IsEncoded(bytes) && !zrt::gpcrypt::IsLoaded())
+        return IoCipherModuleMissing;
     // Nobody is asked for an empty password.
     if (zrt::gpcrypt::IsEncoded(bytes) && !zrt::gpcrypt::Decode({}, bytes)) {
         for (int attempt = 0; !zrt::gpcrypt::Decode(ask(attempt), bytes); ++attempt) {

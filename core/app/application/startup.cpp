@@ -9,12 +9,6 @@ KxStartup::KxStartup(int objectId, DoSomeThingWhenNoFiles, bool)
     read(QCoreApplication::arguments());
 }
 
-KxStartup::KxStartup(int objectId, const QStringList &arguments)
-    : m_objectId(objectId)
-{
-    read(arguments);
-}
-
 void KxStartup::read(const QStringList &arguments)
 {
     const int script = arguments.indexOf(QLatin1String("--script"));

@@ -11,7 +11,6 @@ public:
     enum RunState : uint32_t { NormalStart = 1, NoWindow = 0x10, NoNewDocument = 0x100 };
 
     explicit KxStartup(int objectId, DoSomeThingWhenNoFiles = Nothing, bool = true);
-    KxStartup(int objectId, const QStringList &arguments);
 
     uint32_t getAppMode() const { return m_mode; }
     uint32_t runState() const { return m_runState; }
