@@ -21,9 +21,18 @@ void ShowPanel::mouseMoveEvent(QMouseEvent *event)
         m_state = Dragged;
     if (m_state != Dragged)
         return;
-    const QPoint place = mapToParent(event->pos() - m_pressed);
+    moveInside(mapToParent(event->pos() - m_pressed));
+}
+
+void ShowPanel::moveInside(const QPoint &place)
+{
     const QSize room = parentWidget()->size() - size();
     move(qBound(0, place.x(), qMax(0, room.width())), qBound(0, place.y(), qMax(0, room.height())));
+}
+
+void ShowPanel::resizeEvent(QResizeEvent *)
+{
+    moveInside(pos());
 }
 
 void ShowPanel::mouseReleaseEvent(QMouseEvent *)
