@@ -34,6 +34,7 @@
 #include <QDialog>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QListWidget>
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QTableView>
@@ -490,6 +491,29 @@ TEST_F(FrontTest, notesOfAWindowBesideLeaveNoCaretInThisOne)
     behind->ActivatePane();
     EXPECT_EQ(now, front());
     EXPECT_FALSE(isCaretSeen(behind)) << "people don't work there yet";
+}
+
+// They went on showing what had been there, or the document that had moved away.
+TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> here = window;
+    window->taskpaneContainer()->activateItem(PaneObjectSelect);
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    ASSERT_NE(here, window);
+    ASSERT_EQ(second, front()->GetPresentation());
+    drawing::AbstractShape *title = first->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    title->setNameValue(QStringLiteral("Heading"));
+    KxApplication::ForceIdle();
+    settle();
+    QStringList listed;
+    for (const QListWidget *list : here->findChildren<QListWidget *>()) {
+        for (int i = 0; i < list->count(); ++i)
+            listed.append(list->item(i)->text());
+    }
+    EXPECT_TRUE(listed.contains("Heading")) << listed.join(", ").toStdString();
+    EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
 }
 
 // A pane that came up covered the slide that people worked on.
