@@ -202,6 +202,7 @@ struct FrontTest : WindowTest {
         }
         const QWidget *active = QApplication::activeWindow(), *keys = QApplication::focusWidget();
         all += QStringLiteral("\nactive: %1, keys: %2").arg(QLatin1String(active ? active->metaObject()->className() : "none"), QLatin1String(keys ? keys->metaObject()->className() : "none"));
+        all += QStringLiteral(", display: %1").arg(QGuiApplication::focusWindow() ? QGuiApplication::focusWindow()->title() : "none");
         return all.toStdString();
     }
     /// Empty as long as all mean the same.
@@ -514,6 +515,20 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     }
     EXPECT_TRUE(listed.contains("Heading")) << listed.join(", ").toStdString();
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
+}
+
+// The program ended with them.
+TEST_F(FrontTest, oneMainWindowStaysWhenAllAreEmptiedAtOnce)
+{
+    makeWidgetsForMainWindows();
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    ASSERT_EQ(2, mainWindows().size());
+    for (KVPresentation *presentation : open())
+        presentation->Close(VARIANT_FALSE);
+    settle();
+    ASSERT_EQ(1, mainWindows().size());
+    EXPECT_TRUE(mainWindows().first()->isVisible());
 }
 
 // A pane that came up covered the slide that people worked on.

@@ -161,7 +161,10 @@ void KxVynMainWindow::onDocumentsChanged()
     // One main window waits for documents; others came for those that they had.
     if (empty && m_hadDocument && !m_closing && KApplication::instance()->getMainWindows().size() > 1) {
         QTimer::singleShot(0, this, [this] {
-            if (getMdiArea()->subWindowList().isEmpty())
+            // A script may have emptied them all: the last one stays.
+            if (KApplication::instance()->getMainWindows().size() == 1)
+                onDocumentsChanged();
+            else if (getMdiArea()->subWindowList().isEmpty())
                 close();
         });
         return;
