@@ -302,6 +302,6 @@ void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentati
         return;
     for (uint32_t i = 0; i < windows->GetCount(); ++i)
         showWindow(main.get(), windows->itemAt(i), activate && !i);
-    if (!target && m_settings->number(Setting::ShowWindowInTaskbar) > 0 && main->windows()->GetCount() > windows->GetCount())
+    if (m_settings->number(Setting::ShowWindowInTaskbar) > 0 && main->windows()->GetCount() > windows->GetCount())
         moveToNewWindow(static_cast<KVDocumentWindow *>(windows->itemAt(0)));
 }

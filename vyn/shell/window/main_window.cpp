@@ -140,7 +140,8 @@ void KxVynMainWindow::refreshToolBarGroup(bool)
 /// People chose it by its tab, its frame or keys. In a main window that lies behind, only the toolkit does.
 void KxVynMainWindow::chooseShownDocument()
 {
-    const KxSubWindow *document = m_isAdding ? nullptr : currentDocumentWindow();
+    // The frames go after the window's core.
+    const KxSubWindow *document = m_isAdding || !coreMainWindow() ? nullptr : currentDocumentWindow();
     auto *shown = dynamic_cast<KVDocumentWindow *>(document ? document->coreWindow() : nullptr);
     if (shown && coreMainWindow()->activeWindow() != static_cast<IKVynWindow *>(shown) && KxApplication::currentMainWindow() == this)
         shown->bring();
