@@ -300,8 +300,11 @@ bool KShowView::takePictures(const QMimeData &pictures, const QPoint *point)
 void KShowView::backUpInk() const
 {
     auto *presentation = m_preview || m_film ? nullptr : dynamic_cast<KVPresentation *>(m_document.get());
-    if (presentation && mayKeepInk(presentation))
-        presentation->autoSave().setPending([ink = m_ink] { ink.put(); });
+    if (!presentation || !mayKeepInk(presentation))
+        return;
+    ShowInk ink = m_ink;
+    ink.leaveBoard(m_cover, slideBehind().get());
+    presentation->autoSave().setPending([ink] { ink.put(); });
 }
 
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)

@@ -41,6 +41,11 @@ QString KMacroStore::userFolder()
     return zrt::dirs::userData() + QStringLiteral("/macros");
 }
 
+MacroSource KMacroStore::usualFile()
+{
+    return { MacroSource::OfUser, QStringLiteral("Macros.js"), userFolder() + QStringLiteral("/Macros.js"), {} };
+}
+
 static MacroSource macrosIn(KVPresentation *presentation)
 {
     KPresentation *document = presentation ? presentation->coreDocument() : nullptr;

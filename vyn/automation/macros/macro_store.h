@@ -38,6 +38,8 @@ public:
     static QStringList macros(const QString &text);
     /// Where files of the user's own macros lie.
     static QString userFolder();
+    /// Where people write their own unless they choose another; perhaps it isn't there yet.
+    static MacroSource usualFile();
 
     /// name: "file!module.macro", file and module may be left out. E_FAIL when there is none of this name.
     HRESULT run(const QString &name, const SAFEARRAY *arguments, VARIANT *result);

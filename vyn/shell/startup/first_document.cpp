@@ -15,6 +15,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/shell/startup/lost_work.h"
 #include "vyn/shell/window/main_window.h"
+#include "vyn/ui/dialogs/macros/macro_editor.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -45,8 +46,10 @@ void openFirstDocuments(const KxStartup &startup)
 {
     KVApplication *application = KVApplication::getInstance();
     // Other programs can't answer: the next start by a person asks.
-    if (startup.getAppMode() != KxStartup::RpcMode)
+    if (startup.getAppMode() != KxStartup::RpcMode) {
         offerLostWork(application);
+        application->presentations()->afterOpening([] { KxMacroEditor::openUnsaved(KxApplication::currentMainWindow()); });
+    }
     if (!startup.getAiOutlinePath().isEmpty() || !startup.getAiThemePath().isEmpty())
         makeFromOutline(application, startup);
     QStringList paths;

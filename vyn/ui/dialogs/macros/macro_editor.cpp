@@ -89,18 +89,47 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     }
 }
 
-QString KxMacroEditor::backup() const
+static QString backupFolder()
 {
-    const QByteArray source = (m_source.path.isEmpty() ? m_source.name : m_source.path).toUtf8();
-    const QString name = QString::fromLatin1(QCryptographicHash::hash(source, QCryptographicHash::Sha1).toHex());
-    return zrt::dirs::backup() + QLatin1String("/macros/") + name + QLatin1String(".js");
+    return zrt::dirs::backup() + QLatin1String("/macros");
+}
+
+static QString backupOf(const MacroSource &source)
+{
+    const QByteArray place = (source.path.isEmpty() ? source.name : source.path).toUtf8();
+    return QStringLiteral("%1/%2.js").arg(backupFolder(), QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex()));
+}
+
+bool KxMacroEditor::hasUnsaved()
+{
+    return !QDir(backupFolder()).isEmpty();
+}
+
+QString KxMacroEditor::unsavedText(const MacroSource &source)
+{
+    QFile file(backupOf(source));
+    const QString kept = openToRead(file) ? QString::fromUtf8(file.readAll()) : QString();
+    return kept == source.text ? QString() : kept;
+}
+
+void KxMacroEditor::openUnsaved(QWidget *window)
+{
+    if (!hasUnsaved())
+        return;
+    QVector<MacroSource> sources = KMacroStore::instance().sources(true);
+    const MacroSource first = KMacroStore::usualFile();
+    if (std::none_of(sources.begin(), sources.end(), [&first](const MacroSource &source) { return source.path == first.path; }))
+        sources.append(first);
+    for (const MacroSource &source : qAsConst(sources)) {
+        if (!unsavedText(source).isEmpty())
+            (new KxMacroEditor(window, source, {}))->show();
+    }
 }
 
 void KxMacroEditor::restore()
 {
-    QFile file(backup());
-    const QString kept = openToRead(file) ? QString::fromUtf8(file.readAll()) : QString();
-    if (kept.isEmpty() || kept == m_source.text)
+    const QString kept = unsavedText(m_source);
+    if (kept.isEmpty())
         return;
     QTextCursor all(m_text->document());
     all.select(QTextCursor::Document);
@@ -110,7 +139,7 @@ void KxMacroEditor::restore()
 
 void KxMacroEditor::keep()
 {
-    const QString path = backup();
+    const QString path = backupOf(m_source);
     if (!m_text->document()->isModified())
         QFile::remove(path);
     else if (QDir().mkpath(QFileInfo(path).path()))
@@ -197,7 +226,7 @@ void KxMacroEditor::closeEvent(QCloseEvent *event)
     event->setAccepted(mayClose());
     if (event->isAccepted()) {
         m_pause.stop();
-        QFile::remove(backup());
+        QFile::remove(backupOf(m_source));
     }
 }
 
