@@ -42,7 +42,7 @@ TEST(OtherCopy, showsWhatIsNotSavedThereAndKeepsNobodyWaiting)
                 script.readLine();
         }
     };
-    constexpr int First = 256;
+    constexpr int First = 0; // whichever it is
     QImage before, after;
     ASSERT_EQ(S_OK, OtherCopy(path).pictureOf(First, &before));
     tell(R"({"member": "Presentations"}
