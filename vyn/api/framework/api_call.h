@@ -9,9 +9,6 @@ class AbstractModel;
 /// is closed: then whoever stands for the model is dead.
 IKDocument *documentOf(const AbstractModel *model);
 
-/// False where every step would be taken back at its end.
-bool takesChanges(IKDocument *document);
-
 /// Runs a change as one undo step and tells whoever records macros of it.
 ///     return apiCall(this, document(), { "Shape", "put_Left" }, [&] { … return S_OK; }, value);
 template <class Change, class... Arguments>
@@ -20,8 +17,6 @@ HRESULT apiCall(
 {
     if (!document)
         return E_FAIL;
-    if (!takesChanges(document))
-        return E_ACCESSDENIED;
     const zavMacroCall<Arguments...> notice(self, member.method, &arguments...);
     HRESULT result = E_FAIL;
     const KApiCallRecord step(document, member, result);

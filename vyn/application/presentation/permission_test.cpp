@@ -2,8 +2,6 @@
 
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
-#include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
@@ -60,15 +58,6 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         EXPECT_EQ(mayDo(own, RightSave), c.saves) << c.name;
         EXPECT_EQ(mayDo(own, RightPrint), c.prints) << c.name;
         EXPECT_EQ(SUCCEEDED(saveAs(own, program.file("copy.pptx"))), c.savesElsewhere) << c.name;
-        zbase::tv_stdptr<vynoldapi::Slides> slides;
-        zbase::tv_stdptr<vynoldapi::_Slide> slide;
-        zbase::tv_stdptr<vynoldapi::Shapes> shapes;
-        zbase::tv_stdptr<vynoldapi::Shape> added;
-        own->get_Slides(slides.put());
-        ASSERT_EQ(slides->Item(KVariant(int32_t(1)), slide.put()), S_OK);
-        slide->get_Shapes(shapes.put());
-        EXPECT_EQ(shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 50, 50, added.put()), c.edits ? S_OK : E_ACCESSDENIED) << "scripts hear of it, too";
-        EXPECT_EQ(slide->Export(zbase::tv_bstr(program.file("slide.png")).get(), nullptr, 100, 0), mayDo(own, RightExport) ? S_OK : E_ACCESSDENIED);
         own->Close(VARIANT_TRUE);
     }
     // Who saved it knew one password only, and still all others fit.

@@ -2,7 +2,6 @@
 
 #include "core/base/strings.h"
 #include "core/base/variant.h"
-#include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
@@ -43,8 +42,6 @@ private:
         constexpr int Largest = 10000;
         if (!page || size.isEmpty() || size.width() > Largest || size.height() > Largest || !SysStringLen(picture))
             return E_INVALIDARG;
-        if (!mayDo(KVApplication::getInstance()->activePresentation(), RightExport))
-            return E_ACCESSDENIED;
         return KDrawUtil4IO(page).image(size).save(bstrToQString(picture)) ? S_OK : STG_E_WRITEFAULT;
     }
 };

@@ -8,7 +8,6 @@
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
-#include "core/layer/document_rights.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/paint/vector_file.h"
@@ -179,15 +178,8 @@ static HRESULT writeShapes(const QList<AbstractShape *> &shapes, const QString &
     return writeVisuals(visuals, path, factors, format);
 }
 
-static bool mayExport(const AbstractModel *model)
-{
-    return mayDo(documentOf(model), RightExport);
-}
-
 HRESULT exportShapesToImageFile(const QList<AbstractShape *> &shapes, const QString &path, double factor)
 {
-    if (!shapes.isEmpty() && !mayExport(shapes.first()))
-        return E_ACCESSDENIED;
     if (shapes.size() == 1 && factor == 1 && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
         return S_OK;
     return writeShapes(shapes, path, { factor, factor }, {});
@@ -197,8 +189,6 @@ HRESULT exportBackground(ShapeTreeControl *drawing, const QString &path)
 {
     const AbstractVisual *shapes = drawing ? drawing->getVisual() : nullptr;
     auto *background = shapes ? dynamic_cast<ShapeVisual *>(shapes->getBackgroundVisual()) : nullptr;
-    if (background && !mayExport(background->getModel()))
-        return E_ACCESSDENIED;
     return background ? writeVisuals({ background }, path, { 1, 1 }, {}) : E_FAIL;
 }
 
@@ -209,8 +199,6 @@ HRESULT exportPictureFile(const QList<AbstractShape *> &shapes, const QString &p
         return E_INVALIDARG;
     if (shapes.isEmpty())
         return E_FAIL;
-    if (!mayExport(shapes.first()))
-        return E_ACCESSDENIED;
     const QSizeF page = pageSizeOf(shapes.first());
     const double across = width > 0 && page.width() > 0 ? width / page.width() : 0,
                  down = height > 0 && page.height() > 0 ? height / page.height() : across ? across : 1;

@@ -3,7 +3,6 @@
 #include "core/base/files.h"
 #include "core/base/list_place.h"
 #include "core/base/strings.h"
-#include "core/layer/document_rights.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/presentation.h"
@@ -301,8 +300,6 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     const QString path = bstrToQString(fileName);
     if (!own || path.isEmpty())
         return E_INVALIDARG;
-    if (!mayDo(page().document(), RightExport))
-        return E_ACCESSDENIED;
     constexpr int Largest = 20000;
     const QSizeF page = getSlideSizeF(own->getPresentation());
     const int width = scaleWidth > 0 ? scaleWidth
