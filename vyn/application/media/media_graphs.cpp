@@ -57,11 +57,13 @@ IKMediaGraph *KMediaGraphs::getShapeMediaGraph(AbstractShape *shape)
         return nullptr;
     zbase::tv_bstr folder;
     m_presentation->get_Path(folder.put());
-    auto played = std::make_unique<Played>();
+    auto played = std::make_shared<Played>();
     played->shape = shape;
-    const MediaRequest request { shape->media(), folder.toQString(), settingsOf(shape), [this, own = played.get()] {
-                                    showPicture(own);
-                                    Q_EMIT changed();
+    const MediaRequest request { shape->media(), folder.toQString(), settingsOf(shape), [this, own = std::weak_ptr<Played>(played)] {
+                                    if (const auto still = own.lock()) {
+                                        showPicture(still.get());
+                                        Q_EMIT changed();
+                                    }
                                 } };
     if (FAILED(entry(&request, played->graph.put())))
         return nullptr;

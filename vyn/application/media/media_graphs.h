@@ -53,6 +53,6 @@ private:
     void showPicture(Played *played);
 
     KVPresentation *const m_presentation;
-    std::vector<std::unique_ptr<Played>> m_played;
+    std::vector<std::shared_ptr<Played>> m_played; ///< nobody else keeps them: a graph may play on for a moment
     int m_downloads = 0;
 };
