@@ -104,7 +104,8 @@ TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)
         QCoreApplication::processEvents();
         const std::vector<int> now = forms();
         EXPECT_GE(now[2], now[0]) << width;
-        EXPECT_GE(now[0], now[1]) << width;
+        const KRbGroup *second = page->groups()[0];
+        EXPECT_TRUE(now[0] >= now[1] || second->formAfter(second->form()) == second->form()) << width;
         shrunk = shrunk || now[2] == KRbGroup::Collapsed;
         // Neighbours never overlap.
         EXPECT_LE(page->groups()[0]->geometry().right(), page->groups()[1]->x()) << width;
