@@ -133,7 +133,10 @@ QString seriesName(const Node &root, int index)
     QString name = rememberedText(words, 0);
     for (int i = 1; !rememberedText(words, i).isNull() && !words->find("c:v"); ++i)
         name += QLatin1Char(' ') + rememberedText(words, i);
-    return name.isEmpty() ? tr("Series") + QString::number(index + 1) : name;
+    Series known;
+    known.index = index;
+    known.name = name;
+    return known.shownName();
 }
 
 struct AxisWords {

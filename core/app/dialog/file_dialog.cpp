@@ -336,6 +336,11 @@ QString askForFile(QWidget *parent, const QString &title, const QStringList &kin
     return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, folder).value(0);
 }
 
+QStringList askForFiles(QWidget *parent, const QString &title, const QStringList &kinds)
+{
+    return askForFiles(parent, title, QFileDialog::ExistingFiles, kinds);
+}
+
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind)
 {
     const QVariant prepared = takeTestAnswer(title);

@@ -32,6 +32,8 @@ QString withExtension(const QString &path, const QString &filterEntry, const QSt
 
 /// Asks for a file that is there, of those kinds ("Sounds (*.wav)"); empty when the user chose none.
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder = {});
+/// The same for several.
+QStringList askForFiles(QWidget *parent, const QString &title, const QStringList &kinds);
 /// Asks where to write a file of that kind; empty when the user chose nothing. proposed: a folder, or with a name.
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind);
 /// Asks for a picture file; empty when the user chose none.

@@ -88,6 +88,9 @@ TEST_F(RibbonTest, smallToolBarsLastUntilSomethingElseIsDone)
     QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
     QCoreApplication::sendEvent(&window, &key);
     EXPECT_FALSE(bar->isVisible());
+    window.showMiniToolBar("Text Menu", true, place);
+    window.mdiSubWindowChange();
+    EXPECT_FALSE(bar->isVisible()) << "another document came to the front";
     window.showMiniToolBar("Text Menu", true, window.mapToGlobal(QPoint(1199, 2)));
     EXPECT_TRUE(window.rect().contains(bar->geometry())) << "below, and not beyond the edge";
 }

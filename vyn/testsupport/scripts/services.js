@@ -18,7 +18,9 @@ same(lists.Count, count, "lists after deleting one");
 fails(() => list.AddWord("x"), "a deleted list");
 
 same(service("7E2990D6-E832-4E5F-8BAE-1E1CDD53622B").Words("Don't stop, Ann!"), "Don't,stop,Ann", "words of a text");
-same(service("059CDD47-6DD7-4488-AE5D-26D65F920619").Guess("123"), 0, "language of numbers");
+for (const [text, language] of [["123", 0], ["Это русское предложение", 1049], ["Це українське речення, її мова", 1058], ["これは日本語の文です", 1041],
+    ["Die Kosten sind in diesem Jahr nicht höher", 1031], ["Les chiffres de cette année ne sont pas dans la liste", 1036]])
+    same(service("059CDD47-6DD7-4488-AE5D-26D65F920619").Guess(text), language, "language of " + text);
 same(service("F7AB5870-CC6A-4C8A-9574-C2608923A21C").Synonyms("qwrtz", 1033).length, 0, "synonyms of nonsense");
 
 const sounds = service("9FAD2E47-05F3-4AB3-8585-1EA6C4858C02");
@@ -145,5 +147,22 @@ same(Math.round(circle().Width / circle().Height * 10), 10, "a circle on a maste
 writeFile(arguments[0] + "/list.csv", "Ärger;1\nFreude;2\n");
 same([readFile(arguments[0] + "/list.csv").split("\n")[1], listFolder(arguments[0]).includes("list.csv")], ["Freude;2", true], "a written file");
 fails(() => readFile(arguments[0] + "/missing"), "reading a file that isn't there");
+
+// One presentation of several files
+const frames = service("0E050782-3241-428B-BE31-0130575217C1");
+const files = ["one", "two", "three"].map(name => {
+    const deck = Application.Presentations.Add(0);
+    deck.Slides.Add(1, 1).Shapes(1).TextFrame.TextRange.Text = name;
+    deck.Slides.Add(2, 1);
+    deck.SaveAs(arguments[0] + "/" + name + ".pptx");
+    deck.Close();
+    return arguments[0] + "/" + name + ".pptx";
+});
+const whole = frames.openTessalTemp(files);
+same([...whole.Slides].map(slide => slide.Shapes(1).TextFrame.TextRange.Text), ["one", "", "two", "three"], "slides of several files");
+same(whole.Path, "", "place of a presentation made of others");
+whole.Close();
+fails(() => frames.openTessalTemp([]), "a presentation of no files");
+same(frames.isEditViewCurrent(99), false, "view of a window that isn't there");
 
 print("spelling, words, sounds, layouts, shared notes: fine");
