@@ -19,6 +19,7 @@
 #include "vyn/ui/views/pages/podium_page.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
+#include "vyn/ui/views/view_news.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -146,6 +147,7 @@ void KxVynSubWindow::createViewPage(IKVynViewPage *core)
     }
     case ViewPage::Sorter:
         list(SorterView, "SlideSorter1", ShowVerticalBar);
+        Q_EMIT ViewNews::get().newSlidePane(page, page->mainView());
         break;
     case ViewPage::PrintPreview:
         page = new KxVynVpPrintPreview(this, m_pages, core, views());
