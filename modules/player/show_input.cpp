@@ -211,9 +211,9 @@ ClickedWebPage KShowView::webPageAt(const QPoint &point)
     QRectF place;
     const bool isFree = m_scene && !m_transition && !m_cover.isValid();
     const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place) : 0;
-    const drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
+    drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
     place.translate(slide.topLeft());
-    return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
+    return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio), shape };
 }
 
 void KShowView::playTriggered(int sequence)

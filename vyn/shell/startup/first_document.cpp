@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/services/start_choice.h"
+#include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/import/outline_slides.h"
 #include "vyn/model/document/presentation.h"
@@ -56,8 +57,11 @@ void openFirstDocuments(const KxStartup &startup)
     for (const QString &path : startup.getFileList())
         paths.append(QFileInfo(path).absoluteFilePath());
     // The window shows them as it does with files that are dropped on it: shows run at once.
-    if (IKMainWindow *window = paths.isEmpty() ? nullptr : application->activeMainWindow())
-        window->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
+    if (IKMainWindow *window = paths.isEmpty() ? nullptr : application->activeMainWindow()) {
+        const QVariantMap wishes { { QStringLiteral("permission"), startup.opensReadOnly() ? QStringLiteral("read") : QString() } };
+        window->generalEvent()->OnEvent(startup.opensReadOnly() ? OpenRequestEvent : OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths),
+            startup.opensReadOnly() ? reinterpret_cast<ZVALUE>(&wishes) : 0);
+    }
     // Scripts and other programs find them open.
     if (startup.getAppMode() == KxStartup::RpcMode)
         application->presentations()->waitForOpenings();

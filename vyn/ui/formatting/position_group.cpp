@@ -106,7 +106,7 @@ std::vector<KFormatField> screenFields()
 {
     static int screen = 6;
     const auto isPicture = [](FormatItem &item) { return item.shape() && item.shape()->isPicture(); };
-    const auto isBest = [isPicture](FormatItem &item) {
+    const auto isBest = [=](FormatItem &item) {
         return isPicture(item) && isNear(item.shape()->extents(), bestSize(item.shape(), screen));
     };
     QStringList names;

@@ -28,7 +28,7 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     , m_printed(new QPlainTextEdit(this))
     , m_message(new QLabel(this))
 {
-    setWindowTitle(tr("Macros of “%1”").arg(source.name));
+    setWindowTitle(tr("Macros of “%1”").arg(source.title()));
     setAttribute(Qt::WA_DeleteOnClose);
     for (QPlainTextEdit *one : { m_text, m_printed })
         one->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
@@ -96,7 +96,7 @@ static QString backupFolder()
 
 static QString backupOf(const MacroSource &source)
 {
-    const QByteArray place = (source.path.isEmpty() ? source.name : source.path).toUtf8();
+    const QByteArray place = (source.path.isEmpty() ? source.title() : source.path + source.page).toUtf8();
     return QStringLiteral("%1/%2.js").arg(backupFolder(), QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex()));
 }
 
@@ -165,7 +165,7 @@ bool KxMacroEditor::save()
 {
     const QString text = m_text->toPlainText();
     if (FAILED(KMacroStore::instance().write(m_source, text))) {
-        zMessageBox(this, tr("The macros can't be saved in “%1”.").arg(m_source.name), {}, BoxWarning);
+        zMessageBox(this, tr("The macros can't be saved in “%1”.").arg(m_source.title()), {}, BoxWarning);
         return false;
     }
     m_source.text = text;
@@ -195,14 +195,14 @@ void KxMacroEditor::run()
     m_message->setText(problem.isEmpty() ? tr("“%1” has run").arg(macro) : problem);
     m_printed->setPlainText(printed);
     m_printed->setVisible(!printed.isEmpty());
-    mark(problem.mid(m_source.name.size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
+    mark(problem.mid(m_source.title().size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
 }
 
 bool KxMacroEditor::mayClose()
 {
     if (!m_text->document()->isModified())
         return true;
-    const int chosen = zMessageBox(this, tr("Save the changes of “%1”?").arg(m_source.name), {}, BoxYesNoCancel | BoxQuestion);
+    const int chosen = zMessageBox(this, tr("Save the changes of “%1”?").arg(m_source.title()), {}, BoxYesNoCancel | BoxQuestion);
     return chosen == AnswerNo || (chosen == AnswerYes && save());
 }
 

@@ -42,7 +42,7 @@ KxMacrosDlg::KxMacrosDlg(QWidget *parent)
     m_where->addItem(tr("All open presentations, add-ins and my own"));
     m_sources = KMacroStore::instance().sources(true);
     for (const MacroSource &source : qAsConst(m_sources))
-        m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.name);
+        m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.title());
     fill();
     m_where->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     connect(m_where, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxMacrosDlg::fill);
@@ -70,7 +70,7 @@ void KxMacrosDlg::fill()
         const QString &text = unsaved.isEmpty() ? m_sources[i].text : unsaved;
         for (const QString &macro : only < 0 || only == i ? KMacroStore::macros(text) : QStringList()) {
             m_entries.append({ i, macro });
-            m_list->addItem(only < 0 ? QStringLiteral("%1 — %2").arg(macro, m_sources[i].name) : macro);
+            m_list->addItem(only < 0 ? QStringLiteral("%1 — %2").arg(macro, m_sources[i].title()) : macro);
         }
     }
     m_list->setCurrentRow(m_entries.isEmpty() ? -1 : 0);
