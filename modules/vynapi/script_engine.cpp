@@ -144,6 +144,12 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
     };
     all.print = (...given) => host.print(given.map(String).join(" "));
     all.alert = text => host.alert(String(text));
+    all.confirm = text => host.confirm(String(text));
+    // As macros elsewhere say it.
+    all.MsgBox = all.alert;
+    all.RGB = (red, green, blue) => red | green << 8 | blue << 16;
+    for (const name of ["ActivePresentation", "ActiveWindow", "Presentations", "Windows", "SlideShowWindows"])
+        Object.defineProperty(all, name, { get: () => all.Application[name], configurable: true });
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
     all.console = { log: all.print, info: all.print, warn: all.print, error: all.print, debug: all.print };
@@ -435,6 +441,15 @@ void ScriptEngine::alert(const QString &text)
         print(text);
     else
         application->showMessageBox(text, BoxInformation);
+}
+
+bool ScriptEngine::confirm(const QString &text)
+{
+    const Visit visit(this);
+    KVApplication *application = KVApplication::getInstance();
+    int32_t state = 0;
+    application->get_StateWord(&state);
+    return state != KVApplication::NoAlerts && application->showMessageBox(text, BoxYesNo) == AnswerYes;
 }
 
 void ScriptEngine::allowFiles()
