@@ -149,7 +149,7 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
     const box = (text, buttons, title) => host.ask(String(text), buttons, String(title));
     const input = (text, title, value) => host.askText(String(text), String(title), String(value));
     all.alert = text => { box(text, 0x40, ""); };
-    all.confirm = text => box(text, 0x21, "") === 1;
+    all.confirm = text => box(text, 0x24, "") === 6;
     all.prompt = (text = "", value = "") => input(text, "", value);
     // Macros of other languages know these.
     all.MsgBox = (text = "", buttons = 0, title = "") => box(text, buttons, title);
