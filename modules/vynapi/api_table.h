@@ -4,7 +4,7 @@
 
 #include <QHash>
 #include <QPair>
-#include <QString>
+#include <QStringList>
 
 #include <vector>
 
@@ -45,6 +45,9 @@ public:
 
     /// Properties without arguments that answer such an object.
     std::vector<const Member *> gettersOf(const Interface *answer) const;
+
+    /// Of every interface.
+    static QStringList memberNames();
 
     /// The most derived interface that the object has; null for objects that no description knows.
     static const Interface *of(IUnknown *object);

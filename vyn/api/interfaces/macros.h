@@ -2,7 +2,8 @@
 // Macros are functions that people write in JavaScript. The module for scripts runs them.
 #include "core/base/unknown.h"
 
-class QString;
+#include <QStringList>
+
 struct SAFEARRAY;
 struct VARIANT;
 
@@ -29,6 +30,9 @@ struct IKMacroEngine : IUnknown {
 
     /// What macros printed since the last time.
     virtual QString takePrinted() = 0;
+
+    /// All that macros can say: what stands by itself, or what objects have.
+    virtual QStringList names(bool ofObjects) = 0;
 };
 Z_NAMED_IID(IKMacroEngine)
 
