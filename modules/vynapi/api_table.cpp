@@ -90,16 +90,6 @@ std::vector<const Member *> Interface::gettersOf(const Interface *answer) const
     return found;
 }
 
-QStringList Interface::memberNames()
-{
-    QStringList names;
-    for (const Interface *one : all()) {
-        for (const Member &member : one->m_members)
-            names.append(QString::fromLatin1(member.name));
-    }
-    return names;
-}
-
 const Interface *Interface::of(IUnknown *object)
 {
     if (const auto *gone = dynamic_cast<const GoneObject *>(object))

@@ -4,7 +4,7 @@
 
 #include <QHash>
 #include <QPair>
-#include <QStringList>
+#include <QString>
 
 #include <vector>
 
@@ -45,9 +45,6 @@ public:
 
     /// Properties without arguments that answer such an object.
     std::vector<const Member *> gettersOf(const Interface *answer) const;
-
-    /// Of every interface.
-    static QStringList memberNames();
 
     /// The most derived interface that the object has; null for objects that no description knows.
     static const Interface *of(IUnknown *object);

@@ -1,6 +1,5 @@
 #include "modules/vynapi/macro_engine.h"
 
-#include "modules/vynapi/api_table.h"
 #include "modules/vynapi/macro_watch.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/application/application.h"
@@ -42,21 +41,6 @@ static void printText(const QString &text)
 QString MacroEngine::takePrinted()
 {
     return std::exchange(s_printed, {}).join(QLatin1Char('\n'));
-}
-
-static zbase::tv_stdptr<IUnknown> application()
-{
-    zbase::tv_stdptr<IUnknown> found;
-    KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), found.putVoid());
-    return found;
-}
-
-QStringList MacroEngine::names(bool ofObjects)
-{
-    QStringList all = ofObjects ? Interface::memberNames() : ScriptEngine(application().get(), {}, printText).names();
-    all.sort(Qt::CaseInsensitive);
-    all.removeDuplicates();
-    return all;
 }
 
 MacroProject::MacroProject(IUnknown *application)
@@ -118,7 +102,9 @@ HRESULT MacroEngine::QueryInterface(const GUID &, void **out)
 
 HRESULT MacroEngine::load(const QString &name, const QString &text, bool mayUseFiles, IKMacroProject **out, QString *problem)
 {
-    const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application().get()));
+    zbase::tv_stdptr<IUnknown> application;
+    KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+    const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application.get()));
     const HRESULT hr = project->load(name, text, mayUseFiles, problem);
     if (SUCCEEDED(hr)) {
         project->AddRef();

@@ -33,7 +33,6 @@ public:
     QString stopRecording(const QString &name) override { return MacroRecorder::instance().stop(name); }
     bool isRecording() override { return MacroRecorder::instance().IsRecording(); }
     QString takePrinted() override;
-    QStringList names(bool ofObjects) override;
 };
 
 }

@@ -438,11 +438,6 @@ int ScriptEngine::follow(int object, const QJSValue &handler)
     return m_lastListener;
 }
 
-QStringList ScriptEngine::names()
-{
-    return m_engine.evaluate(QStringLiteral("Object.getOwnPropertyNames(globalThis).filter(name => name[0] !== '$')")).toVariant().toStringList();
-}
-
 void ScriptEngine::print(const QString &text)
 {
     m_printer(text);

@@ -36,8 +36,6 @@ public:
     void setGuard(Guard guard) { m_guard = std::move(guard); }
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
-    /// What stands by itself.
-    QStringList names();
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
     void interrupt();
     /// How long it has been without any call into the program; 0 during one. From any thread.

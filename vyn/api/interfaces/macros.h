@@ -2,8 +2,7 @@
 // Macros are functions that people write in JavaScript. The module for scripts runs them.
 #include "core/base/unknown.h"
 
-#include <QStringList>
-
+class QString;
 struct SAFEARRAY;
 struct VARIANT;
 
@@ -30,9 +29,6 @@ struct IKMacroEngine : IUnknown {
 
     /// What macros printed since the last time.
     virtual QString takePrinted() = 0;
-
-    /// All that macros can say: what stands by itself, or what objects have.
-    virtual QStringList names(bool ofObjects) = 0;
 };
 Z_NAMED_IID(IKMacroEngine)
 

@@ -5,7 +5,6 @@
 #include "core/base/files.h"
 #include "core/runtime/dirs.h"
 #include "vyn/automation/macros/macro_store.h"
-#include "vyn/ui/dialogs/macros/name_completer.h"
 
 #include <QCloseEvent>
 #include <QCryptographicHash>
@@ -63,9 +62,6 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     connect(new QShortcut(QKeySequence(Qt::Key_F5), this), &QShortcut::activated, this, &KxMacroEditor::run);
     connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, this, &KxMacroEditor::save);
     connect(m_text, &QPlainTextEdit::textChanged, this, [this] { mark(0); });
-
-    if (IKMacroEngine *engine = KMacroStore::instance().engine())
-        new KxNameCompleter(m_text, engine->names(false), engine->names(true));
 
     constexpr int Pause = 2000;
     m_pause.setSingleShot(true);

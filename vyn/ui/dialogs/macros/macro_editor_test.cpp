@@ -2,14 +2,11 @@
 
 #include "core/app/dialog/message_box.h"
 #include "vyn/application/application_for_tests.h"
-#include "vyn/ui/dialogs/macros/name_completer.h"
 
 #include <gtest/gtest.h>
 
-#include <QAbstractItemView>
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QKeyEvent>
 #include <QPlainTextEdit>
 
 TEST(MacroEditor, bringsBackWhatACrashTook)
@@ -34,32 +31,4 @@ TEST(MacroEditor, bringsBackWhatACrashTook)
     prepareTestAnswers({ AnswerNo });
     lost->close();
     EXPECT_EQ(source.text, shown()) << "given up";
-}
-
-TEST(MacroEditor, offersTheNamesThatGoOn)
-{
-    QPlainTextEdit text;
-    KxNameCompleter completer(&text, { QStringLiteral("ActivePresentation"), QStringLiteral("alert") }, { QStringLiteral("Slides"), QStringLiteral("SlideIndex") });
-    text.show();
-    text.setFocus();
-    QApplication::setActiveWindow(&text);
-    const struct {
-        const char *typed, *became;
-    } cases[] = {
-        { "act", "ActivePresentation" },
-        { "deck.sli", "deck.Slides" },
-        { "x = \"act", "x = \"act\t" },
-        { "// act", "// act\t" },
-        { "f('a', act", "f('a', ActivePresentation" },
-    };
-    for (const auto &c : cases) {
-        text.clear();
-        for (const char *letter = c.typed; *letter; ++letter)
-            text.insertPlainText(QString(QLatin1Char(*letter)));
-        QWidget *reader = completer.popup()->isVisible() ? static_cast<QWidget *>(completer.popup()) : &text;
-        QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, QStringLiteral("\t"));
-        QApplication::sendEvent(reader, &tab);
-        EXPECT_EQ(QLatin1String(c.became), text.toPlainText()) << c.typed;
-        EXPECT_FALSE(completer.popup()->isVisible()) << c.typed;
-    }
 }
