@@ -1,5 +1,6 @@
 #include "core/base/compound_file.h"
 
+#include <QBuffer>
 #include <QtEndian>
 
 #include <climits>
@@ -57,28 +58,31 @@ bool nameBefore(const QString &a, const QString &b)
 
 class Reader {
 public:
-    explicit Reader(const QByteArray &file)
+    Reader(QIODevice *file, const QString &unread)
         : m_file(file)
+        , m_unread(unread)
+        , m_size(file->size())
         // No sector belongs to two streams, so a file can't hold more than itself, once in each sector size.
-        , m_budget(int64_t(file.size()) * 2)
+        , m_budget(m_size * 2)
     {
     }
 
     std::shared_ptr<StorageEntry> read()
     {
-        if (m_file.size() < HeaderSize || !isCompoundFile(m_file))
+        const QByteArray header = m_file->seek(0) ? m_file->read(HeaderSize) : QByteArray();
+        if (header.size() < HeaderSize || !isCompoundFile(header))
             return nullptr;
-        const int shift = get<uint16_t>(m_file.constData() + 30);
+        const int shift = get<uint16_t>(header.constData() + 30);
         if (shift != 9 && shift != 12)
             return nullptr;
         m_sectorSize = 1 << shift;
         m_wideSizes = shift == 12;
-        readTable();
-        m_directory = chain(get<uint32_t>(m_file.constData() + 48), INT_MAX);
+        readTable(header);
+        m_directory = chain(get<uint32_t>(header.constData() + 48), INT_MAX);
         if (m_directory.size() < EntrySize)
             return nullptr;
         m_smallStream = chain(get<uint32_t>(m_directory.constData() + 116), sizeOf(m_directory.constData()));
-        const QByteArray smallTable = chain(get<uint32_t>(m_file.constData() + 60), INT_MAX);
+        const QByteArray smallTable = chain(get<uint32_t>(header.constData() + 60), INT_MAX);
         m_smallTable.resize(size_t(smallTable.size()) / 4);
         for (size_t i = 0; i < m_smallTable.size(); ++i)
             m_smallTable[i] = get<uint32_t>(smallTable.constData() + i * 4);
@@ -90,59 +94,79 @@ public:
     }
 
 private:
-    /// Sector numbers begin behind the header. Null when the file ends before.
-    const char *sector(uint32_t number, int *there = nullptr) const
+    /// Sectors that follow each other in the file, as far as they are there. Their numbers begin behind the header.
+    bool append(QByteArray &to, uint32_t first, int64_t size) const
     {
-        const int64_t at = (int64_t(number) + 1) * m_sectorSize;
-        if (at >= m_file.size())
-            return nullptr;
-        const int size = int(std::min<int64_t>(m_sectorSize, m_file.size() - at));
-        if (there)
-            *there = size;
-        return there || size == m_sectorSize ? m_file.constData() + at : nullptr;
+        const int64_t at = (int64_t(first) + 1) * m_sectorSize, there = std::min(size, m_size - at);
+        if (there <= 0 || !m_file->seek(at))
+            return false;
+        const int before = to.size();
+        to.resize(before + int(there));
+        const int64_t got = m_file->read(to.data() + before, there);
+        to.resize(before + int(std::max<int64_t>(got, 0)));
+        return got == size;
+    }
+    /// Null when the file ends before.
+    QByteArray sector(uint32_t number) const
+    {
+        QByteArray bytes;
+        return append(bytes, number, m_sectorSize) ? bytes : QByteArray();
     }
 
-    void readTable()
+    void readTable(const QByteArray &header)
     {
-        const size_t mostSectors = size_t(m_file.size() / m_sectorSize);
-        const auto addTableSector = [&](uint32_t number) {
-            const char *data = m_table.size() <= mostSectors ? sector(number) : nullptr;
-            for (int i = 0; data && i < m_sectorSize; i += 4)
-                m_table.push_back(get<uint32_t>(data + i));
-        };
-        for (int i = 0; i < MapInHeader; ++i) {
-            const uint32_t number = get<uint32_t>(m_file.constData() + 76 + i * 4);
-            if (number < MapSector)
-                addTableSector(number);
-        }
-        uint32_t next = get<uint32_t>(m_file.constData() + 68);
+        const size_t mostSectors = size_t(m_size / m_sectorSize);
+        std::vector<uint32_t> places; // of the table's own sectors
+        for (int i = 0; i < MapInHeader; ++i)
+            places.push_back(get<uint32_t>(header.constData() + 76 + i * 4));
+        uint32_t next = get<uint32_t>(header.constData() + 68);
         for (size_t count = 0; next < MapSector && count < mostSectors; ++count) {
-            const char *map = sector(next);
-            if (!map)
+            const QByteArray map = sector(next);
+            if (map.isEmpty())
                 break;
-            for (int i = 0; i + 4 < m_sectorSize; i += 4) {
-                const uint32_t number = get<uint32_t>(map + i);
-                if (number < MapSector)
-                    addTableSector(number);
-            }
-            next = get<uint32_t>(map + m_sectorSize - 4);
+            for (int i = 0; i + 4 < m_sectorSize; i += 4)
+                places.push_back(get<uint32_t>(map.constData() + i));
+            next = get<uint32_t>(map.constData() + m_sectorSize - 4);
         }
+        places.erase(std::remove_if(places.begin(), places.end(), [](uint32_t number) { return number >= MapSector; }), places.end());
+        for (size_t i = 0; i < places.size() && m_table.size() <= mostSectors;) {
+            size_t behind = i + 1;
+            while (behind < places.size() && places[behind] == places[behind - 1] + 1)
+                ++behind;
+            QByteArray numbers;
+            append(numbers, places[i], int64_t(behind - i) * m_sectorSize);
+            for (int at = 0; at + m_sectorSize <= numbers.size() && m_table.size() <= mostSectors; at += m_sectorSize) {
+                for (int k = 0; k < m_sectorSize; k += 4)
+                    m_table.push_back(get<uint32_t>(numbers.constData() + at + k));
+            }
+            i = behind;
+        }
+    }
+
+    uint32_t behind(uint32_t sector) const
+    {
+        const uint32_t link = sector < m_table.size() ? m_table[sector] : EndOfChain;
+        // Where the table is damaged, the next sector is the best guess: most streams lie in one piece.
+        return link < m_table.size() || link == EndOfChain ? link : sector + 1;
     }
 
     QByteArray chain(uint32_t first, int64_t size)
     {
         QByteArray data;
         size = std::min(size, m_budget);
+        if (size < INT_MAX) // known
+            data.reserve(int(std::min(size, m_size)));
         size_t steps = 0;
-        for (uint32_t next = first; next < MapSector && data.size() < size && steps <= m_table.size(); ++steps) {
-            int there = 0;
-            const char *bytes = sector(next, &there);
-            if (!bytes)
-                break;
-            data.append(bytes, int(std::min<int64_t>(there, size - data.size())));
-            const uint32_t link = next < m_table.size() ? m_table[next] : EndOfChain;
-            // Where the table is damaged, the next sector is the best guess: most streams lie in one piece.
-            next = link < m_table.size() || link == EndOfChain ? link : next + 1;
+        bool isThere = true;
+        for (uint32_t next = first; isThere && next < MapSector && data.size() < size && steps <= m_table.size();) {
+            const uint32_t start = next;
+            int64_t together = 0;
+            do {
+                together += m_sectorSize;
+                ++steps;
+                next = behind(start + uint32_t(together / m_sectorSize) - 1);
+            } while (next == start + together / m_sectorSize && data.size() + together < size && steps <= m_table.size());
+            isThere = append(data, start, std::min(together, size - data.size()));
         }
         m_budget -= data.size();
         return data;
@@ -186,7 +210,7 @@ private:
         made->isStorage = kind == KindStorage || kind == KindRoot;
         if (made->isStorage) {
             readChildren(get<uint32_t>(entry + 76), *made, depth + 1);
-        } else {
+        } else if (made->name != m_unread) {
             const int64_t size = sizeOf(entry);
             const uint32_t first = get<uint32_t>(entry + 116);
             made->data = shareBlock(gblFromBytes(size < SmallStreamLimit ? smallChain(first, size) : chain(first, size)));
@@ -214,7 +238,9 @@ private:
             [](const auto &a, const auto &b) { return nameBefore(a->name, b->name); });
     }
 
-    const QByteArray &m_file;
+    QIODevice *const m_file;
+    const QString m_unread;
+    const int64_t m_size;
     int64_t m_budget;
     int m_sectorSize = 512;
     bool m_wideSizes = false;
@@ -460,7 +486,15 @@ bool isCompoundFile(const QByteArray &start)
 
 std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file)
 {
-    return Reader(file).read();
+    QBuffer buffer;
+    buffer.setData(file);
+    buffer.open(QIODevice::ReadOnly);
+    return readCompoundFile(&buffer);
+}
+
+std::shared_ptr<StorageEntry> readCompoundFile(QIODevice *file, const QString &unread)
+{
+    return Reader(file, unread).read();
 }
 
 QByteArray writeCompoundFile(const StorageEntry &root)

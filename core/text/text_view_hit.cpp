@@ -14,6 +14,7 @@
 #include <QTextBoundaryFinder>
 
 #include <cmath>
+#include <utility>
 
 static const QColor kSelectionColor(0x4A, 0x90, 0xD9, 90);
 
@@ -84,7 +85,9 @@ HRESULT KTextViewHitBase::_Render(ITextStream *stream, const QRect *rect, std::s
 {
     if (!stream || !m_render)
         return E_FAIL;
-    *cache = layoutFor(rect ? *rect : m_region).layOut(stream, cache->get());
+    TxLayout layout = layoutFor(rect ? *rect : m_region);
+    layout.isOnlyEdited = std::exchange(m_isOnlyEdited, true);
+    *cache = layout.layOut(stream, cache->get());
     return *cache ? S_OK : E_FAIL;
 }
 

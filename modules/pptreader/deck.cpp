@@ -23,9 +23,10 @@ static QByteArray streamOf(const StorageEntry &root, const char *name)
     return entry && entry->data ? gblBytes(entry->data.get()) : QByteArray();
 }
 
-std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask, DeckFault *fault)
+std::unique_ptr<Deck> Deck::open(QIODevice *file, Pictures pictures, const AskPassword &ask, DeckFault *fault)
 {
-    std::shared_ptr<StorageEntry> root = readCompoundFile(file);
+    constexpr char OfPictures[] = "Pictures";
+    std::shared_ptr<StorageEntry> root = readCompoundFile(file, pictures == Pictures::Read ? QString() : QString(OfPictures));
     *fault = DeckFault::NotADeck;
     if (!root)
         return nullptr;
@@ -34,7 +35,7 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
         root = newer;
     std::unique_ptr<Deck> deck(new Deck);
     deck->m_stream = streamOf(*root, "PowerPoint Document");
-    deck->m_pictures = streamOf(*root, "Pictures");
+    deck->m_pictures = streamOf(*root, OfPictures);
     deck->m_summary = streamOf(*root, kSummaryStream);
     deck->m_lockedSummary = streamOf(*root, kLockedSummaryStream);
     deck->m_moreSummary = streamOf(*root, kMoreSummaryStream);
