@@ -7,8 +7,10 @@
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/shape_look.h"
+#include "core/runtime/dirs.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/controls.h"
 #include "modules/pptxrw/document_parts.h"
@@ -34,6 +36,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
+#include "vyn/model/text/text_stream.h"
 #include "vyn/tables/styles/table_style.h"
 
 #include <QCoreApplication>
@@ -122,6 +125,7 @@ HRESULT DeckReader::readAllButSlides()
     if (!reader.readRoot() || reader.name() != "presentation"_x)
         return IoUnknownFormat;
     dml::ReadContext c = context(reader, m_main);
+    m_presentation->setDefaultLanguage(zrt::i18n::displayLCID()); // unless the file says another
     withRawParts(c, m_presentation->getRecord(), [&] {
         readPresentation(c);
         // What lies beside the presentation: signatures, data of other programs.
@@ -214,8 +218,13 @@ void DeckReader::readPresentation(dml::ReadContext &c)
             tv_stdptr<IKTextInShapeStyles> styles;
             if (FAILED(m_presentation->getDefaultTextStyles(styles.put())))
                 m_presentation->createDefaultTextStyles(styles.put(), 0);
-            if (auto *own = dynamic_cast<KTextInShapeStyles *>(styles.get()))
-                dml::readListStyle(c, own->ensureSheet(TextTypeOther));
+            if (auto *own = dynamic_cast<KTextInShapeStyles *>(styles.get())) {
+                zav::KStyleSheet *sheet = own->ensureSheet(TextTypeOther);
+                dml::readListStyle(c, sheet);
+                const zav::KStyle *first = sheet->level(0, false);
+                if (first && zav::KPropertyBagRef(first->bag()).has(Chp::Language))
+                    m_presentation->setDefaultLanguage(int(getPropBagValue(first->bag(), Chp::Language)));
+            }
             break;
         }
         case "custDataLst"_x:
@@ -415,6 +424,16 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
     return reader.failed() ? E_FAIL : S_OK;
 }
 
+/// Spelling and fonts ask for the language of each run; files of other programs often have none.
+static void applyScriptLanguages(AbstractModel *model)
+{
+    const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    if (auto *text = frame ? dynamic_cast<IKVynTextBox *>(frame->textstream()) : nullptr)
+        text->applyScriptLanguages();
+    for (AbstractModel *child : model->children())
+        applyScriptLanguages(child);
+}
+
 void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
 {
     if (c.xml.has("name"_x))
@@ -422,7 +441,12 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
         case "bg"_x: readBackground(c, page); break;
-        case "spTree"_x: dml::readShapes(c, page->getShapeTree()); break;
+        case "spTree"_x:
+            dml::readShapes(c, page->getShapeTree());
+            // On masters a run's format is that of its level.
+            if (page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage)
+                applyScriptLanguages(page->getShapeTree());
+            break;
         case "controls"_x: readControls(c, page->getShapeTree()); break;
         case "custDataLst"_x:
             readCustomData(c, "cSld/custDataLst", [page] {

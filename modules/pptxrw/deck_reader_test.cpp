@@ -2,6 +2,7 @@
 #include "core/markup/package_encryption.h"
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
+#include "core/runtime/dirs.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -109,6 +110,31 @@ TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
     EXPECT_TRUE(linkOf(0));
     EXPECT_EQ(linkOf(0), linkOf(1));
     EXPECT_NE(linkOf(1), linkOf(2));
+}
+
+TEST(DeckReader, runsWithoutALanguageGetThatOfTheirScript)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+    file.add("slide.xml", "slide", page("sld", box(7, {}).replace(QStringLiteral("text 7"), QString::fromUtf8("abc漢字 def"))));
+    const auto languages = [&file](const QString &people) {
+        zrt::i18n::setLanguage(people);
+        TestPresentation p;
+        EXPECT_EQ(S_OK, readBytes(p, file.bytes()));
+        const auto *text = dynamic_cast<const KTextStreamBase *>(p->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream());
+        std::vector<std::pair<int, qint64>> found;
+        for (int i = 0, at = 0; i < text->data().spans.size(); at += text->data().spans.at(i++).length) {
+            const zav::KPropertyBagRef &format = text->data().spans.at(i).chp;
+            found.push_back({ at, format.has(Chp::Language) ? format.value(Chp::Language) : 0 });
+        }
+        zrt::i18n::setLanguage({});
+        return found;
+    };
+    constexpr int English = 1033, Japanese = 1041;
+    using Found = std::vector<std::pair<int, qint64>>;
+    EXPECT_EQ((Found { { 0, English }, { 3, Japanese }, { 6, English } }), languages(QStringLiteral("ja_JP")));
+    EXPECT_EQ((Found { { 0, 0 } }), languages(QStringLiteral("de_DE")));
 }
 
 TEST(DeckReader, slidesBringWhatBelongsToThem)

@@ -201,6 +201,8 @@ void StepPlayer::apply(const Node &node, double progress, ObjectLook &look, cons
         case Node::Shear: look.shear = value; break;
         case Node::FontSize: look.textScale = 1 + progress * (node.keys.back().value.value({}) - 1); break;
         case Node::Number: look.counted = value; break;
+        case Node::Filled: look.isFilled = value > 0.5; break;
+        case Node::Outlined: look.isOutlined = value > 0.5; break;
         case Node::Font: look.font = node.font; break;
         case Node::Bold: look.isBold = value > 0.5; break;
         case Node::Italic: look.isItalic = value > 0.5; break;

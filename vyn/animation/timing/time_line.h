@@ -38,6 +38,7 @@ struct AnimatedObject {
     int inside = -1; ///< the object of the whole shape, which moves this along
     bool isHiddenAtFirst = false;
     bool isRecolored = false; ///< now or then
+    bool isFilled = false, isOutlined = false; ///< now or then, also where it has no fill or line of its own
 
     /// Letters or words that move one after the other are objects of their own.
     int whole = -1; ///< of a piece: the object that it belongs to
@@ -71,6 +72,7 @@ struct ObjectLook {
         bool isNone() const { return hue == 0 && saturation == 0 && lightness == 0; }
     };
     Tint body, text, line;
+    bool isFilled = false, isOutlined = false; ///< what has no fill or line of its own shows that colour, too
     Shade bodyShade, textShade;
     QPointF shift; ///< parts of the slide's width and height
     double scaleX = 1, scaleY = 1;

@@ -11,7 +11,7 @@ struct SlideTimeLine::Node {
     enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Color, Sound, Command };
     /// What stays behind an effect comes when it is over, or with the next click.
     enum Begin { WithParent, AfterParent, WithNextStep };
-    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, Shear, BodyColor, TextColor, LineColor, AllColors, FontSize, Font, Bold,
+    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, Shear, BodyColor, TextColor, LineColor, AllColors, Filled, Outlined, FontSize, Font, Bold,
         Italic, Underline, Number, OtherProperty };
     struct Key {
         double time; ///< 0 to 1

@@ -342,6 +342,10 @@ private:
         const bool changesText = node->property >= Node::FontSize && node->property <= Node::Underline;
         if ((node->kind == Node::Color || changesText) && node->object >= 0)
             m_line.m_objects[size_t(node->object)].isRecolored = true;
+        if (node->object >= 0) {
+            m_line.m_objects[size_t(node->object)].isFilled |= node->property == Node::Filled;
+            m_line.m_objects[size_t(node->object)].isOutlined |= node->property == Node::Outlined;
+        }
         if (isSet && node->property == Node::Shown)
             noteVisibility(*node);
     }
@@ -382,7 +386,7 @@ private:
 
     static AnimationFormula valueOf(const QString &text)
     {
-        for (const char *on : { "visible", "bold", "italic", "true" }) {
+        for (const char *on : { "visible", "bold", "italic", "true", "solid" }) {
             if (text == QLatin1String(on))
                 return AnimationFormula(1.0);
         }
@@ -451,7 +455,7 @@ private:
             { "ppt_w", Node::Width }, { "ppt_h", Node::Height }, { "ppt_r", Node::Angle }, { "r", Node::Angle },
             { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown },
             { "fillcolor", Node::BodyColor }, { "fill.color", Node::BodyColor }, { "style.color", Node::TextColor }, { "stroke.color", Node::LineColor },
-            { "ppt_c", Node::AllColors }, { "xshear", Node::Shear }, { "style.fontSize", Node::FontSize }, { "style.fontFamily", Node::Font }, { "style.fontWeight", Node::Bold },
+            { "ppt_c", Node::AllColors }, { "fill.on", Node::Filled }, { "fill.type", Node::Filled }, { "stroke.on", Node::Outlined }, { "xshear", Node::Shear }, { "style.fontSize", Node::FontSize }, { "style.fontFamily", Node::Font }, { "style.fontWeight", Node::Bold },
             { "style.fontStyle", Node::Italic }, { "style.textDecorationUnderline", Node::Underline } };
         Node::Property found = Node::OtherProperty;
         for (const MarkupElement &child : list.children) {

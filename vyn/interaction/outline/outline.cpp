@@ -30,8 +30,11 @@ KTextStreamBase *streamOf(VynIndividualShape *shape)
     return frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr;
 }
 
-/// With characters and fields as they are; with paragraphs also their formats and lists.
-void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target, int pos, bool paragraphs)
+/// What paragraphs bring along. Those that join others look like them, but keep their level and side.
+enum ParagraphFormats { NoFormats, TheirPlace, AllFormats };
+
+/// With characters and fields as they are.
+void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target, int pos, ParagraphFormats formats)
 {
     const TxData data = source->data(); // the source may be changed by what follows
     const int to = from + length;
@@ -54,11 +57,20 @@ void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStr
         target->InsertTextEx(pos + at - from, 0, wstr(text), text.size(), chp, 0);
         at = end;
     }
-    for (int at = from; paragraphs && at <= to;) {
+    for (int at = from; formats != NoFormats && at <= to;) {
         int start = 0;
         const int index = data.paraAt(at, &start);
         const TxPara &para = data.paras.at(index);
         const int end = start + para.length;
+        if (formats == TheirPlace) {
+            zav::KPropertyBagRef place(getDefaultParaPropTable());
+            place.set(Pap::Level, getPropBagValue(para.pap.get(), Pap::Level));
+            if (para.pap->state(Pap::Alignment) == zav::PropertyState::Present)
+                place.set(Pap::Alignment, getPropBagValue(para.pap.get(), Pap::Alignment));
+            target->SetParaProp({ pos + at - from, 0 }, place.get(), TxMerge, 0, 0);
+            at = end;
+            continue;
+        }
         zav::KPropertyBagRef format = para.pap;
         const int list = int(getPropBagValue(format.get(), Pap::ListId));
         if (format->state(Pap::ListId) == zav::PropertyState::Present && list >= 0 && list < data.lists.size())
@@ -79,11 +91,11 @@ void deleteText(KTextStreamBase *text, int from, int length)
 }
 
 /// Whole paragraphs behind those of another text. The last one comes without its mark.
-void appendTextRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target)
+void appendTextRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target, ParagraphFormats formats = AllFormats)
 {
     if (target->GetLength() > 1)
         target->InsertParagraph(target->GetLength() - 1);
-    copyRichRange(source, from, length, target, target->GetLength() - 1, true);
+    copyRichRange(source, from, length, target, target->GetLength() - 1, formats);
 }
 
 void clearUnitText(VynIndividualShape *shape)
@@ -213,7 +225,7 @@ void Outline::joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &l
     if (tail) {
         TxBeanGCPRange paragraph;
         tail->GetCurPapx(tail->LocateParaGCP(rest), nullptr, &paragraph, 0);
-        copyRichRange(tail, rest, paragraph.end() - 1 - rest, head, pos, false);
+        copyRichRange(tail, rest, paragraph.end() - 1 - rest, head, pos, NoFormats);
         deleteText(tail, 0, paragraph.end());
     }
     const std::vector<VynIndividualShape *> all = slidePlaceholderShapes(slideAt(first.slide), true);
@@ -236,7 +248,7 @@ void Outline::moveBodies(int from, int to, const VynIndividualShape *first)
         KTextStreamBase *source = streamOf(shape);
         KTextStreamBase *target = source && source->GetLength() > 1 && !isOutlineTitle(shape) ? streamOf(ensureBody(to)) : nullptr;
         if (target)
-            appendTextRange(source, 0, source->GetLength() - 1, target);
+            appendTextRange(source, 0, source->GetLength() - 1, target, target->GetLength() > 1 ? TheirPlace : AllFormats);
     }
 }
 
@@ -295,7 +307,7 @@ int Outline::splitSlideAt(int position)
         // A slide whose layout has no title gets one, or all lines would stay in the first.
         KTextStreamBase *target = hasTitle ? streamOf(fresh.front()) : goesOn ? streamOf(addPlaceholder(added.get(), PlaceholderTitle)) : nullptr;
         if (target && goesOn) {
-            copyRichRange(title, pos, title->GetLength() - 1 - pos, target, 0, false);
+            copyRichRange(title, pos, title->GetLength() - 1 - pos, target, 0, NoFormats);
             deleteText(title, pos, title->GetLength() - 1 - pos);
         }
         // Columns stay where they were.
@@ -411,7 +423,7 @@ void Outline::promote(const Paragraph &paragraph)
     KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
     if (!title)
         return;
-    copyRichRange(source, paragraph.start, paragraph.length, title, 0, false);
+    copyRichRange(source, paragraph.start, paragraph.length, title, 0, NoFormats);
     const int rest = paragraph.start + paragraph.length + 1, length = source->GetLength() - 1 - rest;
     if (length > 0) {
         if (KTextStreamBase *body = streamOf(ensureBody(paragraph.slide + 1)))
@@ -440,7 +452,7 @@ void Outline::demoteTitle(const Paragraph &paragraph, bool keepsEmpty)
         if (body->GetLength() > 1)
             body->InsertParagraph(body->GetLength() - 1);
         if (hasText)
-            copyRichRange(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, false);
+            copyRichRange(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, NoFormats);
         else
             m_text->showPlaceholder(target);
         zav::KPropertyBagRef level(getDefaultParaPropTable());
@@ -518,7 +530,7 @@ int Outline::moveToNextText(const KVynObjUnit &unit, const std::vector<Paragraph
     } else {
         if (text->GetLength() > 1)
             text->InsertParagraph(0);
-        copyRichRange(source, from, length, text, 0, true);
+        copyRichRange(source, from, length, text, 0, AllFormats);
     }
     // One of the marks beside it goes, too, or an empty paragraph would stay.
     deleteText(source, up ? from : qMax(0, from - 1), length + 1);

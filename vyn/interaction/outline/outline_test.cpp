@@ -189,6 +189,25 @@ TEST_F(OutlineTest, keysChangeSlidesAndBackInOneStep)
     }
 }
 
+TEST_F(OutlineTest, textsThatJoinOthersLookLikeThem)
+{
+    constexpr int Wide = 8 * 200 + 1;
+    const auto formatAt = [this](const char *letter) {
+        zbase::tv_stdptr<zav::KPropertyBag> format;
+        text->GetCurPapx(text->LocateParaGCP(place(letter)), format.put(), nullptr, 0);
+        return zav::KPropertyBagRef(format.get());
+    };
+    zav::KPropertyBagRef own(getDefaultParaPropTable());
+    own.set(Pap::Alignment, TxAlignCenter);
+    own.set(Pap::LineSpacing, Wide);
+    text->SetParaProp({ place("d"), 0 }, own.get(), TxMerge, 0, 0);
+    ASSERT_EQ(Wide, formatAt("d").value(Pap::LineSpacing));
+    outline.indent({ place("T"), 0 }, 1);
+    ASSERT_EQ("One|-a|--b|-c|-Two|-d/Three", shown());
+    EXPECT_FALSE(formatAt("d").has(Pap::LineSpacing));
+    EXPECT_EQ(TxAlignCenter, formatAt("d").value(Pap::Alignment)) << "which side it stands on goes along";
+}
+
 TEST_F(OutlineTest, equationsStayWholeInAnotherText)
 {
     const auto equations = [this](const QString &letter) {

@@ -31,7 +31,10 @@ enum VySaveFormat : int {
     FormatSldx = 20, ///< a slide that lies in a document
     FormatSldm = 21,
     FormatMp4 = 24,
+    FormatWmv = 25,
+    FormatAvi = 26,
     FormatWebm = 27,
+    FormatTs = 28,
     FormatUop = 31,
     FormatPdf = 33,
     FormatOfd = 34,

@@ -9,6 +9,7 @@
 #include <QPainter>
 
 #include <cmath>
+#include <utility>
 
 /// change: gives another colour for each, in hue, saturation and lightness.
 template <class Change> static QImage recolored(const QImage &picture, Change &&change)
@@ -164,10 +165,17 @@ void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLoo
 {
     if (!look.isVisible || look.opacity <= 0)
         return;
+    const ObjectLook::Tint *const tints[] = { &look.body, &look.line, &look.text, nullptr, &look.body, &look.line }; // of each layer
+    ObjectLook::Tint tint = tints[part.layer] ? *tints[part.layer] : ObjectLook::Tint();
+    const bool isMissing = part.layer == SlidePart::MissingFill || part.layer == SlidePart::MissingLine;
+    if (isMissing && (tint.strength <= 0 || !(part.layer == SlidePart::MissingFill ? look.isFilled : look.isOutlined)))
+        return;
     const QPointF shift(look.shift.x() * page.width(), look.shift.y() * page.height());
     painter->save();
     if (look.opacity < 1)
         painter->setOpacity(painter->opacity() * look.opacity);
+    if (isMissing)
+        painter->setOpacity(painter->opacity() * std::exchange(tint.strength, 1)); // there is no colour that it could come from
     const bool isText = part.layer == SlidePart::Text;
     const double textScale = isText ? look.textScale : 1;
     if (look.rotation != 0 || look.scaleX != 1 || look.scaleY != 1 || look.shear != 0 || textScale != 1) {
@@ -189,9 +197,7 @@ void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLoo
         // Whole pixels keep letters sharp, and are quick.
         painter->translate(QPointF((shift * ratio).toPoint()) / ratio);
     }
-    const ObjectLook::Tint own {};
-    const ObjectLook::Tint *const tints[] = { &look.body, &look.line, &look.text, &own }; // of each layer
-    QImage image = coloredPart(part.image, *tints[part.layer], isText ? look.textShade : look.bodyShade);
+    QImage image = coloredPart(part.image, tint, isText ? look.textShade : look.bodyShade);
     if (isText && (look.isBold || look.isItalic || look.isUnderlined)) {
         const QRectF text(part.text.x() * page.width(), part.text.y() * page.height(), part.text.width() * page.width(), part.text.height() * page.height());
         const QRectF area = part.text.isNull() ? QRectF(image.rect())

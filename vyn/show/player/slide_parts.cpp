@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/outline_painter.h"
 #include "core/drawing/shape.h"
 #include "core/base/strings.h"
 #include "core/layer/visual.h"
@@ -66,6 +67,7 @@ private:
         SlidePart::Layer layer = SlidePart::Whole;
         int lineOf = -1; ///< the kind whose lines these are
         int chartOf = -1; ///< the kind whose chart this is a part of
+        int missingIn = -1; ///< the kind whose missing fills or lines these are
         AbstractShape *medium = nullptr; ///< the only one in it
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
@@ -203,8 +205,16 @@ private:
             m_kinds.push_back({ object, nullptr, isFrame || shape->isPicture() ? SlidePart::Unfillable : SlidePart::Whole });
             m_kinds.back().medium = medium;
             put(shape, m_kinds.size() - 1);
+            const auto addMissing = [&](bool AnimatedObject::*isGiven, SlidePart::Layer layer) {
+                if (!isRecolored || shape->isPicture() || !(m_objects[size_t(object)].*isGiven || (whole >= 0 && m_objects[size_t(whole)].*isGiven)))
+                    return;
+                m_kinds.push_back({ object, nullptr, layer });
+                m_kinds.back().missingIn = base;
+            };
+            addMissing(&AnimatedObject::isFilled, SlidePart::MissingFill);
             if (isRecolored)
-                m_kinds.push_back({ object, nullptr, SlidePart::Line, int(m_kinds.size()) - 1 });
+                m_kinds.push_back({ object, nullptr, SlidePart::Line, base });
+            addMissing(&AnimatedObject::isOutlined, SlidePart::MissingLine);
             if (isRecolored && !isTextTakenApart(shape)) {
                 m_kinds.push_back({ object, nullptr, SlidePart::Text });
                 putTexts(shape, m_kinds.size() - 1);
@@ -230,7 +240,7 @@ private:
     /// The one that knows what is in it.
     size_t baseOf(size_t kind) const
     {
-        const int base = qMax(m_kinds[kind].lineOf, m_kinds[kind].chartOf);
+        const int base = std::max({ m_kinds[kind].lineOf, m_kinds[kind].chartOf, m_kinds[kind].missingIn });
         return base >= 0 ? size_t(base) : kind;
     }
 
@@ -293,6 +303,45 @@ private:
         return all & QRect(QPoint(-around.width(), -around.height()), m_pixels + 2 * around);
     }
 
+    /// The outlines of shapes without a fill or line, in twips of the slide.
+    static void addMissing(AbstractVisual *visual, const AbstractVisual *slide, SlidePart::Layer layer, QPainterPath &path)
+    {
+        if (const auto *shape = dynamic_cast<const drawing::ShapeVisual *>(visual); shape && !shape->isGroupVisual()) {
+            const drawing::OutlineFetcher line = shape->outline();
+            const bool isFill = layer == SlidePart::MissingFill;
+            const bool isThere = isFill ? shape->fill().isVisible() || shape->blipFill().isVisible() : line.isVisible();
+            const QTransform toSlide = visual->calcTransFromCurrent2AncestorVisual(slide);
+            constexpr double UsualWidth = 15;
+            for (const drawing::PainterPathItem &item : isThere ? drawing::PathItemList() : shape->getPaths()) {
+                if (isFill ? item.fill : item.stroke)
+                    path.addPath(toSlide.map(isFill ? item.path : drawing::outlineArea(item.path, line, UsualWidth)));
+            }
+        }
+        for (AbstractVisual *child : visual->getSubVisuals())
+            addMissing(child, slide, layer, path);
+    }
+
+    /// Painted without a colour: it gets that of the moment.
+    QImage paintMissing(size_t kind, const QRect &area, AbstractVisual *slide) const
+    {
+        QPainterPath path;
+        path.setFillRule(Qt::WindingFill);
+        for (auto member = m_kindOf.begin(); member != m_kindOf.end(); ++member) {
+            if (*member != baseOf(kind))
+                continue;
+            if (AbstractVisual *visual = const_cast<AbstractModel *>(member.key())->getVisual(slide->getContext()))
+                addMissing(visual, slide, m_kinds[kind].layer, path);
+        }
+        QImage image(area.size(), QImage::Format_ARGB32_Premultiplied);
+        image.fill(0);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.translate(-area.topLeft());
+        painter.scale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
+        painter.fillPath(path, Qt::black);
+        return image;
+    }
+
     bool isWanted(const Kind &kind) const
     {
         for (size_t i = 0; i < m_only.size(); ++i) {
@@ -310,13 +359,17 @@ private:
             const QRect area = isWanted(m_kinds[kind]) ? areaOf(kind, slide) : QRect();
             if (area.isEmpty())
                 continue;
+            if (m_kinds[kind].missingIn >= 0) {
+                addPart(paintMissing(kind, area, slide), area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+                continue;
+            }
             const bool isFirst = kind == 0;
             KDrawingEnvParam environment;
             if (m_kinds.size() > 1)
                 environment.share = [this, kind](const AbstractVisual *visual) { return shareOf(visual, kind); };
             if (m_kinds[kind].lineOf >= 0)
                 environment.lines = PaintLines::Only;
-            else if (kind + 1 < m_kinds.size() && m_kinds[kind + 1].lineOf == int(kind))
+            else if (std::any_of(m_kinds.begin(), m_kinds.end(), [kind](const Kind &other) { return other.lineOf == int(kind); }))
                 environment.lines = PaintLines::Not;
             const int base = int(baseOf(kind));
             const bool isTakenApart = std::any_of(m_kinds.begin(), m_kinds.end(), [base](const Kind &other) { return other.chartOf == base; });

@@ -37,7 +37,8 @@ struct SlidePart {
     QPointF place; ///< of its corner on the slide, in units of the painter
     int object = -1; ///< -1 for what stays as it is
     /// What can have a colour of its own. Tables, charts and pictures keep theirs: Unfillable.
-    enum Layer { Whole, Line, Text, Unfillable };
+    /// Fills and lines that aren't there show only while the object gets some.
+    enum Layer { Whole, Line, Text, Unfillable, MissingFill, MissingLine };
     Layer layer = Whole;
     QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
     double lineHeight = 0; ///< of text, in parts of the slide's height

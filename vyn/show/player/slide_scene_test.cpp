@@ -1,6 +1,8 @@
 #include "vyn/show/player/slide_scene.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/outline.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/media_playback.h"
@@ -227,6 +229,29 @@ TEST_F(SlideSceneTest, otherFillsLeaveTheTextOfGroups)
             letters += after.pixelColor(x, y) == QColor(Qt::white);
     }
     EXPECT_GT(letters, 20);
+}
+
+TEST_F(SlideSceneTest, shapesWithoutFillOrLineGetOne)
+{
+    constexpr int FillColor = 54, LineColor = 60;
+    for (const int preset : { FillColor, LineColor }) {
+        const auto shape = box(100, 100, 100, 100);
+        drawing::AbstractShape *model = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+        model->setFill(drawing::Fill(drawing::FillNone));
+        drawing::Outline line;
+        line.setFill(drawing::Fill(drawing::FillNone));
+        model->setOutline(line);
+        animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Emphasis, preset);
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        const QImage before = scene.picture({}), after = scene.picture(scene.allSteps());
+        const auto isChanged = [&](int x) { return before.pixelColor(x, 150) != after.pixelColor(x, 150); };
+        EXPECT_EQ(QColor(Qt::white), before.pixelColor(150, 150));
+        EXPECT_EQ(preset == FillColor, isChanged(150));
+        EXPECT_TRUE(isChanged(100) || isChanged(99));
+        EXPECT_FALSE(isChanged(95));
+        shape->Delete();
+    }
 }
 
 TEST_F(SlideSceneTest, numbersCountUp)

@@ -50,7 +50,7 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     request.slides = { second };
     EXPECT_EQ(1500, lengthOfVideo(deck, request)) << "only the chosen slide";
     request.slides.clear();
-    for (const char *name : { "a.webm", "b.mp4" }) {
+    for (const char *name : { "a.webm", "b.mp4", "c.avi", "d.wmv" }) {
         request.path = folder.filePath(QLatin1String(name));
         QString problem;
         ASSERT_TRUE(exportVideo(presentation, request, [](int, int) { return true; }, &problem)) << problem.toStdString();
@@ -77,11 +77,22 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
         EXPECT_FALSE(isSilent(2200, 3200)) << name;
         file.remove();
     }
-    request.path = folder.filePath(QStringLiteral("stopped.mp4"));
     QString problem;
+    request.path = folder.filePath(QStringLiteral("e.ts"));
+    ASSERT_TRUE(exportVideo(presentation, request, [](int, int) { return true; }, &problem)) << problem.toStdString();
+    QFile stream(request.path); // nothing here reads it: 188 bytes each, and pictures in the stream 0x100
+    ASSERT_TRUE(stream.open(QIODevice::ReadOnly));
+    int pictures = 0;
+    for (QByteArray packet = stream.read(188); !packet.isEmpty(); packet = stream.read(188)) {
+        ASSERT_EQ('G', packet.at(0));
+        pictures += packet.mid(1, 2) == QByteArray::fromHex("4100");
+    }
+    EXPECT_NEAR(expected / 100, pictures, 1);
+    stream.remove();
+    request.path = folder.filePath(QStringLiteral("stopped.mp4"));
     EXPECT_FALSE(exportVideo(presentation, request, [](int done, int) { return done < 500; }, &problem));
     EXPECT_TRUE(problem.isEmpty());
-    EXPECT_EQ(2, QDir(folder.path()).entryList(QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot).size());
+    EXPECT_EQ(4, QDir(folder.path()).entryList(QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot).size());
 }
 
 TEST(ShowVideo, tellsThatTheDiskIsFull)

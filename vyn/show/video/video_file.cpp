@@ -8,6 +8,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <algorithm>
+
 static QString tr(const char *text)
 {
     return QCoreApplication::translate("VideoFile", text);
@@ -16,6 +18,38 @@ static QString tr(const char *text)
 static bool hasEncoder(const char *name)
 {
     return QProcess::execute(QStringLiteral("gst-inspect-1.0"), { QStringLiteral("--exists"), QLatin1String(name) }) == 0;
+}
+
+/// How each kind is made, by tools of the system's media packages.
+struct VideoFile::Format {
+    const char *ending;
+    const char *encoder, *package; ///< which it needs beside the usual ones, and what brings it
+    const char *pictures; ///< makes a film without sounds; %1: how many bits a second may take
+    int bits; ///< in what unit the encoder counts them
+    const char *opens; ///< that film
+    const char *joins; ///< pictures and sounds
+    const char *sounds;
+    bool isWhole; ///< the film without sounds is of this kind already
+};
+
+const VideoFile::Format &VideoFile::format() const
+{
+    static constexpr Format formats[] = {
+        { ".mp4", "x264enc", "gstreamer1.0-plugins-ugly", "x264enc speed-preset=veryfast bitrate=%1 ! mp4mux faststart=true faststart-file=begun", 1000,
+            "qtdemux", "mp4mux name=all faststart=true faststart-file=begun", "avenc_aac bitrate=160000 ! aacparse", true },
+        { ".webm", "vp8enc", "gstreamer1.0-plugins-good", "vp8enc deadline=1 cpu-used=4 threads=4 keyframe-max-dist=120 target-bitrate=%1 ! webmmux", 1,
+            "matroskademux", "webmmux name=all", "vorbisenc", true },
+        // What writes these takes no times as encoders tell them, but as another file has them.
+        { ".avi", "avenc_msmpeg4", "gstreamer1.0-libav", "avenc_msmpeg4 bitrate=%1 ! matroskamux", 1, "matroskademux", "avimux name=all",
+            "lamemp3enc target=bitrate bitrate=192", false },
+        { ".wmv", "avenc_wmv2", "gstreamer1.0-libav", "avenc_wmv2 bitrate=%1 ! matroskamux", 1, "matroskademux", "avmux_asf name=all",
+            "avenc_wmav2 bitrate=160000", false },
+        { ".ts", "x264enc", "gstreamer1.0-plugins-ugly", "x264enc speed-preset=veryfast bframes=0 key-int-max=60 bitrate=%1 ! matroskamux", 1000,
+            "matroskademux", "avmux_mpegts name=all", "avenc_mp2 bitrate=192000", false },
+    };
+    const auto known = std::find_if(std::begin(formats), std::end(formats),
+        [this](const Format &format) { return m_path.endsWith(QLatin1String(format.ending), Qt::CaseInsensitive); });
+    return known == std::end(formats) ? formats[0] : *known;
 }
 
 VideoFile::VideoFile(const QString &path, const QSize &size, int picturesPerSecond)
@@ -43,19 +77,16 @@ bool VideoFile::start()
     m_folder = std::make_unique<QTemporaryDir>(QFileInfo(m_path).absolutePath() + QStringLiteral("/.video-XXXXXX"));
     if (!m_folder->isValid())
         return fail(tr("Nothing can be written to “%1”.").arg(QFileInfo(m_path).absolutePath()));
-    const bool isWeb = m_path.endsWith(QLatin1String(".webm"), Qt::CaseInsensitive);
-    if (!isWeb && !hasEncoder("x264enc")) {
-        m_problem = tr("MP4 videos need the package “gstreamer1.0-plugins-ugly”, which is not installed. WebM videos work without it.");
+    const Format &format = this->format();
+    if (!hasEncoder(format.encoder)) {
+        m_problem = tr("%1 videos need the package “%2”, which is not installed. WebM videos work without it.")
+                        .arg(QString::fromLatin1(format.ending + 1).toUpper(), QLatin1String(format.package));
         return false;
     }
     constexpr double BitsPerPixel = 0.12;
     const int bits = int(m_size.width() * m_size.height() * m_rate * BitsPerPixel);
     // All that it writes lies beside the video: a disk without room shows at once, not when the last picture is made.
-    QStringList encoder;
-    if (isWeb)
-        encoder = QStringLiteral("vp8enc deadline=1 cpu-used=4 threads=4 keyframe-max-dist=120 target-bitrate=%1 ! webmmux").arg(bits).split(QLatin1Char(' '));
-    else
-        encoder = QStringLiteral("x264enc speed-preset=veryfast bitrate=%1 ! mp4mux faststart=true faststart-file=begun").arg(bits / 1000).split(QLatin1Char(' '));
+    const QStringList encoder = QString::fromLatin1(format.pictures).arg(bits / format.bits).split(QLatin1Char(' '));
     const QStringList arguments = QStringLiteral("-q fdsrc fd=0 blocksize=%1 ! rawvideoparse width=%2 height=%3 format=bgrx framerate=%4/1 "
                                                  "! videoconvert ! queue !")
                                       .arg(m_size.width() * m_size.height() * 4)
@@ -84,21 +115,23 @@ bool VideoFile::add(const QImage &picture)
 /// Without making the pictures again.
 bool VideoFile::join(const SoundTrack &sounds, double length)
 {
-    const QString wav = m_folder->filePath(QStringLiteral("sound"));
-    const bool isWeb = m_path.endsWith(QLatin1String(".webm"), Qt::CaseInsensitive);
+    const Format &format = this->format();
+    QString way = QStringLiteral("-q %1 ! filesink location=joined filesrc location=video ! %2 ! queue ! all.video_0").arg(QLatin1String(format.joins), QLatin1String(format.opens));
+    bool isMixed = true;
+    if (!sounds.isEmpty()) {
+        way += QStringLiteral(" filesrc location=sound ! wavparse ! audioconvert ! %1 ! queue ! all.audio_0").arg(QLatin1String(format.sounds));
+        isMixed = sounds.mix(m_folder->filePath(QStringLiteral("sound")), length);
+    }
     QProcess joiner;
     joiner.setWorkingDirectory(m_folder->path());
-    const char *const ways[] = { "-q mp4mux name=all faststart=true faststart-file=begun ! filesink location=joined filesrc location=video ! qtdemux ! queue ! all.video_0 "
-                                 "filesrc location=sound ! wavparse ! audioconvert ! avenc_aac bitrate=160000 ! aacparse ! queue ! all.audio_0",
-        "-q webmmux name=all ! filesink location=joined filesrc location=video ! matroskademux ! queue ! all. "
-        "filesrc location=sound ! wavparse ! audioconvert ! vorbisenc ! queue ! all." };
-    if (sounds.mix(wav, length))
-        joiner.start(QStringLiteral("gst-launch-1.0"), QString::fromLatin1(ways[isWeb]).split(QLatin1Char(' ')));
+    if (isMixed)
+        joiner.start(QStringLiteral("gst-launch-1.0"), way.split(QLatin1Char(' ')));
     constexpr int Patience = 600000;
     const QString joined = m_folder->filePath(QStringLiteral("joined"));
     if (joiner.waitForFinished(Patience) && joiner.exitCode() == 0 && QFileInfo(joined).size() > 0)
         return QFile::remove(m_folder->filePath(QStringLiteral("video"))) && QFile::rename(joined, m_folder->filePath(QStringLiteral("video")));
-    return fail(tr("The sounds could not be added to the video. %1").arg(QString::fromLocal8Bit(joiner.readAllStandardError()).section(QLatin1Char('\n'), 0, 0)));
+    const QString reason = QString::fromLocal8Bit(joiner.readAllStandardError()).section(QLatin1Char('\n'), 0, 0);
+    return fail((sounds.isEmpty() ? tr("The video could not be made. %1") : tr("The sounds could not be added to the video. %1")).arg(reason));
 }
 
 bool VideoFile::finish(const SoundTrack &sounds, double length)
@@ -114,7 +147,7 @@ bool VideoFile::finish(const SoundTrack &sounds, double length)
         const QString reason = QString::fromLocal8Bit(m_encoder.readAllStandardError()).section(QLatin1Char('\n'), 0, 0);
         return fail(tr("The video could not be made. %1").arg(reason));
     }
-    if (!sounds.isEmpty() && !join(sounds, length))
+    if ((!sounds.isEmpty() || !format().isWhole) && !join(sounds, length))
         return false;
     if (FAILED(zReplaceFile(m_path, made)))
         return fail(tr("“%1” can't be written.").arg(m_path));

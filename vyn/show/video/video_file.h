@@ -11,7 +11,7 @@
 /// the work, in a process of their own, so that a fault in them costs nothing but the video.
 class VideoFile {
 public:
-    /// path: ".mp4" or ".webm". Sizes must be even.
+    /// The path's ending says the kind: .mp4, .webm, .avi, .wmv or .ts. Sizes must be even.
     VideoFile(const QString &path, const QSize &size, int picturesPerSecond);
     ~VideoFile();
 
@@ -23,6 +23,8 @@ public:
     const QString &problem() const { return m_problem; }
 
 private:
+    struct Format;
+    const Format &format() const;
     bool join(const SoundTrack &sounds, double length);
     bool fail(const QString &problem);
 

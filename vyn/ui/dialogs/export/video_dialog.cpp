@@ -24,6 +24,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
@@ -50,8 +51,18 @@ const KCommandRegistration<KxVynFormatRangeSaveAsCommand, KxMainWindow> s_comman
 /// By its name, which may have points of its own.
 bool isFilm(const QString &path)
 {
-    const VySaveFormat format = formatOfPath(path);
-    return format == FormatMp4 || format == FormatWebm;
+    const FileType *type = fileType(formatOfPath(path));
+    return type && type->way == FileWay::Film;
+}
+
+QString filmFilter()
+{
+    QStringList entries;
+    for (const FileType *type : savedTypes()) {
+        if (type->way == FileWay::Film)
+            entries += QStringLiteral("%1 (%2)").arg(QCoreApplication::translate("vyn_vyncore", type->description), type->patterns().join(QLatin1Char(' ')));
+    }
+    return entries.join(QLatin1String(";;"));
 }
 
 class KxExportVideoDlg : public KxShellDialog {
@@ -108,9 +119,7 @@ public:
         form->addRow(buttons);
         connect(browse, &QPushButton::clicked, this, [this] {
             QString kind;
-            const QString chosen = QFileDialog::getSaveFileName(this, windowTitle(), m_path->text(),
-                tr("MP4 video") + QStringLiteral(" (*.mp4);;") + tr("WebM video") + QStringLiteral(" (*.webm)"), &kind,
-                QFileDialog::DontConfirmOverwrite);
+            const QString chosen = QFileDialog::getSaveFileName(this, windowTitle(), m_path->text(), filmFilter(), &kind, QFileDialog::DontConfirmOverwrite);
             if (!chosen.isEmpty())
                 m_path->setText(isFilm(chosen) ? chosen : withExtension(chosen, kind, {}));
         });
