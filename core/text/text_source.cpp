@@ -51,7 +51,7 @@ bool TxParaFormat::isEqual(const TxParaFormat &o) const
 
 static bool sameBullet(const TxBullet &a, const TxBullet &b)
 {
-    return a.text == b.text && a.picture == b.picture && a.format == b.format && a.number == b.number;
+    return a.text == b.text && a.picture == b.picture && a.format == b.format && a.number == b.number && a.list == b.list;
 }
 
 bool TxParaSource::isEqual(const TxParaSource &o) const

@@ -5,6 +5,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/layer/hit_test.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/text_estimate.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -344,6 +345,9 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
         return E_FAIL;
     // A letter more or less rarely changes the size that a text has, whoever gave it that size.
     double scale = frame->fontScale(), reduction = frame->lineSpaceReduction();
+    const bool isWhole = scale > _GetMaxFontScale() - kTolerance && reduction < kTolerance;
+    if (isWhole && GetTextStream() && !keepsWords(frame) && txIsSurelyWithin(layoutFor(m_region), GetTextStream(), rect.height()))
+        return S_OK;
     const auto take = [&] {
         scale = visual->fontScale();
         reduction = visual->lineSpaceReduction();
