@@ -69,20 +69,13 @@ public:
 
     std::shared_ptr<StorageEntry> read()
     {
-        const QByteArray header = m_file->seek(0) ? m_file->read(HeaderSize) : QByteArray();
-        if (header.size() < HeaderSize || !isCompoundFile(header))
+        if (!readHeader())
             return nullptr;
-        const int shift = get<uint16_t>(header.constData() + 30);
-        if (shift != 9 && shift != 12)
-            return nullptr;
-        m_sectorSize = 1 << shift;
-        m_wideSizes = shift == 12;
-        readTable(header);
-        m_directory = chain(get<uint32_t>(header.constData() + 48), INT_MAX);
+        m_directory = chain(get<uint32_t>(m_header.constData() + 48), INT_MAX);
         if (m_directory.size() < EntrySize)
             return nullptr;
         m_smallStream = chain(get<uint32_t>(m_directory.constData() + 116), sizeOf(m_directory.constData()));
-        const QByteArray smallTable = chain(get<uint32_t>(header.constData() + 60), INT_MAX);
+        const QByteArray smallTable = chain(get<uint32_t>(m_header.constData() + 60), INT_MAX);
         m_smallTable.resize(size_t(smallTable.size()) / 4);
         for (size_t i = 0; i < m_smallTable.size(); ++i)
             m_smallTable[i] = get<uint32_t>(smallTable.constData() + i * 4);
@@ -93,7 +86,37 @@ public:
         return root;
     }
 
+    QByteArray find(const std::function<bool(const QByteArray &)> &isWanted)
+    {
+        QByteArray start;
+        for (uint32_t number = 0; number || readHeader(); ++number) {
+            start.clear();
+            append(start, number, m_sectorSize);
+            if (start.isEmpty())
+                break;
+            if (isWanted(start))
+                return chain(number, INT_MAX);
+        }
+        return {};
+    }
+
+    bool isCutOff() const { return m_isCutOff; }
+
 private:
+    bool readHeader()
+    {
+        m_header = m_file->seek(0) ? m_file->read(HeaderSize) : QByteArray();
+        if (m_header.size() < HeaderSize || !isCompoundFile(m_header))
+            return false;
+        const int shift = get<uint16_t>(m_header.constData() + 30);
+        if (shift != 9 && shift != 12)
+            return false;
+        m_sectorSize = 1 << shift;
+        m_wideSizes = shift == 12;
+        readTable();
+        return true;
+    }
+
     /// Sectors that follow each other in the file, as far as they are there. Their numbers begin behind the header.
     bool append(QByteArray &to, uint32_t first, int64_t size) const
     {
@@ -113,13 +136,13 @@ private:
         return append(bytes, number, m_sectorSize) ? bytes : QByteArray();
     }
 
-    void readTable(const QByteArray &header)
+    void readTable()
     {
         const size_t mostSectors = size_t(m_size / m_sectorSize);
         std::vector<uint32_t> places; // of the table's own sectors
         for (int i = 0; i < MapInHeader; ++i)
-            places.push_back(get<uint32_t>(header.constData() + 76 + i * 4));
-        uint32_t next = get<uint32_t>(header.constData() + 68);
+            places.push_back(get<uint32_t>(m_header.constData() + 76 + i * 4));
+        uint32_t next = get<uint32_t>(m_header.constData() + 68);
         for (size_t count = 0; next < MapSector && count < mostSectors; ++count) {
             const QByteArray map = sector(next);
             if (map.isEmpty())
@@ -130,12 +153,18 @@ private:
         }
         places.erase(std::remove_if(places.begin(), places.end(), [](uint32_t number) { return number >= MapSector; }), places.end());
         for (size_t i = 0; i < places.size() && m_table.size() <= mostSectors;) {
+            constexpr size_t AtOnce = 1024;
             size_t behind = i + 1;
-            while (behind < places.size() && places[behind] == places[behind - 1] + 1)
+            while (behind < places.size() && behind - i < AtOnce && places[behind] == places[behind - 1] + 1)
                 ++behind;
             QByteArray numbers;
-            append(numbers, places[i], int64_t(behind - i) * m_sectorSize);
-            for (int at = 0; at + m_sectorSize <= numbers.size() && m_table.size() <= mostSectors; at += m_sectorSize) {
+            const int whole = int(behind - i) * m_sectorSize;
+            append(numbers, places[i], whole);
+            m_isCutOff = m_isCutOff || whole - numbers.size() >= m_sectorSize;
+            // What is missing keeps its place, for the sake of what follows.
+            numbers.truncate(numbers.size() & ~3);
+            numbers.append(whole - numbers.size(), char(0xFF));
+            for (int at = 0; at < whole && m_table.size() <= mostSectors; at += m_sectorSize) {
                 for (int k = 0; k < m_sectorSize; k += 4)
                     m_table.push_back(get<uint32_t>(numbers.constData() + at + k));
             }
@@ -167,6 +196,7 @@ private:
                 next = behind(start + uint32_t(together / m_sectorSize) - 1);
             } while (next == start + together / m_sectorSize && data.size() + together < size && steps <= m_table.size());
             isThere = append(data, start, std::min(together, size - data.size()));
+            m_isCutOff = m_isCutOff || !isThere;
         }
         m_budget -= data.size();
         return data;
@@ -243,10 +273,10 @@ private:
     const int64_t m_size;
     int64_t m_budget;
     int m_sectorSize = 512;
-    bool m_wideSizes = false;
+    bool m_wideSizes = false, m_isCutOff = false;
     std::vector<uint32_t> m_table, m_smallTable;
     std::vector<bool> m_seen;
-    QByteArray m_directory, m_smallStream;
+    QByteArray m_header, m_directory, m_smallStream;
 };
 
 int64_t sizeOf(const std::vector<QByteArray> &pieces)
@@ -456,7 +486,7 @@ private:
     }
 
     std::vector<QByteArray> m_file; ///< the header first
-    QByteArray m_directory, m_smallStream;
+    QByteArray m_header, m_directory, m_smallStream;
     std::vector<uint32_t> m_table, m_smallTable;
     uint32_t m_tableStart = 0, m_tableCount = 0, m_mapStart = EndOfChain, m_mapCount = 0;
 };
@@ -492,9 +522,18 @@ std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file)
     return readCompoundFile(&buffer);
 }
 
-std::shared_ptr<StorageEntry> readCompoundFile(QIODevice *file, const QString &unread)
+std::shared_ptr<StorageEntry> readCompoundFile(QIODevice *file, const QString &unread, bool *isCutOff)
 {
-    return Reader(file, unread).read();
+    Reader reader(file, unread);
+    std::shared_ptr<StorageEntry> root = reader.read();
+    if (isCutOff)
+        *isCutOff = reader.isCutOff();
+    return root;
+}
+
+QByteArray findCompoundStream(QIODevice *file, const std::function<bool(const QByteArray &)> &isWanted)
+{
+    return Reader(file, {}).find(isWanted);
 }
 
 QByteArray writeCompoundFile(const StorageEntry &root)

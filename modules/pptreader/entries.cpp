@@ -15,6 +15,7 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QFileInfo>
 
 using zbase::tv_stdptr;
 
@@ -59,13 +60,16 @@ public:
             ppt::finishImport(presentation.get(), std::move(converted));
         if (SUCCEEDED(result) && presentation)
             keepPasswords(presentation.get(), password, toModify);
+        if (SUCCEEDED(result) && isCutOff)
+            tellDamage({ cutOffText() }, fileName, notifier);
         return result;
     }
 
     tv_stdptr<IKPrepared> package;
     ppt::ConvertedDeck converted;
-    QString password;
+    QString password, fileName;
     PasswordVerifier toModify;
+    bool isCutOff = false;
 };
 
 /// An open file, or what another program has in memory.
@@ -141,6 +145,9 @@ static HRESULT prepareDeck(IKFilterEventNotify *notifier, const tagFILTERMEDIUM 
     package.kind = MediumStream;
     prepared->converted = ppt::convert(*deck, work);
     prepared->toModify = modifyVerifier(*deck);
+    prepared->isCutOff = deck->isCutOff();
+    if (medium.kind == MediumFile)
+        prepared->fileName = QFileInfo(bstrToQString(medium.name)).fileName();
     if (work && work->IsCancelled())
         return IoStoppedByUser;
     createStreamOnBytes(std::exchange(prepared->converted.package, {}), &package.stream);
@@ -166,5 +173,6 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
 MODULE_ENTRY HRESULT filterpluginImportCheck(const tagFILTERMEDIUM *medium, IBreakIO *work)
 {
     const auto prepared = zbase::adoptPtr(new PreparedDeck);
-    return medium ? prepareDeck(nullptr, *medium, work, ppt::Deck::Pictures::LeaveOut, prepared.get()) : E_INVALIDARG;
+    const HRESULT result = medium ? prepareDeck(nullptr, *medium, work, ppt::Deck::Pictures::LeaveOut, prepared.get()) : E_INVALIDARG;
+    return result == S_OK && prepared->isCutOff ? IoUnknownFormat : result;
 }
