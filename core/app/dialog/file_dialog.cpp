@@ -299,7 +299,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
 }
 
 static QStringList askForFiles(
-    QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {})
+    QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {}, std::vector<FileWish> *wishes = nullptr)
 {
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
@@ -314,8 +314,20 @@ static QStringList askForFiles(
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setProxyModel(new DocumentsOnly(&dialog));
     dialog.setNameFilters(kinds);
+    std::vector<QCheckBox *> boxes;
+    if (wishes) {
+        dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own dialog has no room for them
+        for (const FileWish &wish : *wishes) {
+            boxes.push_back(new QCheckBox(wish.text, &dialog));
+            boxes.back()->setChecked(wish.isOn);
+            if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()))
+                layout->addWidget(boxes.back(), layout->rowCount(), 0, 1, -1);
+        }
+    }
     if (runReadable(dialog) != QDialog::Accepted)
         return {};
+    for (size_t i = 0; i < boxes.size(); ++i)
+        (*wishes)[i].isOn = boxes[i]->isChecked();
     folder = dialog.directory().absolutePath();
     return dialog.selectedFiles();
 }
@@ -334,6 +346,11 @@ static QStringList askForPictures(QWidget *parent, const QString &title, QFileDi
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder)
 {
     return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, folder).value(0);
+}
+
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, std::vector<FileWish> *wishes)
+{
+    return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, {}, wishes).value(0);
 }
 
 QStringList askForFiles(QWidget *parent, const QString &title, const QStringList &kinds)

@@ -4,6 +4,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <vector>
 
 class QImage;
 class QWidget;
@@ -32,6 +33,13 @@ QString withExtension(const QString &path, const QString &filterEntry, const QSt
 
 /// Asks for a file that is there, of those kinds ("Sounds (*.wav)"); empty when the user chose none.
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder = {});
+/// Something else to decide there, with a box to tick.
+struct FileWish {
+    QString text;
+    bool isOn = false;
+};
+/// The same in a dialog with boxes.
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, std::vector<FileWish> *wishes);
 /// The same for several.
 QStringList askForFiles(QWidget *parent, const QString &title, const QStringList &kinds);
 /// Asks where to write a file of that kind; empty when the user chose nothing. proposed: a folder, or with a name.

@@ -42,6 +42,8 @@ private:
         constexpr int Largest = 10000;
         if (!page || size.isEmpty() || size.width() > Largest || size.height() > Largest || !SysStringLen(picture))
             return E_INVALIDARG;
+        if (!mayDo(KVApplication::getInstance()->activePresentation(), RightExport))
+            return E_ACCESSDENIED;
         return KDrawUtil4IO(page).image(size).save(bstrToQString(picture)) ? S_OK : STG_E_WRITEFAULT;
     }
 };

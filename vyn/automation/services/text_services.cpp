@@ -15,9 +15,6 @@
 #include <QRegularExpression>
 #include <QTextBoundaryFinder>
 
-#include <functional>
-#include <map>
-
 using zbase::tv_stdptr;
 
 namespace {
@@ -213,80 +210,32 @@ public:
     }
 };
 
-/// Texts in letters that one language uses more than all others.
-int languageOfLetters(const QString &text)
-{
-    constexpr struct {
-        QChar::Script script;
-        const char *language;
-    } scripts[] = { { QChar::Script_Cyrillic, "ru_RU" }, { QChar::Script_Greek, "el_GR" }, { QChar::Script_Hebrew, "he_IL" }, { QChar::Script_Arabic, "ar_SA" },
-        { QChar::Script_Thai, "th_TH" }, { QChar::Script_Hangul, "ko_KR" }, { QChar::Script_Hiragana, "ja_JP" }, { QChar::Script_Katakana, "ja_JP" },
-        { QChar::Script_Devanagari, "hi_IN" }, { QChar::Script_Han, "zh_CN" } };
-    std::map<QChar::Script, int> counts;
-    int letters = 0;
-    for (const QChar letter : text) {
-        letters += letter.isLetter();
-        counts[letter.script()] += letter.isLetter();
-    }
-    static const QRegularExpression ukrainian(QStringLiteral(u"[\u0456\u0457\u0454\u0491]"), QRegularExpression::CaseInsensitiveOption);
-    constexpr int Share = 5; // Japanese has more signs of Chinese than of its own
-    for (const auto &row : scripts) {
-        const bool isKana = row.script == QChar::Script_Hiragana || row.script == QChar::Script_Katakana;
-        if (counts[row.script] * (isKana ? Share : 2) > letters)
-            return zrt::i18n::localeToLcid(QLatin1String(row.script == QChar::Script_Cyrillic && text.contains(ukrainian) ? "uk_UA" : row.language));
-    }
-    return 0;
-}
-
-/// For languages without a dictionary here: the words that every text of theirs has.
-constexpr struct {
-    const char *language, *words;
-} kCommonWords[] = {
-    { "de_DE", "der die das den dem des und ist sind nicht ein eine einen mit auf für von zu im wir es" },
-    { "fr_FR", "le la les des du et est sont ne pas un une avec dans pour que qui sur au ce nous" },
-    { "es_ES", "el la los las del y es son no un una con en por para que se al lo como" },
-    { "it_IT", "il lo la gli della di e è sono non un una con per che si dal nel alla come" },
-    { "pt_PT", "o a os as da do e é são não um uma com em por para que se ao como" },
-    { "nl_NL", "de het een en is zijn niet van met op voor te dat die in wij aan er ook" },
-};
-
 class Guesser : public KCoreObject<vynoldapi::LanguageGuesser> {
     Z_MAP_BEGIN(Guesser)
     Z_ITEM(vynoldapi::LanguageGuesser)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    /// The language of its letters, else the one whose dictionary knows most of the words, if that is more than half of them.
+    /// The language whose dictionary knows most of the words, if that is more than half of them.
     HRESULT Guess(BSTR text, int32_t *result) override
     {
         if (!result)
             return E_INVALIDARG;
-        const QString whole = bstrToQString(text);
-        *result = languageOfLetters(whole);
-        if (*result)
-            return S_OK;
         constexpr int Enough = 50; // words
         static const QRegularExpression word(QStringLiteral("\\p{L}+"));
         QStringList words;
-        for (auto found = word.globalMatch(whole); found.hasNext() && words.size() < Enough;)
+        for (auto found = word.globalMatch(bstrToQString(text)); found.hasNext() && words.size() < Enough;)
             words.append(found.next().captured());
-        const auto choose = [&](int best, const QString &name, const std::function<bool(const QString &)> &knows) {
-            const int known = int(std::count_if(words.begin(), words.end(), knows));
-            if (known > best)
-                *result = zrt::i18n::localeToLcid(name);
-            return std::max(best, known);
-        };
         SpellChecker *checker = SpellChecker::instance();
         int best = words.size() / 2;
-        for (const QString &name : checker->languages())
-            best = choose(best, name, [&](const QString &each) { return checker->isRight(each, zrt::i18n::localeToLcid(name)); });
-        constexpr int Share = 5; // of all words of a text
-        best = words.size() / Share;
-        if (*result)
-            return S_OK;
-        for (const auto &row : kCommonWords) {
-            const QStringList common = QString::fromUtf8(row.words).split(QLatin1Char(' '));
-            best = choose(best, QLatin1String(row.language), [&](const QString &each) { return common.contains(each, Qt::CaseInsensitive); });
+        *result = 0;
+        for (const QString &name : checker->languages()) {
+            const int language = zrt::i18n::localeToLcid(name);
+            const int known = int(std::count_if(words.begin(), words.end(), [&](const QString &each) { return checker->isRight(each, language); }));
+            if (known > best) {
+                best = known;
+                *result = language;
+            }
         }
         return S_OK;
     }

@@ -18,9 +18,7 @@ same(lists.Count, count, "lists after deleting one");
 fails(() => list.AddWord("x"), "a deleted list");
 
 same(service("7E2990D6-E832-4E5F-8BAE-1E1CDD53622B").Words("Don't stop, Ann!"), "Don't,stop,Ann", "words of a text");
-for (const [text, language] of [["123", 0], ["Это русское предложение", 1049], ["Це українське речення, її мова", 1058], ["これは日本語の文です", 1041],
-    ["Die Kosten sind in diesem Jahr nicht höher", 1031], ["Les chiffres de cette année ne sont pas dans la liste", 1036]])
-    same(service("059CDD47-6DD7-4488-AE5D-26D65F920619").Guess(text), language, "language of " + text);
+same(service("059CDD47-6DD7-4488-AE5D-26D65F920619").Guess("123"), 0, "language of numbers");
 same(service("F7AB5870-CC6A-4C8A-9574-C2608923A21C").Synonyms("qwrtz", 1033).length, 0, "synonyms of nonsense");
 
 const sounds = service("9FAD2E47-05F3-4AB3-8585-1EA6C4858C02");

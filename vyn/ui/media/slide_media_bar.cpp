@@ -161,6 +161,7 @@ void KxVynMediaBarWidget::follow()
     }
     const QRect place = shape ? placeOf(shape) : QRect();
     if (place.isEmpty() || !place.intersects(m_view->rect())) {
+        setGraph(nullptr);
         hide();
         return;
     }

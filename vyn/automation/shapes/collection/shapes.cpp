@@ -650,7 +650,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             if (isLinked)
                 KVynOleItemManager::follow(document(), object.name);
             // A click in the show opens it.
-            if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(!isLinked))
+            if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
                 click->SetAction(RunVerb);
         }
         return shape;
