@@ -516,6 +516,11 @@ static thread_local std::vector<zbase::ByteSourcePtr> *s_apart = nullptr;
 MediaApart::MediaApart(std::vector<zbase::ByteSourcePtr> *list) { s_apart = list; }
 MediaApart::~MediaApart() { s_apart = nullptr; }
 
+static thread_local MissingMedia *s_missing = nullptr;
+
+MissingMedia::MissingMedia() { s_missing = this; }
+MissingMedia::~MissingMedia() { s_missing = nullptr; }
+
 zbase::ByteSourcePtr wholeSource(const Package &package, const QString &part, const std::vector<zbase::ByteSourcePtr> &list)
 {
     constexpr int Longest = 20;
@@ -761,12 +766,25 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        const bool isDamaged = old && old->archive->isDamaged();
+        const bool isDamaged = old && old->archive->isDamaged(), isMedium = s_missing && part.name.contains(QLatin1String("/media/"));
+        const auto leaveOut = [&] {
+            const Packed nothing = pack(part.name, {});
+            zip.add(nothing.entry, nothing.bytes);
+            s_missing->m_names.append(part.name.section(QLatin1Char('/'), -1));
+        };
+        if (isMedium && old && !old->archive->isAtHand(old->entry)) {
+            leaveOut();
+            continue;
+        }
         if (old && !old->entry.encrypted && !isDamaged) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }
         const QByteArray bytes = part.source->read();
+        if (isMedium && bytes.isEmpty() && part.source->size()) {
+            leaveOut();
+            continue;
+        }
         if (bytes.size() != part.source->size() && !isDamaged) // else what is left of it
             return false;
         const Packed packed = pack(part.name, bytes);

@@ -89,7 +89,7 @@ class FileAccess final : public RandomAccess {
         struct stat state {};
         std::atomic<bool> isWanted { true };
         std::mutex copying;
-        bool isCopy = false;
+        std::atomic<bool> isCopy { false };
     };
 
 public:
@@ -113,6 +113,7 @@ public:
         leaveToServer(name, [last] { last->reset(); });
     }
     int64_t size() const override { return m_held->size; }
+    bool isKept() const override { return m_held->isCopy; }
     QByteArray read(int64_t offset, int64_t count) const override
     {
         count = std::min<int64_t>(count, size() - offset);
@@ -451,6 +452,17 @@ QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged)
 void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const
 {
     m_file->read(entry.header + LocalSize + from, std::min(count, entry.packed - from));
+}
+
+bool ZipArchive::isAtHand(const ZipEntry &entry) const
+{
+    const int64_t data = dataOffset(entry);
+    for (int64_t at = 0; at < entry.packed && !m_file->isKept(); at += Chunk) {
+        const int64_t piece = std::min(Chunk, entry.packed - at);
+        if (m_file->read(data + at, piece).size() != piece)
+            return false;
+    }
+    return true;
 }
 
 bool ZipArchive::copyPacked(const ZipEntry &entry, QIODevice *to) const

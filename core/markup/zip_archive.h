@@ -18,6 +18,8 @@ public:
     virtual int64_t size() const = 0;
     /// What is there, at most `count` bytes.
     virtual QByteArray read(int64_t offset, int64_t count) const = 0;
+    /// Nothing can take it away any more.
+    virtual bool isKept() const { return true; }
 
     /// What the file holds now, whoever writes to it later: small files are copied at once, large ones in the background.
     /// Null when the file can't be opened.
@@ -53,6 +55,8 @@ public:
     QByteArray read(const ZipEntry &entry, int64_t limit, bool *damaged = nullptr) const;
     /// Makes the system read some of the packed bytes.
     void touch(const ZipEntry &entry, int64_t from, int64_t count) const;
+    /// All its packed bytes can be read.
+    bool isAtHand(const ZipEntry &entry) const;
     /// Writes the packed bytes as they are.
     bool copyPacked(const ZipEntry &entry, QIODevice *to) const;
 
