@@ -453,6 +453,8 @@ bool Package::warmUp(IBreakIO *work) const
     }
     work->AddProgressTotal(steps);
     for (const ZipEntry *entry : entries) {
+        if (isMarkup(entry->name))
+            m_data->archive->keep(*entry); // words are never left out
         for (int64_t at = 0; at <= entry->packed; at += Step) {
             if (work->IsCancelled())
                 return false;
@@ -766,7 +768,7 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        const bool isDamaged = old && old->archive->isDamaged(), isMedium = s_missing && part.name.contains(QLatin1String("/media/"));
+        const bool isDamaged = old && old->archive->isDamaged(), isMedium = s_missing && !isMarkup(part.name);
         const auto leaveOut = [&] {
             const Packed nothing = pack(part.name, {});
             zip.add(nothing.entry, nothing.bytes);

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <atomic>
 #include <climits>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -90,6 +91,9 @@ class FileAccess final : public RandomAccess {
         std::atomic<bool> isWanted { true };
         std::mutex copying;
         std::atomic<bool> isCopy { false };
+        std::mutex keeping;
+        std::map<int64_t, QByteArray> kept; ///< by place
+        int64_t keptBytes = 0;
     };
 
 public:
@@ -114,11 +118,27 @@ public:
     }
     int64_t size() const override { return m_held->size; }
     bool isKept() const override { return m_held->isCopy; }
+    void keep(int64_t offset, int64_t count) const override
+    {
+        constexpr int64_t Most = 64 << 20;
+        const QByteArray bytes = m_held->isCopy || m_held->keptBytes + count > Most ? QByteArray() : read(offset, count);
+        if (bytes.isEmpty())
+            return;
+        const std::lock_guard<std::mutex> guard(m_held->keeping);
+        m_held->kept[offset] = bytes;
+        m_held->keptBytes += bytes.size();
+    }
     QByteArray read(int64_t offset, int64_t count) const override
     {
         count = std::min<int64_t>(count, size() - offset);
         if (offset < 0 || count <= 0 || count > INT_MAX - 32)
             return {};
+        if (!m_held->isCopy) {
+            const std::lock_guard<std::mutex> guard(m_held->keeping);
+            auto block = m_held->kept.upper_bound(offset);
+            if (block != m_held->kept.begin() && (--block)->first + block->second.size() >= offset + count)
+                return block->second.mid(int(offset - block->first), int(count));
+        }
         const std::shared_ptr<QFile> file = std::atomic_load(&m_held->file);
         QByteArray bytes;
         bytes.reserve(int(count));
@@ -447,6 +467,11 @@ QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged)
             || crc32(0, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())) != entry.checksum;
     }
     return bytes;
+}
+
+void ZipArchive::keep(const ZipEntry &entry) const
+{
+    m_file->keep(entry.header, dataOffset(entry) + entry.packed - entry.header);
 }
 
 void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const

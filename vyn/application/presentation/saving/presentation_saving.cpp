@@ -180,7 +180,7 @@ HRESULT KPresentationSaving::leaveOut(const QStringList &media, bool isQuiet)
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "“%1” can't be read any more: its disk or server has gone. Do you want to save the presentation without it?\n"
         "Choose No to bring the disk back first.");
-    if (isQuiet || m_presentation->application()->showMessageBox(question.arg(media.join(QLatin1String("”, “"))), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
+    if (isQuiet || m_presentation->application()->showMessageBox(question.arg(media.join(QStringLiteral("”, “"))), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return isQuiet ? STG_E_READFAULT : IoStoppedByUser;
     m_leftOut = media;
     return S_OK;
