@@ -245,7 +245,7 @@ void ShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
     auto *shape = dynamic_cast<AbstractShape *>(model);
     if (shape && shape->isGroupShape())
         forgetConnectors();
-    else if (shape && shape->isConnector())
+    else if (shape) // undoing may have taken from it already that it is a connector
         m_connectors.erase(std::remove(m_connectors.begin(), m_connectors.end(), shape), m_connectors.end());
     appendObjectCommands(model, false);
     DefaultLayer::onLayerAfterRemoveModel(model);
@@ -254,6 +254,9 @@ void ShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
 void ShapeTree::doAfterTransaction(ZavTransactionType type)
 {
     DefaultLayer::doAfterTransaction(type);
+    const bool isReplay = type == TransactionRollingBack || type == TransactionUndoing || type == TransactionRedoing;
+    if (isReplay) // shapes come back before their records say that they are connectors
+        forgetConnectors();
     AbstractLayerTransaction *trans = getTrans();
     if (!trans)
         return;
