@@ -121,7 +121,7 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
     newer(all, { globalThis: all });
     for (const name in constants)
         Object.defineProperty(all, name, { value: constants[name] });
-    all.arguments = scriptArguments;
+    all.arguments = Array.from(scriptArguments, String); // what the toolkit wraps doesn't last
     all.listen = (what, handler) => {
         const number = handler === undefined ? host.listen(what) : host.follow(fromScript(what).$object, handler);
         return () => host.endFollowing(number);
@@ -144,6 +144,12 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
     };
     all.print = (...given) => host.print(given.map(String).join(" "));
     all.alert = text => host.alert(String(text));
+    all.confirm = text => host.confirm(String(text));
+    // As macros elsewhere say it.
+    all.MsgBox = all.alert;
+    all.RGB = (red, green, blue) => red | green << 8 | blue << 16;
+    for (const name of ["ActivePresentation", "ActiveWindow", "Presentations", "Windows", "SlideShowWindows"])
+        Object.defineProperty(all, name, { get: () => all.Application[name], configurable: true });
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
     all.console = { log: all.print, info: all.print, warn: all.print, error: all.print, debug: all.print };
@@ -435,6 +441,15 @@ void ScriptEngine::alert(const QString &text)
         print(text);
     else
         application->showMessageBox(text, BoxInformation);
+}
+
+bool ScriptEngine::confirm(const QString &text)
+{
+    const Visit visit(this);
+    KVApplication *application = KVApplication::getInstance();
+    int32_t state = 0;
+    application->get_StateWord(&state);
+    return state != KVApplication::NoAlerts && application->showMessageBox(text, BoxYesNo) == AnswerYes;
 }
 
 void ScriptEngine::allowFiles()

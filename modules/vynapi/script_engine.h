@@ -51,6 +51,8 @@ public:
     Q_INVOKABLE void print(const QString &text);
     /// In a message that people close; without anybody there, it is printed.
     Q_INVOKABLE void alert(const QString &text);
+    /// No where nobody can be asked.
+    Q_INVOKABLE bool confirm(const QString &text);
     /// As its button does in the active window; a refusal or failure is an error.
     Q_INVOKABLE void runCommand(const QString &name, const QJSValue &value);
     Q_INVOKABLE void replay(const QString &file);
