@@ -783,7 +783,7 @@ bool PackageWriter::finish()
             continue;
         }
         const QByteArray bytes = part.source->read();
-        if (isMedium && bytes.isEmpty() && part.source->size()) {
+        if (isMedium && !isDamaged && bytes.isEmpty() && part.source->size()) {
             leaveOut();
             continue;
         }
