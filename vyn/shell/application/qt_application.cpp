@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/gallery/preview.h"
+#include "core/app/view/view.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -13,6 +14,7 @@
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/window/main_window.h"
+#include "vyn/ui/views/view_news.h"
 
 #include <QThread>
 
@@ -26,6 +28,8 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     s_instance = this;
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
     connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
+    connect(&ViewNews::get(), &ViewNews::newSlidePane, this, &KxVynApplication::newSlidePane);
+    connect(&ViewNews::get(), &ViewNews::newSlideSmartWidget, this, &KxVynApplication::newSlideSmartWidget);
     KTransPreview::setWanted([] {
         const KVApplication *application = KVApplication::getInstance();
         return !application || application->settings()->number(Setting::EnableLivePreview) != 0;
