@@ -96,7 +96,7 @@ TEST_F(OldPrograms, needThePasswordForAllThatIsInTheFile)
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QByteArray bytes = file.readAll();
-    for (const QByteArray &known : { QByteArray("s\0e\0c\0r\0e\0t", 11), QByteArray("secret"), QByteArray("PNG"), QByteArray("PK\3\4") })
+    for (const QByteArray &known : { QByteArray("s\0e\0c\0r\0e\0t", 11), QByteArray("secret"), QByteArray("\x89PNG"), QByteArray("PK\3\4") })
         EXPECT_FALSE(bytes.contains(known)) << known.constData();
     VynOpenArgs args;
     args.openPassword = QStringLiteral("open sesame");
