@@ -517,6 +517,21 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
 }
 
+// "Save" and "Close" meant the new one, under the print page of the old.
+TEST_F(FrontTest, theFileMenuGoesWithItsDocument)
+{
+    press(window->headerBar()->fileButton());
+    const auto *menu = window->findChild<KxFileMenuWidget *>();
+    ASSERT_TRUE(menu && menu->isVisible());
+    static_cast<KVDocumentWindow *>(first->documentWindows()->activeWindow())->Activate();
+    settle();
+    EXPECT_FALSE(menu->isVisible());
+    press(window->headerBar()->fileButton());
+    settle();
+    EXPECT_TRUE(menu->isVisible());
+    type(Qt::Key_Escape);
+}
+
 // Their window came over the slides, and stayed.
 TEST_F(FrontTest, whatProgramsOpenStaysBehindATalk)
 {
