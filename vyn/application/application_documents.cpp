@@ -279,6 +279,7 @@ void KVApplication::spreadWindows()
 {
     const bool isApart = m_settings->number(Setting::ShowWindowInTaskbar) > 0;
     const auto main = documentMainWindow();
+    const tv_stdptr<vynoldapi::DocumentWindow> front(appWindows()->frontWindow());
     for (uint32_t i = 0; main && i < m_windows->GetCount(); ++i) {
         auto *window = static_cast<KVDocumentWindow *>(m_windows->itemAt(i));
         IKMainWindow *own = window->GetMainWindow();
@@ -287,6 +288,8 @@ void KVApplication::spreadWindows()
         else if (own && own->windows() && own->windows()->GetCount() > 1)
             moveToNewWindow(window);
     }
+    if (front)
+        front->Activate();
 }
 
 void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate)
