@@ -12,9 +12,15 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QScopedValueRollback>
 
 void returnKeys(KxMainWindow *window)
 {
+    // Documents that come up on the way ask for the keys, too, and would bring up each other for ever.
+    static const KxMainWindow *s_busy = nullptr;
+    if (s_busy == window)
+        return;
+    const QScopedValueRollback<const KxMainWindow *> busy(s_busy, window);
     IKView *pane = window->getActiveCoreView();
     const auto control = zbase::queryInterface<IShellBaseCtrl>(pane ? pane->GetPrimaryHost() : nullptr);
     QWidget *view = control ? control->widget() : nullptr;
