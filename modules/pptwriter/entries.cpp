@@ -7,7 +7,9 @@
 #include "core/markup/save_medium.h"
 #include "core/runtime/gpcrypt.h"
 #include "modules/pptwriter/deck_records.h"
+#include "modules/pptwriter/told_document.h"
 #include "vyn/io/content/content_source.h"
+#include "vyn/io/content/content_tags.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
@@ -23,6 +25,11 @@ public:
     {
         if (!medium)
             return E_INVALIDARG;
+        if (isFromElsewhere) {
+            content->document = ppt::ownDocument(std::move(content->document));
+            if (!content->document.child(content::Document).child(content::SlidesPart).tag)
+                return E_FAIL;
+        }
         std::vector<QByteArray> file = ppt::DeckRecords(content->document).file(work, isLocked ? QString() : password);
         if (file.empty())
             return IoStoppedByUser;
@@ -48,6 +55,7 @@ public:
     tv_stdptr<ppt::ContentTree> content = zbase::adoptPtr(new ppt::ContentTree);
     QString password; ///< empty: everybody can open it
     bool isLocked = false; ///< all of it, and not as other programs do
+    bool isFromElsewhere = false; ///< a module told it in its own way
 };
 
 }
@@ -77,6 +85,7 @@ MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify
 MODULE_ENTRY HRESULT filterpluginContentToFile(IKContentHandler **handler, IKSnapshot **file)
 {
     const auto snapshot = zbase::adoptPtr(new DeckSnapshot);
+    snapshot->isFromElsewhere = true;
     *handler = tv_stdptr<ppt::ContentTree>(snapshot->content).detach();
     *file = tv_stdptr<DeckSnapshot>(snapshot).detach();
     return S_OK;
