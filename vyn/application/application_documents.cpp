@@ -16,10 +16,11 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/front.h"
+#include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 
+#include <QApplication>
 #include <QFileInfo>
-#include <QGuiApplication>
 #include <QScreen>
 
 using zbase::adoptPtr;
@@ -195,6 +196,13 @@ void KVApplication::ImportExtDataHandlers()
 
 // ---- Into windows ----
 
+/// Nothing comes before a talk: what programs open meanwhile waits behind it.
+static bool isSomebodySpeaking()
+{
+    IKVynWindow *front = Front::get().window();
+    return front && front->GetWindowKind() == KVSlideShowWindow::FullScreenShow && QApplication::activeWindow();
+}
+
 /// The file was open already.
 void KVApplication::showAgain(KVPresentation *presentation)
 {
@@ -205,7 +213,8 @@ void KVApplication::showAgain(KVPresentation *presentation)
         _AddWindows(nullptr, presentation, true);
     } else {
         window->SetDisplayState(1);
-        Front::get().bringWithMainWindow(window);
+        if (!isSomebodySpeaking())
+            Front::get().bringWithMainWindow(window);
     }
 }
 
@@ -221,7 +230,7 @@ void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow 
     add(m_globalWindows.get());
     window->SetDisplayState(1);
     main->SetUse(IKVynMainWindow::InUse);
-    if (activate)
+    if (activate && !isSomebodySpeaking())
         window->Activate();
     // The titles number the windows of a presentation.
     if (auto *presentation = dynamic_cast<KVPresentation *>(window->GetPresentation()))
