@@ -270,12 +270,9 @@ Node *addTrendline(Node &root, int index, const QByteArray &type)
     for (Node *series : seriesOf(root)) {
         if (index >= 0 && int(series->number("c:idx")) != index)
             continue;
-        const QByteArray group = groupOf(root, series)->name();
-        const bool can = group == "c:barChart" || group == "c:lineChart" || group == "c:scatterChart" || group == "c:areaChart" || group == "c:bubbleChart"
-            || group == "c:stockChart";
         if (type.isEmpty()) {
             series->remove("c:trendline");
-        } else if (can) {
+        } else if (allowsInSeries(groupOf(root, series)->name(), "c:trendline")) {
             last = series->add("c:trendline");
             setLine(*last, "<a:ln w=\"19050\" cap=\"rnd\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"50000\"/><a:lumOff val=\"50000\"/>"
                            "</a:schemeClr></a:solidFill><a:prstDash val=\"sysDot\"/></a:ln>");
@@ -314,7 +311,7 @@ Node *findErrorBars(const Node &series, bool alongX)
 Node *addErrorBars(Node &root, Node &series, bool alongX, const QByteArray &kind, double value)
 {
     const Node *group = groupOf(root, &series);
-    if (!allowsInSeries(group->name(), "c:errBars") || group->name().endsWith("3DChart") || (alongX && !hasBothErrorBars(*group)))
+    if (!allowsInSeries(group->name(), "c:errBars") || (alongX && !hasBothErrorBars(*group)))
         return nullptr;
     if (const Node *old = findErrorBars(series, alongX))
         series.remove(old);

@@ -19,6 +19,9 @@ bool allowsInSeries(const QByteArray &group, const QByteArray &child)
     const char *wanted = extras.value(child);
     if (!wanted || !*wanted)
         return true;
+    // Schemas let them into charts with depth, but nobody draws them there.
+    if (group.endsWith("3DChart") && (child == "c:trendline" || child == "c:errBars"))
+        return false;
     QByteArray kind = group.mid(2).replace("3DChart", "").replace("Chart", "");
     if (kind == "doughnut" || kind == "ofPie")
         kind = "pie";

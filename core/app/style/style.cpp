@@ -265,16 +265,47 @@ void KQIVStyle::polish(QPalette &palette)
     palette = KAppSkin::instance()->palette();
 }
 
+namespace {
+
+/// The click that brings the keys into the field of a box selects what stands there: typing then replaces it.
+class FirstClick : public QObject {
+public:
+    void watch(QLineEdit *field)
+    {
+        field->installEventFilter(this);
+        field->parentWidget()->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusIn)
+            m_entered = static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason ? watched : nullptr;
+        auto *field = event->type() == QEvent::MouseButtonRelease ? qobject_cast<QLineEdit *>(watched) : nullptr;
+        if (field && std::exchange(m_entered, nullptr) == field->parent() && !field->hasSelectedText())
+            field->selectAll();
+        return false;
+    }
+
+private:
+    const QObject *m_entered = nullptr; ///< the box that got the keys by a click
+};
+
+}
+
 void KQIVStyle::polish(QWidget *widget)
 {
+    static FirstClick firstClick;
     QProxyStyle::polish(widget);
     if (qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QComboBox *>(widget) || qobject_cast<QScrollBar *>(widget)
         || qobject_cast<QLineEdit *>(widget))
         widget->setAttribute(Qt::WA_Hover);
-    // Those in other fields stand where these want them.
-    if (auto *field = qobject_cast<QLineEdit *>(widget); field && field->hasFrame() && field->textMargins().isNull()
-        && !qobject_cast<QComboBox *>(field->parentWidget()) && !qobject_cast<QAbstractSpinBox *>(field->parentWidget()))
-        field->setTextMargins(px(5), 0, px(5), 0);
+    if (auto *field = qobject_cast<QLineEdit *>(widget)) {
+        if (qobject_cast<QComboBox *>(field->parentWidget()) || qobject_cast<QAbstractSpinBox *>(field->parentWidget()))
+            firstClick.watch(field);
+        else if (field->hasFrame() && field->textMargins().isNull())
+            field->setTextMargins(px(5), 0, px(5), 0);
+    }
     // Names from documents and files are no markup. Tips have theirs from KToolTip.
     if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
         label->setTextFormat(Qt::PlainText);

@@ -29,6 +29,7 @@ public:
     QRect cellRect(int cell) const;
     int cellAt(const QPoint &point) const;
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
 
 Q_SIGNALS:
     void cellDoubleClicked(int cell);

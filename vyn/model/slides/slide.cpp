@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/document/presentation_host.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/shapes/client_anchors.h"
@@ -61,7 +62,11 @@ public:
     bool isHidden() override { return m_data->intProperty(Data::Hidden); }
     HRESULT setHidden(bool hidden) override
     {
-        return canEdit() ? m_data->setIntProperty(Data::Hidden, hidden) : E_ACCESSDENIED;
+        const HRESULT hr = canEdit() ? m_data->setIntProperty(Data::Hidden, hidden) : E_ACCESSDENIED;
+        const VynDocumentLayer *document = getDocumentLayer(getSlideLayer());
+        if (SUCCEEDED(hr) && document && document->host())
+            document->host()->slideChanged(this); // lists strike its number out
+        return hr;
     }
     HRESULT getMasterDesign(IDesign **out) override;
     HRESULT setTags(IKTags *tags) override

@@ -320,7 +320,8 @@ void KxSetupShowDlg::accept()
     m_last->interpretText();
     // These belong to the computer, not to the presentation.
     if (m_display->isEnabled()) {
-        m_settings->put_DisplaySlideShowOn(m_display->currentIndex());
+        if (m_display->count() > 1) // nobody chooses from one
+            m_settings->put_DisplaySlideShowOn(m_display->currentIndex());
         m_settings->put_ShowPresenterView(m_presenter->isChecked() ? oldapi::zavTrue : oldapi::zavFalse);
     }
     if (const auto document = m_presentation.query<IKDocument>()) {

@@ -105,6 +105,7 @@ TEST(SetUpShowDialog, keepsWhatNobodyMeantToChange)
     ASSERT_EQ(presentation->get_SlideShowSettings(settings.put()), S_OK);
     settings->put_ShowType(3); // a kiosk whose visitors follow links only
     settings->put_AdvanceMode(1);
+    settings->put_DisplaySlideShowOn(1); // a projector that isn't there now
 
     KxSetupShowDlg dialog(nullptr);
     ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
@@ -116,13 +117,15 @@ TEST(SetUpShowDialog, keepsWhatNobodyMeantToChange)
         QCoreApplication::sendEvent(range[1], &press);
     }
     dialog.accept();
-    int32_t first = 0, last = 0, advance = 0;
+    int32_t first = 0, last = 0, advance = 0, display = 0;
     settings->get_StartingSlide(&first);
     settings->get_EndingSlide(&last);
     settings->get_AdvanceMode(&advance);
     EXPECT_EQ(first, 5);
     EXPECT_EQ(last, 12);
     EXPECT_EQ(advance, 1);
+    settings->get_DisplaySlideShowOn(&display);
+    EXPECT_EQ(display, 1);
 }
 
 TEST(CountDown, keepsWhatTheUserChose)

@@ -19,9 +19,17 @@ void ShowPanel::mouseMoveEvent(QMouseEvent *event)
 {
     if (m_state == Held && (event->pos() - m_pressed).manhattanLength() > QApplication::startDragDistance())
         m_state = Dragged;
-    if (m_state != Dragged)
-        return;
-    const QPoint place = mapToParent(event->pos() - m_pressed);
+    if (m_state == Dragged)
+        moveInside(mapToParent(event->pos() - m_pressed));
+}
+
+void ShowPanel::resizeEvent(QResizeEvent *)
+{
+    moveInside(pos()); // longer words must not leave the show
+}
+
+void ShowPanel::moveInside(const QPoint &place)
+{
     const QSize room = parentWidget()->size() - size();
     move(qBound(0, place.x(), qMax(0, room.width())), qBound(0, place.y(), qMax(0, room.height())));
 }

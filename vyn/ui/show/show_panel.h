@@ -13,8 +13,11 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
+    /// As far as the show leaves room.
+    void moveInside(const QPoint &place);
     QPoint m_pressed; ///< in the panel
     enum { Free, Held, Dragged } m_state = Free;
 };

@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/printing/print_agent.h"
@@ -53,12 +54,16 @@ zbase::tv_stdptr<IPrintOption> printOptionsOf(KVPresentation *presentation)
 struct PageOptions {
     QVector<int> slides; ///< by number
     int type = IPrintOption::PrintSlides, order = IPrintOption::RowsFirst, hidden = 1;
+    float width = 0, height = 0; ///< of the paper
 
     PageOptions() = default;
     PageOptions(KVPresentation *presentation, const PrintChoice &choice)
     {
         int first = 1;
-        presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
+        IPageSetup *page = presentation->coreDocument()->pageSetup();
+        page->getFirstSlideNumber(&first);
+        page->getPageWidth(&width);
+        page->getPageHeight(&height);
         for (const auto &slide : collectPrintSlides(presentation->model(), choice)) {
             int position = 0;
             presentation->coreDocument()->slides()->indexOf(slide.get(), &position);
@@ -77,6 +82,8 @@ struct PageOptions {
         zbase::tv_stdptr<IPrintRanges> ranges;
         if (!options || FAILED(options->getPrintRanges(ranges.put())))
             return false;
+        copy->coreDocument()->pageSetup()->setPageWidth(width);
+        copy->coreDocument()->pageSetup()->setPageHeight(height);
         options->setOutputTypeAndKeyword(type);
         options->setStoredValue(IPrintOption::HandoutOrder, order);
         options->setRangeType(IPrintOption::PrintSlideRange);
@@ -89,11 +96,11 @@ struct PageOptions {
 };
 QDataStream &operator<<(QDataStream &data, const PageOptions &pages)
 {
-    return data << pages.slides << pages.type << pages.order << pages.hidden;
+    return data << pages.slides << pages.type << pages.order << pages.hidden << pages.width << pages.height;
 }
 QDataStream &operator>>(QDataStream &data, PageOptions &pages)
 {
-    return data >> pages.slides >> pages.type >> pages.order >> pages.hidden;
+    return data >> pages.slides >> pages.type >> pages.order >> pages.hidden >> pages.width >> pages.height;
 }
 
 class PdfProgress : public zbase::KFakeUnknown<IKPdfExportNotify> {

@@ -3,6 +3,8 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/package.h"
+#include "vyn/application/presentation/output/print_helper.h"
+#include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -12,6 +14,9 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFPageObjectHelper.hh>
 
 namespace {
 
@@ -56,6 +61,21 @@ TEST_F(CopyJobTest, filesShowThePresentationAsItWasWhenTheyBegan)
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(file.read(5) == "%PDF-");
     EXPECT_TRUE(CopyJob::all().isEmpty());
+}
+
+TEST_F(CopyJobTest, printsOnTheChosenPaper)
+{
+    constexpr QSizeF A3 { 16838, 23811 }; // twips
+    KPrintHelper(presentation).SetPaperSize(A3);
+    PrinterChoice choice;
+    choice.file = program.file("paper.pdf");
+    CopyJob *job = startPrint(presentation, printJobOfWindow(presentation), choice, {}, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    EXPECT_EQ("", end(job).toStdString());
+    QPDF pdf;
+    pdf.processFile(choice.file.toLocal8Bit().constData());
+    const auto page = QPDFPageObjectHelper(pdf.getAllPages().at(0)).getMediaBox().getArrayAsRectangle();
+    EXPECT_NEAR(page.urx, A3.height() / 20, 2); // slides lie across
 }
 
 TEST_F(CopyJobTest, packsThePresentationWithItsFiles)

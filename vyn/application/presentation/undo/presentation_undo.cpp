@@ -240,6 +240,8 @@ HRESULT KPresentationUndo::replay(int count)
     KxLogger::writeOperation(
         m_presentation, (count < 0 ? QStringLiteral("Redo %1 times") : QStringLiteral("Undo %1 times")).arg(steps));
     m_presentation->historyMoved(isAtSavedMark());
+    if (count > 0)
+        m_presentation->notices().remove(KPresentationNotices::LargePictures); // they may be gone
     KTransactionListeners &listeners = m_presentation->transactionListeners();
     const QScopedValueRollback telling(s_telling, this);
     const int told = count < 0 ? -steps : steps;

@@ -132,6 +132,9 @@ public:
         const bool touches = !range.isEmpty() && row <= range.bottom + 1 && column <= range.right + 1 && row + lines.size() >= range.top
             && column + width >= range.left;
         if (touches && hasContent) {
+            // Names go above numbers that had none.
+            range.top = m_hasTopLabels ? range.top : std::min(range.top, row);
+            range.left = m_hasLeftLabels ? range.left : std::min(range.left, column);
             range.bottom = std::max(range.bottom, row + int(lines.size()) - 1);
             range.right = std::max(range.right, column + width - 1);
         }
@@ -195,6 +198,13 @@ private:
         const std::shared_ptr<const Workbook> book = m_chart->workbook();
         m_book = book ? *book : makeWorkbook(*root);
         m_range = sourceRange(*root, &m_inColumns);
+        const auto has = [&root](const char *one, const char *other) {
+            const std::vector<Node *> all = seriesOf(*root);
+            return std::any_of(all.begin(), all.end(), [&](const Node *series) { return !cellsOf(*series, one).isEmpty() || !cellsOf(*series, other).isEmpty(); });
+        };
+        const bool hasNames = has("c:tx", "c:tx"), hasCategories = has("c:cat", "c:xVal");
+        m_hasTopLabels = m_inColumns ? hasNames : hasCategories;
+        m_hasLeftLabels = m_inColumns ? hasCategories : hasNames;
         if (m_range.sheet.isEmpty())
             m_range.sheet = m_book.sheetNames().first();
         m_known = m_chart->markup();
@@ -225,7 +235,7 @@ private:
         });
         if (isMarked)
             return QColor(0xA9, 0xCD, 0xF0);
-        const bool isFirstRow = row == m_range.top, isFirstColumn = column == m_range.left;
+        const bool isFirstRow = m_hasTopLabels && row == m_range.top, isFirstColumn = m_hasLeftLabels && column == m_range.left;
         if (isFirstRow && isFirstColumn)
             return QColor(0xF4, 0xF4, 0xF4);
         if (isFirstRow || isFirstColumn)
@@ -237,6 +247,7 @@ private:
     Workbook m_book;
     Range m_range;
     bool m_inColumns = true;
+    bool m_hasTopLabels = true, m_hasLeftLabels = true; ///< its first row and column are names or categories
     // Held, so that nothing new can lie at their address.
     QByteArray m_known;
     std::shared_ptr<const Workbook> m_knownBook;
@@ -342,7 +353,27 @@ protected:
             m_firstColumn = -1;
         else if (m_firstColumn < 0)
             m_firstColumn = currentIndex().column();
+        if (keys & Qt::ControlModifier) {
+            switch (action) {
+            case MoveUp: return endOfBlock(-1, 0);
+            case MoveDown: return endOfBlock(1, 0);
+            case MoveLeft: return endOfBlock(0, -1);
+            case MoveRight: return endOfBlock(0, 1);
+            case MoveEnd: {
+                const QString name = sheet()->range().sheet;
+                return model()->index(std::max(0, sheet()->book().rowCount(name) - 1), std::max(0, sheet()->book().columnCount(name) - 1));
+            }
+            default: break;
+            }
+        }
         return QTableView::moveCursor(action, keys);
+    }
+    /// Ctrl goes further, and selects as without it.
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override
+    {
+        if (!event || event->type() != QEvent::KeyPress || !(static_cast<const QKeyEvent *>(event)->modifiers() & Qt::ControlModifier))
+            return QTableView::selectionCommand(index, event);
+        return static_cast<const QKeyEvent *>(event)->modifiers() & Qt::ShiftModifier ? QItemSelectionModel::SelectCurrent : QItemSelectionModel::ClearAndSelect;
     }
     void mousePressEvent(QMouseEvent *event) override
     {
@@ -351,6 +382,22 @@ protected:
     }
 
 private:
+    /// As in other sheets: the last filled cell on the way, or the next one behind empty ones.
+    QModelIndex endOfBlock(int down, int right) const
+    {
+        const auto isFilled = [](const QModelIndex &cell) { return !cell.data(Qt::EditRole).toString().isEmpty(); };
+        const auto next = [&](const QModelIndex &cell) { return model()->index(cell.row() + down, cell.column() + right); };
+        QModelIndex at = currentIndex();
+        const bool isInside = isFilled(at) && isFilled(next(at));
+        while (next(at).isValid()) {
+            if (isInside && !isFilled(next(at)))
+                break;
+            at = next(at);
+            if (!isInside && isFilled(at))
+                break;
+        }
+        return at;
+    }
     /// As in other sheets, Enter goes down, to where the row began that was filled with Tab.
     void goDownFrom(const QModelIndex &at)
     {

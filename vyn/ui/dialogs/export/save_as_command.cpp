@@ -2,7 +2,7 @@
 #include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
-#include "vyn/commands/dispatch/selection.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/io/filters/file_types.h"
 
 namespace {
@@ -21,7 +21,8 @@ public:
     void update() override
     {
         setVisible(canSaveFormat(m_format));
-        setEnabled(selection::presentation());
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        setEnabled(presentation && mayDo(presentation, RightSaveAs) && (!isExportFormat(VySaveFormat(m_format)) || mayDo(presentation, RightExport)));
     }
     void onTriggered() override
     {

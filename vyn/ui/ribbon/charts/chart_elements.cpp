@@ -4,6 +4,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_rules.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
@@ -43,7 +44,7 @@ public:
     }
 
 private:
-    enum { NoTrend = 600, NoLines = 800 };
+    enum { NoTrend = 600, NoLines = 800, NoBars = 900 };
     int number() const { return property("element").toInt(); }
     int toggled() const { return property("toggles").toInt(); }
     QByteArray trend() const { return property("trend").toByteArray(); }
@@ -66,10 +67,21 @@ private:
     }
     bool isPossible(const Node &root) const
     {
+        const bool isTrend = number() / 100 == 6 || !trend().isEmpty(), isErrorBar = number() / 100 == 7;
+        if (const char *inGroup = number() == NoLines ? (toggled() == 1 ? "c:dropLines" : "c:hiLowLines") : number() == NoBars ? "c:upDownBars" : nullptr) {
+            const std::vector<Node *> groups = groupsOf(root);
+            return std::any_of(groups.begin(), groups.end(), [&](const Node *group) { return allows(root, *group, inGroup); });
+        }
+        if (isTrend || isErrorBar) {
+            const std::vector<Node *> all = seriesOf(root);
+            return std::any_of(all.begin(), all.end(), [&](const Node *series) {
+                return allowsInSeries(groupOf(root, series)->name(), isTrend ? "c:trendline" : "c:errBars");
+            });
+        }
         // What lies along axes needs them; secondary ones are there or not.
         constexpr int FirstOfAxes = 300, Secondary[] = { 312, 318, 336, 340, 358, 362 };
         const bool isSecondary = std::find(std::begin(Secondary), std::end(Secondary), number()) != std::end(Secondary);
-        return (number() < FirstOfAxes && trend().isEmpty()) || axisOf(root, ValueAxis, isSecondary);
+        return number() < FirstOfAxes || axisOf(root, ValueAxis, isSecondary);
     }
 };
 

@@ -3,6 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/style/skin.h"
 #include "core/app/window/main_window.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_switches.h"
@@ -50,11 +51,14 @@ public:
         if (root && m_picture.isNull()) {
             const std::unique_ptr<Node> copy = root->clone();
             m_kind.apply(*copy, m_number);
+            m_isInUse = copy->toFragment() == root->toFragment(); // files don't say which look was chosen
             m_picture = chartSample(*copy, rect.size(), m_kind.sample);
         }
         painter->setOpacity(model()->isEnable() ? 1 : 0.4);
         painter->drawPixmap(rect.topLeft(), m_picture);
         painter->setOpacity(1);
+        if (m_isInUse)
+            KDrawHelper::drawBorder(painter, rect, KAppSkin::instance()->colors().accent);
     }
     void forget() { m_picture = QPixmap(); }
 
@@ -62,6 +66,7 @@ private:
     const LookKind &m_kind;
     const int m_number;
     QPixmap m_picture;
+    bool m_isInUse = false;
 };
 
 class LookModel : public KGalleryAbstractModel {
