@@ -393,6 +393,7 @@ static void followCore(KxMainWindow *window)
 
 bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 {
+    const StaysBehind behind(this); // until somebody brings it
     KxSubWindow *frame = frameOf(window);
     if (!frame)
         createSubWindow(window);
