@@ -1,6 +1,9 @@
 #include "modules/pptxrw/view_settings.h"
 
 #include "core/base/units.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -135,26 +138,54 @@ static QByteArray withSnapping(QByteArray markup, bool snaps)
     return markup.insert(panes < 0 ? start : panes + int(qstrlen("</p:normalViewPr>")), element);
 }
 
+/// How its first window shows it. Empty for slides one by one, null when nobody sees it.
+static QByteArray viewOf(KPresentation *presentation)
+{
+    const auto document = zbase::queryInterface<vynoldapi::_Presentation>(presentation->getDocument());
+    zbase::tv_stdptr<vynoldapi::DocumentWindows> windows;
+    zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
+    int32_t type = 0;
+    if (!document || FAILED(document->get_Windows(windows.put())) || !windows || FAILED(windows->Item(1, window.put())) || !window)
+        return {};
+    window->get_ViewType(&type);
+    return type == ViewType::SlideSorter ? "sldSorterView" : type == ViewType::NotesPage ? "notesView" : "";
+}
+
+static QByteArray withView(QByteArray markup, const QByteArray &view)
+{
+    const QByteArray attribute = " lastView=\"";
+    const int root = markup.indexOf("<p:viewPr"), end = root < 0 ? -1 : markup.indexOf('>', root), old = markup.indexOf(attribute, root);
+    if (end < 0 || view.isNull())
+        return markup;
+    if (old < 0 || old > end)
+        return view.isEmpty() ? markup : markup.insert(root + int(qstrlen("<p:viewPr")), attribute + view + '"');
+    const int from = old + attribute.size(), size = markup.indexOf('"', from) - from;
+    const QByteArray before = markup.mid(from, size);
+    const bool wasOther = before == "sldSorterView" || before == "notesView";
+    return view.isEmpty() && !wasOther ? markup : markup.replace(from, size, view.isEmpty() ? QByteArray("sldView") : view);
+}
+
 QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
 {
     constexpr int Usual = 72008;
     float twips = 0;
     presentation->getGridDistance(&twips);
     const int spacing = int(std::lround(twips * EmuPerTwip));
+    const QByteArray view = viewOf(presentation);
     const bool isUsual = spacing == Usual, snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
             continue;
         raw.remove(part.owner, part.name);
-        part.bytes = zbase::byteSource(withSnapping(withGrid(part.bytes->read(), spacing, isUsual), snaps), part.bytes->name());
+        part.bytes = zbase::byteSource(withView(withSnapping(withGrid(part.bytes->read(), spacing, isUsual), snaps), view), part.bytes->name());
         raw.append(part);
         return {};
     }
-    if (isUsual && snaps)
+    if (isUsual && snaps && view.isEmpty())
         return {};
     const QByteArray fresh = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
                              "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>";
-    return withSnapping(withGrid(fresh, spacing, isUsual), snaps);
+    return withView(withSnapping(withGrid(fresh, spacing, isUsual), snaps), view);
 }
 
 }

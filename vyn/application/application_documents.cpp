@@ -6,6 +6,7 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
+#include "core/store/raw_parts.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
@@ -18,9 +19,11 @@
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QScreen>
 
 using zbase::adoptPtr;
@@ -126,6 +129,20 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
     return args.status;
 }
 
+/// A file tells how people left it: among all slides, or with its notes.
+static void showAsLeft(KVPresentation *presentation)
+{
+    static const QRegularExpression lastView(QStringLiteral("<p:viewPr[^>]* lastView=\"(sldSorterView|notesView)\""));
+    KVDocumentWindow *window = presentation->documentWindows()->GetCount() ? static_cast<KVDocumentWindow *>(presentation->documentWindows()->itemAt(0)) : nullptr;
+    for (const zav::RawParts::Part &part : presentation->coreDocument()->getRecord()->rawParts().parts()) {
+        if (!window || !part.name.endsWith(QLatin1String("/viewProps")) || !part.bytes)
+            continue;
+        const QString view = lastView.match(QString::fromUtf8(part.bytes->read())).captured(1);
+        if (!view.isEmpty())
+            window->showViewType(view == QLatin1String("notesView") ? ViewType::NotesPage : ViewType::SlideSorter);
+    }
+}
+
 HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
 {
     const PerfProxy::KEnvState measured("KVApplication::OpenDocument");
@@ -138,8 +155,10 @@ HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
             showAgain(opened.get());
     } else {
         m_presentations->addItem(opened.get());
-        if (args.withWindow)
+        if (args.withWindow) {
             _AddWindows(args.targetWindow, opened.get(), args.activate);
+            showAsLeft(opened.get());
+        }
         args.registered = true;
         opened->OnLoadCompleted();
         ImportExtDataHandlers();
