@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
+#include "vyn/io/content/shared_tags.h"
 
 #include <algorithm>
 
@@ -66,7 +67,7 @@ void ContentNode::setBytes(uint32_t id, const QByteArray &bytes)
 
 ContentNode &ContentNode::addList(uint32_t id)
 {
-    m_attributes.push_back({ id, {}, {}, std::make_unique<ContentNode>() });
+    m_attributes.push_back({ id, {}, {}, std::make_unique<ContentNode>(id) });
     return *m_attributes.back().list;
 }
 
@@ -127,6 +128,20 @@ void ContentNode::forEachNumber(uint32_t id, const std::function<void(int)> &see
     }
 }
 
+/// By their places.
+static void readArray(IKKernDataKeeper *array, ContentNode *to)
+{
+    const void *data = array->GetData();
+    const bool isText = array->GetKind() == IKKernDataKeeper::Texts;
+    const size_t count = data ? size_t(qMax(0, static_cast<const int32_t *>(data)[-1])) / (isText ? sizeof(WCHAR *) : sizeof(int32_t)) : 0;
+    for (size_t i = 0; i < count; ++i) {
+        if (isText)
+            to->set(uint32_t(i), toQString(static_cast<const WCHAR *const *>(data)[i]));
+        else
+            to->set(uint32_t(i), static_cast<const int32_t *>(data)[i]);
+    }
+}
+
 void ContentNode::read(IKAttributes *attributes)
 {
     uint32_t id = 0;
@@ -141,11 +156,14 @@ void ContentNode::read(IKAttributes *attributes)
             if (SUCCEEDED(attributes->GetAt(++i, &id, &size)))
                 attribute.bytes = QByteArray(bytes, size->lVal);
         } else if (value->vt == VT_BYREF) {
-            attribute.list = std::make_unique<ContentNode>();
+            attribute.list = std::make_unique<ContentNode>(id);
             attribute.list->read(static_cast<IKAttributes *>(value->byref));
         } else if (const auto list = zbase::queryInterface<IKAttributes>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
-            attribute.list = std::make_unique<ContentNode>();
+            attribute.list = std::make_unique<ContentNode>(id);
             attribute.list->read(list.get());
+        } else if (const auto array = zbase::queryInterface<IKKernDataKeeper>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
+            attribute.list = std::make_unique<ContentNode>(id);
+            readArray(array.get(), attribute.list.get());
         } else if (const auto bytes = zbase::queryInterface<IKLockedBuffer>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
             attribute.bytes = lockedBytes(bytes.get());
         } else {

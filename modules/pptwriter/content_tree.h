@@ -36,7 +36,7 @@ public:
     QByteArray bytes(uint32_t id) const;
     /// The attributes inside the first one with that id; empty ones without it.
     const ContentNode &list(uint32_t id) const;
-    void forEachAnyList(const std::function<void(const ContentNode &)> &see) const; ///< whatever their ids
+    void forEachAnyList(const std::function<void(const ContentNode &)> &see) const; ///< their tags are the ids
     void forEachNumber(uint32_t id, const std::function<void(int)> &see) const;
     void forEachList(uint32_t id, const std::function<void(const ContentNode &)> &see) const;
 

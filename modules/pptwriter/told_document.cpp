@@ -7,6 +7,7 @@
 #include "core/drawing/shape_types.h"
 #include "core/text/field.h"
 #include "core/text/text_ids.h"
+#include "modules/pptwriter/told_timing.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/shared_tags.h"
@@ -688,6 +689,8 @@ ContentNode Translation::slide(ContentNode &told)
     own.set(content::FollowsMasterBackground, told.number(content::FollowsMasterBackground, !shapes.child(content::Background).tag));
     own.set(content::FollowsMasterColors, told.number(content::FollowsMasterColors, !told.has(content::ColorScheme)));
     own.children.push_back(std::move(shapes));
+    if (ContentNode timing = ownTiming(told.child(shared::Timing), m_places.media); timing.tag)
+        own.children.push_back(std::move(timing));
     if (isSlide)
         eachBelow(told, { content::NotesPage }, [&](ContentNode &notes) { own.children.push_back(slide(notes)); });
     return own;

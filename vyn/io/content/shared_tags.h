@@ -1,7 +1,15 @@
 #pragma once
 // The numbers by which all programs of the suite know parts of documents. Readers from elsewhere tell presentations with
 // them; those that our own source uses in the same sense stand in content_tags.h.
-#include <cstdint>
+#include "core/base/unknown.h"
+
+/// An array of numbers or texts as the value of an attribute. Its size in bytes stands before its first element.
+struct IKKernDataKeeper : IUnknown {
+    enum Kind { Numbers, Texts }; ///< int32_t; pointers to texts that end with a zero, or null
+    virtual int GetKind() = 0;
+    virtual const void *GetData() = 0;
+};
+Z_IID(IKKernDataKeeper, "4E223DCE-B416-4F72-9B8B-678DE41E205B")
 
 namespace shared {
 
@@ -21,6 +29,7 @@ enum Tag : uint32_t {
     ListLevel = 0x03070002,
     Ruler = 0x070C0008,
     Languages = 0x070C0018,
+    Timing = 0x0B000000,
     Table = 0x09010017,
     TableCell = 0x070E0010,
     TableRowLine = 0x070E0011,

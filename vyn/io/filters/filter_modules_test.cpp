@@ -11,11 +11,13 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/content/attributes.h"
 #include "vyn/io/content/content_source.h"
 #include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/shared_tags.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/slides/notes_page.h"
 
@@ -127,6 +129,44 @@ struct KeptSize final : zbase::KUnknown<IKContentHandler> {
     int largest = 0;
 };
 
+/// Numbers or texts as one value.
+struct KeptArray final : zbase::KUnknown<IKKernDataKeeper> {
+    KeptArray(int kind, const void *values, int size)
+        : kind(kind)
+        , data(reinterpret_cast<const char *>(&size), sizeof size)
+    {
+        data.append(static_cast<const char *>(values), size);
+    }
+    int GetKind() override { return kind; }
+    const void *GetData() override { return data.constData() + sizeof(int32_t); }
+    const int kind;
+    QByteArray data;
+};
+
+/// The second shape flies in by a click.
+template <class Inside> void tellFlight(KContentWriter &out, const Inside &inside)
+{
+    KAttributes timing;
+    KAttributes &root = inside(timing, 0x0B000002).addInt(0x0BFF0004, -1).addInt(0x0BFF0006, 18);
+    KAttributes &sequence = inside(root, 0x0B010005).addInt(0x0BFF0004, -1).addInt(0x0BFF0006, 24).addInt(0x0B020003, 1).addInt(0x0B020004, 1);
+    inside(sequence, 0x0B020002).addInt(0x0B0B0001, 1).addInt(0x0B0B0002, 9).addInt(0x0B0B0004, 0);
+    KAttributes &click = inside(sequence, 0x0B000002).addInt(0x0BFF0004, 0).addInt(0x0BFF0001, 3);
+    inside(click, 0x0BFF0002).addInt(0x0B0B0004, -1);
+    KAttributes &together = inside(click, 0x0B000002).addInt(0x0BFF0004, 0).addInt(0x0BFF0001, 3);
+    inside(together, 0x0BFF0002).addInt(0x0B0B0004, 0);
+    KAttributes &effect = inside(together, 0x0B000002).addInt(0x0BFF0001, 3).addInt(0x0BFF0007, 2).addInt(0x0BFF0008, 1).addInt(0x0BFF0009, 4).addInt(0x0B0B0002, 1);
+    inside(effect, 0x0BFF0002).addInt(0x0B0B0004, 0);
+    KAttributes &seen = inside(effect, 0x0B010006).addInt(0x0BFF0004, 1).addString(0x0BFF000A, QStringLiteral("style.visibility"));
+    inside(seen.addString(0x0BFF000B, QStringLiteral("visible")), 0x0B0C0000).addInt(0x0B0C0001, 3);
+    KAttributes &way = inside(effect, 0x0B010007).addInt(0x0BFF0004, 700).addString(0x0BFF000A, QStringLiteral("ppt_y")).addInt(0x0B030002, 1);
+    inside(way, 0x0B0C0000).addInt(0x0B0C0001, 3);
+    const int32_t times[] = { 0, 1000 };
+    const char16_t *const values[] = { u"1+#ppt_h/2", u"#ppt_y" };
+    way.addVariant(0x0B030004, KVariant(static_cast<IUnknown *>(zbase::adoptPtr(new KeptArray(IKKernDataKeeper::Numbers, times, sizeof times)).get())));
+    way.addVariant(0x0B030005, KVariant(static_cast<IUnknown *>(zbase::adoptPtr(new KeptArray(IKKernDataKeeper::Texts, values, sizeof values)).get())));
+    out.element(0x0B000000, timing);
+}
+
 /// Tells one presentation by the numbers that all programs of the suite have.
 class SuiteTeller : public IKFilterMediaInit, public IKContentSource {
     Z_MAP_BEGIN(SuiteTeller)
@@ -224,6 +264,7 @@ public:
             out.attributes(picture.addInt(0x09FF0009, 100));
             for (int i = 0; i < 3; ++i)
                 out.end(); // the picture and both lists
+            tellFlight(out, inside);
             out.start(0x07060002);
             out.start(0x090D0001);
             start(3, 1, 576, 12, 2);
@@ -301,6 +342,12 @@ TEST_F(ShapesTest, modulesOfTheSuiteTellPresentations)
     EXPECT_TRUE(tree->childAt(2)->hasTable());
     EXPECT_EQ(3000, slideTransition(slide).advanceTime);
     EXPECT_TRUE(textOf(0)->data().spans.front().chp.value(Chp::Actions));
+    const KEzuOperation timing(slide);
+    ASSERT_TRUE(!timing.sequences.empty() && timing.sequences.front().effects.size() == 1);
+    const KEzuEffect &flight = timing.sequences.front().effects.front();
+    EXPECT_EQ(tree->childAt(1)->id(), flight.target().shape);
+    EXPECT_EQ(std::make_pair(2, 4), std::make_pair(flight.preset(), flight.variant()));
+    EXPECT_EQ(700, flight.duration());
     IKBlipAtom *picture = tree->childAt(3)->picID();
     ASSERT_TRUE(picture);
     EXPECT_EQ(QColor(Qt::green), picture->image().toImage().pixelColor(4, 4));
