@@ -298,12 +298,16 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-static QStringList askForFiles(
-    QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {})
+static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds,
+    const QString &begin = {}, QVector<FileChoice> *choices = nullptr)
 {
     const QVariant prepared = takeTestAnswer(title);
-    if (prepared.isValid())
-        return prepared.toStringList();
+    if (prepared.isValid()) {
+        const QStringList answers = prepared.toStringList();
+        for (int i = 0; choices && i < choices->size(); ++i)
+            (*choices)[i].isChosen = answers.contains(choices->at(i).text);
+        return answers;
+    }
     // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
     static QHash<QString, QString> s_folders;
     QString &folder = s_folders[kinds.value(0)];
@@ -311,11 +315,20 @@ static QStringList askForFiles(
         folder = first;
     FileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
-    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended() || choices); // the desktop's own has no room for boxes
     dialog.setProxyModel(new DocumentsOnly(&dialog));
     dialog.setNameFilters(kinds);
+    QVector<QCheckBox *> boxes;
+    auto *layout = qobject_cast<QGridLayout *>(dialog.layout());
+    for (int i = 0; layout && choices && i < choices->size(); ++i) {
+        boxes.append(new QCheckBox(choices->at(i).text, &dialog));
+        boxes.last()->setChecked(choices->at(i).isChosen);
+        layout->addWidget(boxes.last(), layout->rowCount(), 0, 1, -1);
+    }
     if (runReadable(dialog) != QDialog::Accepted)
         return {};
+    for (int i = 0; i < boxes.size(); ++i)
+        (*choices)[i].isChosen = boxes.at(i)->isChecked();
     folder = dialog.directory().absolutePath();
     return dialog.selectedFiles();
 }
@@ -334,6 +347,11 @@ static QStringList askForPictures(QWidget *parent, const QString &title, QFileDi
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder)
 {
     return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, folder).value(0);
+}
+
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, QVector<FileChoice> *choices)
+{
+    return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, {}, choices).value(0);
 }
 
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind)

@@ -634,7 +634,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             shape->setDescription(file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
             // A click in the show opens it.
-            if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(!isLinked))
+            if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
                 click->SetAction(RunVerb);
         }
         return shape;
