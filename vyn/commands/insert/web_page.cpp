@@ -33,7 +33,7 @@ class KCommand_WebPage final : public CommandHandler {
         const NamedText &step = isExtension ? insertExtension : insertPage;
         ChosenWebPage chosen { addressOf(call.id), {} };
         const auto page = selection::page();
-        if (isExtension && chosen.address.isEmpty())
+        if (call.id != CmdWebPage && chosen.address.isEmpty())
             return E_FAIL; // nobody said where the service is
         if (!page || (!isExtension && runDialog(WebPageDialog, nullptr, &chosen) != DialogConfirmed) || chosen.address.isEmpty())
             return S_FALSE;

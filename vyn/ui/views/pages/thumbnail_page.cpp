@@ -130,6 +130,8 @@ bool KxVynThumbnailViewPage::isThumbnailVisible() const
 
 void KxVynThumbnailViewPage::showThumbnail(bool show)
 {
+    if (show && columnSize() > 0 && isCollapsed())
+        return unfoldColumn(); // its cross leaves a strip
     if ((columnSize() > 0) == show)
         return;
     if (show)
