@@ -66,14 +66,8 @@ public:
 
     std::shared_ptr<StorageEntry> read()
     {
-        if (m_file.size() < HeaderSize || !isCompoundFile(m_file))
+        if (!readHeader())
             return nullptr;
-        const int shift = get<uint16_t>(m_file.constData() + 30);
-        if (shift != 9 && shift != 12)
-            return nullptr;
-        m_sectorSize = 1 << shift;
-        m_wideSizes = shift == 12;
-        readTable();
         m_directory = chain(get<uint32_t>(m_file.constData() + 48), INT_MAX);
         if (m_directory.size() < EntrySize)
             return nullptr;
@@ -89,7 +83,33 @@ public:
         return root;
     }
 
+    QByteArray find(const std::function<bool(const QByteArray &)> &isWanted)
+    {
+        int there = 0;
+        const char *start = readHeader() ? sector(0, &there) : nullptr;
+        for (uint32_t number = 0; start; start = sector(++number, &there)) {
+            if (isWanted(QByteArray::fromRawData(start, there)))
+                return chain(number, INT_MAX);
+        }
+        return {};
+    }
+
+    bool isCutOff() const { return m_isCutOff; }
+
 private:
+    bool readHeader()
+    {
+        if (m_file.size() < HeaderSize || !isCompoundFile(m_file))
+            return false;
+        const int shift = get<uint16_t>(m_file.constData() + 30);
+        if (shift != 9 && shift != 12)
+            return false;
+        m_sectorSize = 1 << shift;
+        m_wideSizes = shift == 12;
+        readTable();
+        return true;
+    }
+
     /// Sector numbers begin behind the header. Null when the file ends before.
     const char *sector(uint32_t number, int *there = nullptr) const
     {
@@ -106,9 +126,14 @@ private:
     {
         const size_t mostSectors = size_t(m_file.size() / m_sectorSize);
         const auto addTableSector = [&](uint32_t number) {
-            const char *data = m_table.size() <= mostSectors ? sector(number) : nullptr;
-            for (int i = 0; data && i < m_sectorSize; i += 4)
-                m_table.push_back(get<uint32_t>(data + i));
+            if (m_table.size() > mostSectors)
+                return;
+            int there = 0;
+            const char *data = sector(number, &there);
+            // What is missing keeps its place, for the sake of what follows.
+            for (int i = 0; i < m_sectorSize; i += 4)
+                m_table.push_back(data && i + 4 <= there ? get<uint32_t>(data + i) : uint32_t(FreeSector));
+            m_isCutOff = m_isCutOff || !data;
         };
         for (int i = 0; i < MapInHeader; ++i) {
             const uint32_t number = get<uint32_t>(m_file.constData() + 76 + i * 4);
@@ -137,8 +162,11 @@ private:
         for (uint32_t next = first; next < MapSector && data.size() < size && steps <= m_table.size(); ++steps) {
             int there = 0;
             const char *bytes = sector(next, &there);
-            if (!bytes)
+            if (!bytes) {
+                m_isCutOff = true;
                 break;
+            }
+            m_isCutOff = m_isCutOff || there < std::min<int64_t>(m_sectorSize, size - data.size());
             data.append(bytes, int(std::min<int64_t>(there, size - data.size())));
             const uint32_t link = next < m_table.size() ? m_table[next] : EndOfChain;
             // Where the table is damaged, the next sector is the best guess: most streams lie in one piece.
@@ -217,7 +245,7 @@ private:
     const QByteArray &m_file;
     int64_t m_budget;
     int m_sectorSize = 512;
-    bool m_wideSizes = false;
+    bool m_wideSizes = false, m_isCutOff = false;
     std::vector<uint32_t> m_table, m_smallTable;
     std::vector<bool> m_seen;
     QByteArray m_directory, m_smallStream;
@@ -458,9 +486,18 @@ bool isCompoundFile(const QByteArray &start)
     return start.startsWith(kMagic);
 }
 
-std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file)
+std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file, bool *isCutOff)
 {
-    return Reader(file).read();
+    Reader reader(file);
+    std::shared_ptr<StorageEntry> root = reader.read();
+    if (isCutOff)
+        *isCutOff = reader.isCutOff();
+    return root;
+}
+
+QByteArray findCompoundStream(const QByteArray &file, const std::function<bool(const QByteArray &)> &isWanted)
+{
+    return Reader(file).find(isWanted);
 }
 
 QByteArray writeCompoundFile(const StorageEntry &root)

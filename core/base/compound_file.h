@@ -5,6 +5,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -25,7 +26,9 @@ struct StorageEntry {
 
 bool isCompoundFile(const QByteArray &start);
 /// Null when it is no compound file. From a damaged one everything readable comes.
-std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file);
+std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file, bool *isCutOff = nullptr);
+/// Where the names of the streams are lost with the file's end: the first stream that begins like that. Empty without one.
+QByteArray findCompoundStream(const QByteArray &file, const std::function<bool(const QByteArray &start)> &isWanted);
 QByteArray writeCompoundFile(const StorageEntry &root);
 /// The same file, to be written piece by piece. Long streams aren't copied.
 std::vector<QByteArray> compoundFilePieces(const StorageEntry &root);

@@ -524,7 +524,7 @@ std::vector<LegendEntry> legendEntries(const Source &source)
                 add(group, series, i, -1, {});
         } else {
             for (const Series &series : group.series)
-                add(group, series, -1, -1, series.name);
+                add(group, series, -1, -1, series.shownName());
         }
     }
     for (const Group &group : source.groups) {
@@ -740,7 +740,7 @@ double Layout::tableHead() const
     double width = 0;
     for (const Group &group : m_source.groups) {
         for (const Series &series : group.series)
-            width = std::max(width, textWidth(series.name, look));
+            width = std::max(width, textWidth(series.shownName(), look));
     }
     return std::min(width + (m_source.table.keys ? tableRow() : 0) + 3 * Gap, m_chart.width() / 3);
 }

@@ -19,7 +19,7 @@ constexpr PartRow kRows[] = {
     { Part::ChartArea, PartRow::Space, "", "Chart Area", nullptr, Words },
     { Part::PlotArea, PartRow::Chart, "c:plotArea", "Plot Area", nullptr, 0 },
     { Part::Title, PartRow::Chart, "c:title", "Chart Title", nullptr, Words | Goes },
-    { Part::Legend, PartRow::Chart, "c:legend", "Legend", "图例", Words | Goes },
+    { Part::Legend, PartRow::Chart, "c:legend", "Legend", nullptr, Words | Goes },
     { Part::LegendEntry, PartRow::Chart, "c:legend", "Legend Entry", nullptr, Words | Goes },
     { Part::DataTable, PartRow::Chart, "c:plotArea/c:dTable", "Data Table", nullptr, Words | Goes },
     { Part::Axis, PartRow::Axis, "", "Axis", nullptr, Words | Goes },
@@ -133,7 +133,10 @@ QString seriesName(const Node &root, int index)
     QString name = rememberedText(words, 0);
     for (int i = 1; !rememberedText(words, i).isNull() && !words->find("c:v"); ++i)
         name += QLatin1Char(' ') + rememberedText(words, i);
-    return name.isEmpty() ? tr("Series") + QString::number(index + 1) : name;
+    Series known;
+    known.index = index;
+    known.name = name;
+    return known.shownName();
 }
 
 struct AxisWords {

@@ -325,7 +325,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         if (what == "CELLRANGE")
             return series.cellLabels.value(point);
         if (what == "SERIESNAME")
-            return series.name;
+            return series.shownName();
         if (what == "CATEGORYNAME") {
             // The slice that stands for a whole second plot has no name of its own.
             const QString name = m_layout.category(point);
@@ -602,7 +602,7 @@ void SceneBuilder::dataTable()
             if (table.keys)
                 key(group, series, -1, { box.left() + 2, top, keyWidth, height }, keyWidth * 0.8);
             as({ Part::DataTable });
-            words({ box.left() + keyWidth + 2, top, plot.left() - box.left() - keyWidth - 4, height }, series.name, look, 'l');
+            words({ box.left() + keyWidth + 2, top, plot.left() - box.left() - keyWidth - 4, height }, series.shownName(), look, 'l');
             for (int i = 0; i < count && size_t(i) < series.values.size(); ++i)
                 words({ plot.left() + i * slot, top, slot, height }, withFormat(series.values[size_t(i)], series.format), look);
             if (table.horizontal)

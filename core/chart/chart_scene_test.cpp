@@ -61,6 +61,13 @@ TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
     }
 }
 
+TEST(ChartScene, legendsCountSeriesWithoutAName)
+{
+    const Source source = read(chartOf(barsOf({ "1", "2", "3" })));
+    ASSERT_EQ(2u, legendEntries(source).size());
+    EXPECT_EQ(QStringLiteral("Series1"), legendEntries(source)[0].words);
+}
+
 TEST(ChartScene, labelsOfAxesNeverTouchEachOther)
 {
     for (const char *direction : { "col", "bar" }) {

@@ -1,6 +1,7 @@
 #include "core/chart/chart_source.h"
 
 #include "core/markup/dml.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -12,6 +13,11 @@ using dml::isFill;
 // A picture has no room for more, and a count may be made up.
 static constexpr int MostPoints = 20000;
 static constexpr double LargestValue = 1e100; // sums and differences stay numbers
+
+QString Series::shownName() const
+{
+    return name.isEmpty() ? NamedText("Series").text() + QString::number(index + 1) : name;
+}
 
 TextLook TextLook::over(const TextLook &outer) const
 {

@@ -118,6 +118,8 @@ struct Series {
     int index = 0, order = 0;
     Formulas from;
     QString name;
+    /// Those without a name are counted.
+    QString shownName() const;
     std::vector<double> values, x, sizes;
     QStringList categories;
     std::vector<QStringList> outerLevels; ///< groups of categories; a group's name stands at its first member

@@ -134,7 +134,7 @@ QString nameOf(const Trendline &line, const Series &series)
         { "poly", "Polynomial" }, { "power", "Power" }, { "movingAvg", "Moving Average" } };
     for (const auto &each : names) {
         if (line.name.isEmpty() && line.type == each.type)
-            return QStringLiteral("%1 (%2)").arg(NamedText(each.name).text(), series.name);
+            return QStringLiteral("%1 (%2)").arg(NamedText(each.name).text(), series.shownName());
     }
     return line.name;
 }

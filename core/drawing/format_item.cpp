@@ -318,15 +318,16 @@ private:
         // Form controls are formatted only when nothing else is selected.
         const bool ordinary = std::any_of(
             shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->isControlShape(); });
-        bool alive = false, onlyTables = true;
+        const bool onlyTables = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasTable(); });
+        // Scripts get none of several tables, as they always did.
+        const bool takesTables = shapes.size() == 1 || (onlyTables && m_who == FormatsFor::User);
+        bool alive = false;
         for (AbstractShape *shape : shapes) {
             if (shape->isFree())
                 continue;
             alive = true;
-            const bool isTable = shape->hasTable();
-            onlyTables = onlyTables && isTable;
             HRESULT hr = S_OK;
-            if (const FormatTargetPtr inside = isTable && shapes.size() > 1 ? nullptr : formatsInside(shape)) {
+            if (const FormatTargetPtr inside = shape->hasTable() && !takesTables ? nullptr : formatsInside(shape)) {
                 hr = (inside.get()->*way)(reach, visit);
             } else if (!shape->hasGraphicData() && !shape->isSlicerShape() && !(ordinary && shape->isControlShape())
                 && (!shape->isWebExtensionHostShape() || shape->isWebExtensionOsrHostShape())) {
@@ -336,7 +337,7 @@ private:
             if (hr != S_OK)
                 return hr;
         }
-        return !alive ? E_FAIL : onlyTables && shapes.size() > 1 ? E_ACCESSDENIED : S_OK;
+        return !alive ? E_FAIL : onlyTables && !takesTables ? E_ACCESSDENIED : S_OK;
     }
 
     const tv_stdptr<IKShapeRange> m_range;

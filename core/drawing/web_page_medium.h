@@ -1,9 +1,14 @@
 #pragma once
 // Web pages lie on slides as linked media. Their pictures are stored, the pages themselves come when somebody wants them.
+#include "core/layer/object.h"
+
 #include <QRectF>
 #include <QUrl>
 
 class IKExObjAtom;
+namespace drawing {
+class AbstractShape;
+}
 
 /// Empty for null and for media that lie in the document or on this computer.
 QUrl webPageOf(IKExObjAtom *medium);
@@ -15,4 +20,5 @@ QString linkToWebPage(const QUrl &address);
 struct ClickedWebPage {
     QUrl address;
     QRectF place; ///< pixels of the show
+    ObjectRef<drawing::AbstractShape> shape {};
 };

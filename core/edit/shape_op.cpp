@@ -307,13 +307,41 @@ private:
     ShapeTreeControl *m_control;
 };
 
-/// The look of a shape: what its formats say, not its form, place or text.
 HRESULT wholeText(AbstractShape *shape, IKTextRange **out)
 {
     AbstractTextFrame *text = shape->textFrame();
     return text && text->HasText() ? text->GetTextRange(out) : E_FAIL;
 }
 
+/// Margins, place in the shape, and the look of each paragraph; that of the last one goes on.
+void paintText(AbstractShape *from, AbstractShape *to, IKTransactionTool *tool)
+{
+    zbase::tv_stdptr<IKTextRange> source, target;
+    if (FAILED(wholeText(from, source.put())) || FAILED(wholeText(to, target.put())))
+        return;
+    auto *model = static_cast<AbstractTextStream *>(source->GetTextStream()), *text = static_cast<AbstractTextStream *>(target->GetTextStream());
+    KTransToolGuard step(tool, "Apply Text Format");
+    AbstractTextFrame &look = *from->textFrame(), &frame = *to->textFrame();
+    if (frame.textInset() != look.textInset())
+        frame.setTextInset(look.textInset());
+    if (frame.textAnchorType() != look.textAnchorType())
+        frame.setTextAnchorType(look.textAnchorType());
+    if (frame.textAnchorCenter() != look.textAnchorCenter())
+        frame.setTextAnchorCenter(look.textAnchorCenter());
+    for (int i = 0; i < text->GetParaCount(); ++i) {
+        TxBeanGCPRange own, other;
+        zbase::tv_stdptr<IKTextRange> one, written;
+        model->GetCurTextPara(qMin(i, model->GetParaCount() - 1), nullptr, &own);
+        text->GetCurTextPara(i, nullptr, &other);
+        source->GetRange(own.start, own.length, one.put());
+        target->GetRange(other.start, other.length, written.put());
+        if (KTextFormatPainter::pickUp(one.get()) == S_OK)
+            KTextFormatPainter::apply(written.get(), tool);
+    }
+    step.done = 1;
+}
+
+/// The look of a shape: what its formats say, not its form, place or text.
 class FormatBrush : public IKShapeFormatBrush {
     Z_MAP_BEGIN(FormatBrush)
     Z_ITEM(IKShapeFormatBrush)
@@ -387,10 +415,7 @@ private:
             source->hasShape3D(), [&] { shape->setShape3D(source->shape3D()); }, [&] { shape->removeShape3D(); });
         shape->notifyModelChanged(hints);
 
-        zbase::tv_stdptr<IKTextRange> from, to;
-        if (SUCCEEDED(wholeText(shapeOf(m_source.get()), from.put())) && SUCCEEDED(wholeText(shape, to.put()))
-            && KTextFormatPainter::pickUp(from.get()) == S_OK)
-            KTextFormatPainter::apply(to.get(), m_control->getTransactionTool());
+        paintText(shapeOf(m_source.get()), shape, m_control->getTransactionTool());
     }
 
     ShapeTreeControl *m_control;
@@ -410,10 +435,7 @@ zbase::tv_stdptr<IKShape> copyForPainter(AbstractShape *shape)
     if (shape->fillProp().type() == FillGroup)
         shapeOf(copy.get())->setFill(Imp_Helper::GetFillFormatImp(shape)->_getFill(shape));
     // Outside of its drawing the text inherits nothing.
-    zbase::tv_stdptr<IKTextRange> from, to;
-    if (SUCCEEDED(wholeText(shape, from.put())) && SUCCEEDED(wholeText(shapeOf(copy.get()), to.put()))
-        && KTextFormatPainter::pickUp(from.get()) == S_OK)
-        KTextFormatPainter::apply(to.get(), nullptr);
+    paintText(shape, shapeOf(copy.get()), nullptr);
     return copy;
 }
 

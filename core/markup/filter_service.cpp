@@ -2,6 +2,10 @@
 
 #include "core/base/module_loader.h"
 #include "core/base/ptr.h"
+#include "core/markup/content_events.h"
+#include "core/runtime/log.h"
+
+#include <QCoreApplication>
 
 HRESULT readDocument(const QString &name, tagFILTERMEDIUM *medium, IUnknown *document, IKFilterEventNotify *notifier)
 {
@@ -10,4 +14,19 @@ HRESULT readDocument(const QString &name, tagFILTERMEDIUM *medium, IUnknown *doc
     zbase::tv_stdptr<IKPrepared> prepared;
     const HRESULT result = prepare ? prepare(0, notifier, medium, nullptr, prepared.put()) : E_FAIL;
     return result == S_OK ? prepared->fill(document, notifier) : result;
+}
+
+QString cutOffText()
+{
+    return QCoreApplication::translate("zav_markup", "The end of the file is missing.");
+}
+
+void tellDamage(const QStringList &lines, const QString &fileName, IKFilterEventNotify *notifier)
+{
+    if (lines.isEmpty())
+        return;
+    const QString head = QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.");
+    KVariant text((fileName.isEmpty() ? lines : QStringList(head.arg(fileName)) + lines).join(QLatin1Char('\n')));
+    if (!notifier || FAILED(notifier->onEvent(IKFilterEventNotify::Damage, 0, &text)))
+        zrt::reportProblem(text.toQString());
 }

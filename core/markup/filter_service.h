@@ -2,10 +2,11 @@
 // How the program works together with the modules that know file formats.
 #include "core/base/unknown.h"
 
+#include <QStringList>
+
 struct IBreakIO;
 struct IKFilterEventNotify;
 struct tagFILTERMEDIUM;
-class QString;
 
 enum FilterDirection : uint32_t { FilterOpen = 1, FilterSave = 2, FilterClipboard = 4 };
 
@@ -39,3 +40,8 @@ using FilterSnapshot = HRESULT(uint32_t id, IKFilterEventNotify *, IUnknown *doc
 
 /// Both steps at once, by that module alone. E_FAIL when it is missing.
 HRESULT readDocument(const QString &module, tagFILTERMEDIUM *medium, IUnknown *document, IKFilterEventNotify *notifier = nullptr);
+
+/// What a damaged file has lost, by its readers, once the rest is in the document: to whoever keeps it, else to people.
+void tellDamage(const QStringList &lines, const QString &fileName, IKFilterEventNotify *notifier);
+/// The line of a file that ends too early.
+QString cutOffText();

@@ -61,7 +61,8 @@ void KRunningWork::setResult(std::function<void()> open)
     m_percent = 100;
     _zav_GetExceptExecGuard()->forgetWork(std::exchange(m_crashNote, -1));
     works().removeOne(this);
-    works().append(this);
+    // The latest first, behind those that still run.
+    works().insert(std::find_if(works().begin(), works().end(), [](const KRunningWork *work) { return work->isDone(); }), this);
     Q_EMIT KRunningWorks::instance()->changed();
 }
 

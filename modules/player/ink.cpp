@@ -1,7 +1,9 @@
 #include "modules/player/ink.h"
 
+#include "core/api/enums.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/drawing/fill.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document.h"
@@ -11,6 +13,8 @@
 #include "vyn/application/application.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -100,6 +104,15 @@ bool ShowInk::eraseAt(ISlide *slide, const QPointF &point)
     return false;
 }
 
+void ShowInk::leaveBoard(const QColor &ground, ISlide *behind)
+{
+    Board board { ground, zbase::tv_stdptr<ISlide>(behind), {} };
+    std::copy_if(m_strokes.begin(), m_strokes.end(), std::back_inserter(board.strokes), [](const InkStroke &stroke) { return !stroke.slide; });
+    erase(nullptr);
+    if (!board.strokes.empty() && behind)
+        m_boards.push_back(std::move(board));
+}
+
 void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
 {
     painter->save();
@@ -151,7 +164,7 @@ bool mayKeepInk(IKDocument *document)
 
 void ShowInk::keep(IKDocument *document) const
 {
-    if (m_strokes.empty() || !document)
+    if (isEmpty() || !document)
         return;
     const QString name = QCoreApplication::translate("KShowView", "Ink Annotations");
     KTransToolGuard step(document->GetTextTransactionTool(), name);
@@ -159,12 +172,32 @@ void ShowInk::keep(IKDocument *document) const
     step.done = 1;
 }
 
+/// -1 when it was deleted meanwhile.
+static int placeOf(ISlide *slide)
+{
+    int index = -1;
+    IPresentation *presentation = slide ? slide->getPresentation() : nullptr;
+    return presentation && SUCCEEDED(presentation->slides()->indexOf(slide, &index)) ? index : -1;
+}
+
 void ShowInk::put() const
 {
     for (const InkStroke &stroke : m_strokes) {
-        int index = -1;
-        IPresentation *presentation = stroke.slide ? stroke.slide->getPresentation() : nullptr; // boards are no slides
-        if (presentation && SUCCEEDED(presentation->slides()->indexOf(stroke.slide.get(), &index)) && index >= 0)
-            addShape(stroke, getSlideSizeF(presentation));
+        if (placeOf(stroke.slide.get()) >= 0)
+            addShape(stroke, getSlideSizeF(stroke.slide->getPresentation()));
+    }
+    // The last first: each comes right behind its slide.
+    for (auto board = m_boards.rbegin(); board != m_boards.rend(); ++board) {
+        const int place = placeOf(board->behind.get());
+        zbase::tv_stdptr<ISlide> page;
+        if (place < 0 || FAILED(newSlide(board->behind->getPresentation(), place + 1, oldapi::vyLayoutBlank, page.put())))
+            continue;
+        page->setFollowMasterBackground(0);
+        if (VynBackground *ground = page->getBackground(1))
+            ground->setFill(drawing::Fill(drawing::Color::fromQColor(board->ground)));
+        for (InkStroke stroke : board->strokes) {
+            stroke.slide = page;
+            addShape(stroke, getSlideSizeF(page->getPresentation()));
+        }
     }
 }

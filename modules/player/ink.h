@@ -37,19 +37,28 @@ public:
     /// False unless a stroke was begun.
     bool draw(const QPointF &point);
     void end() { m_drawing = false; }
-    bool isEmpty() const { return m_strokes.empty(); }
+    bool isEmpty() const { return m_strokes.empty() && m_boards.empty(); }
     const std::vector<InkStroke> &strokes() const { return m_strokes; }
     /// All strokes on that slide.
     void erase(ISlide *slide);
     /// The one that lies there; false when there is none.
     bool eraseAt(ISlide *slide, const QPointF &point);
     void paint(QPainter *painter, ISlide *slide, const QRect &place) const;
-    /// Puts all strokes on their slides, as one step that can be undone.
+    /// A dark or white screen is over. What was drawn on it is only kept; the next one is clean.
+    void leaveBoard(const QColor &ground, ISlide *behind);
+    /// Puts all strokes on their slides, as one step that can be undone. Boards become slides behind those that they covered.
     void keep(IKDocument *document) const;
     /// The same as part of somebody else's step.
     void put() const;
 
 private:
+    struct Board {
+        QColor ground;
+        zbase::tv_stdptr<ISlide> behind;
+        std::vector<InkStroke> strokes;
+    };
+
     std::vector<InkStroke> m_strokes;
+    std::vector<Board> m_boards;
     bool m_drawing = false;
 };

@@ -84,10 +84,21 @@ HRESULT KShowView::Exit()
     return document ? document->ExitSlideShow() : E_FAIL;
 }
 
+/// The one that is shown, or the last of all once the show has come to its end.
+tv_stdptr<ISlide> KShowView::slideBehind() const
+{
+    tv_stdptr<ISlide> slide(m_order ? m_order->slide() : nullptr);
+    const auto presentation = slide || !m_show ? nullptr : m_show->object<IPresentation>();
+    int count = 0;
+    if (presentation && SUCCEEDED(presentation->slides()->getCount(&count)) && count)
+        slide = tv_stdptr<ISlide>(presentation->slides()->item(count - 1));
+    return slide;
+}
+
 void KShowView::uncover()
 {
+    m_ink.leaveBoard(m_cover, slideBehind().get());
     m_cover = QColor();
-    m_ink.erase(nullptr);
 }
 
 void KShowView::cover(const QColor &color)
@@ -213,7 +224,7 @@ KShowView::CommandState KShowView::stateOf(uint32_t command) const
     case ShowCommand::Pause: return possible(!m_paused);
     case ShowCommand::Resume: return possible(m_paused);
     case ShowCommand::EndBlackScreen: return possible(m_cover.isValid());
-    case ShowCommand::EraserAll: return possible(!m_ink.isEmpty());
+    case ShowCommand::EraserAll: return possible(!m_ink.strokes().empty());
     case ShowCommand::First:
     case ShowCommand::Last:
     case ShowCommand::AllSlides:

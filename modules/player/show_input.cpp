@@ -211,9 +211,9 @@ ClickedWebPage KShowView::webPageAt(const QPoint &point)
     QRectF place;
     const bool isFree = m_scene && !m_transition && !m_cover.isValid();
     const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place) : 0;
-    const drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
+    drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
     place.translate(slide.topLeft());
-    return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
+    return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio), shape };
 }
 
 void KShowView::playTriggered(int sequence)
@@ -300,8 +300,11 @@ bool KShowView::takePictures(const QMimeData &pictures, const QPoint *point)
 void KShowView::backUpInk() const
 {
     auto *presentation = m_preview || m_film ? nullptr : dynamic_cast<KVPresentation *>(m_document.get());
-    if (presentation && mayKeepInk(presentation))
-        presentation->autoSave().setPending([ink = m_ink] { ink.put(); });
+    if (!presentation || !mayKeepInk(presentation))
+        return;
+    ShowInk ink = m_ink;
+    ink.leaveBoard(m_cover, slideBehind().get());
+    presentation->autoSave().setPending([ink] { ink.put(); });
 }
 
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)

@@ -92,8 +92,11 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
     const bool begins = command != QLatin1String("stop") && command != QLatin1String("pause");
     if (begins)
         graphOf(slide, medium, use, folder);
-    if (Player *player = find(slide, medium))
+    if (Player *player = find(slide, medium)) {
+        if (begins) // in each round of a show that loops
+            player->slidesLeft = use.slides;
         player->run(command);
+    }
 }
 
 IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)

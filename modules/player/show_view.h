@@ -182,6 +182,7 @@ private:
     int *valueOf(uint32_t command);
     void cover(const QColor &color);
     void uncover();
+    zbase::tv_stdptr<ISlide> slideBehind() const;
     void choose(ShowPointer::Tool tool);
     void choosePen(InkStroke::Pen pen);
     void setArrow(ShowPointer::Visibility arrow);

@@ -23,22 +23,41 @@ static QByteArray streamOf(const StorageEntry &root, const char *name)
     return entry && entry->data ? gblBytes(entry->data.get()) : QByteArray();
 }
 
+static bool startsDocument(const QByteArray &start)
+{
+    const Record document = recordAt(start, 0);
+    return document.type == RtDocument && document.find(RtDocumentAtom);
+}
+
+static bool startsPictures(const QByteArray &start)
+{
+    constexpr int FirstKind = 0xF01A, LastKind = 0xF02A, Version = 0xF;
+    const int type = recordAt(start, 0).type;
+    return type >= FirstKind && type <= LastKind && !(start.at(0) & Version);
+}
+
 std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask, DeckFault *fault)
 {
-    std::shared_ptr<StorageEntry> root = readCompoundFile(file);
     *fault = DeckFault::NotADeck;
-    if (!root)
+    if (!isCompoundFile(file))
         return nullptr;
+    std::unique_ptr<Deck> deck(new Deck);
+    std::shared_ptr<StorageEntry> root = readCompoundFile(file, &deck->m_isCutOff);
+    if (!root)
+        root = std::make_shared<StorageEntry>();
     // Files for two versions hold the newer presentation in a folder of its own.
     if (const auto newer = root->find(QStringLiteral("PP97_DUALSTORAGE")))
         root = newer;
-    std::unique_ptr<Deck> deck(new Deck);
     deck->m_stream = streamOf(*root, "PowerPoint Document");
     deck->m_pictures = streamOf(*root, "Pictures");
     deck->m_summary = streamOf(*root, kSummaryStream);
     deck->m_lockedSummary = streamOf(*root, kLockedSummaryStream);
     deck->m_moreSummary = streamOf(*root, kMoreSummaryStream);
     const QByteArray user = streamOf(*root, "Current User");
+    if (deck->m_isCutOff && deck->m_stream.isEmpty())
+        deck->m_stream = findCompoundStream(file, startsDocument);
+    if (deck->m_isCutOff && deck->m_pictures.isEmpty())
+        deck->m_pictures = findCompoundStream(file, startsPictures);
     if (deck->m_stream.isEmpty()) {
         if (root->find(QStringLiteral("PP40")))
             *fault = DeckFault::TooOld;
@@ -50,6 +69,8 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     if (recordAt(deck->m_stream, edit).type != RtUserEdit)
         edit = deck->newestEdit();
     const uint32_t lock = deck->readDirectory(edit);
+    if (deck->m_isCutOff && deck->m_offsets.isEmpty())
+        deck->guessDirectory();
     *fault = lock && !Lock(deck->object(lock)).isKnown() ? DeckFault::UnknownLock : DeckFault::Encrypted;
     if (lock && !deck->unlock(deck->object(lock), ask))
         return nullptr;
@@ -109,6 +130,41 @@ uint32_t Deck::readDirectory(uint32_t offset)
         }
     }
     return lock;
+}
+
+/// Who saves all at once writes document, masters, the masters of notes and handouts, slides and notes, each in the order of its list.
+void Deck::guessDirectory()
+{
+    const Record document = recordAt(m_stream, 0);
+    const auto numbersOf = [&document](List list) {
+        std::vector<uint32_t> numbers;
+        for (const Record &entry : document.find(RtSlideList, list).children()) {
+            if (entry.type == RtSlidePersistAtom)
+                numbers.push_back(entry.cursor().u32());
+        }
+        return numbers;
+    };
+    Cursor atom = document.find(RtDocumentAtom).cursor();
+    atom.skip(24);
+    const uint32_t notesMaster = atom.u32(), handoutMaster = atom.u32();
+    std::vector<uint32_t> pages = numbersOf(Masters), notes = numbersOf(Notes);
+    const std::vector<uint32_t> slides = numbersOf(Slides);
+    pages.insert(pages.end(), slides.begin(), slides.end());
+    if (notesMaster)
+        notes.insert(notes.begin(), notesMaster);
+
+    m_documentNumber = 1;
+    m_offsets.insert(m_documentNumber, 0);
+    size_t page = 0, note = 0;
+    for (uint32_t offset = 0; const Record record = recordAt(m_stream, offset);) {
+        if ((record.type == RtMainMaster || record.type == RtSlide) && page < pages.size())
+            m_offsets.insert(pages[page++], offset);
+        else if (record.type == RtNotes && note < notes.size())
+            m_offsets.insert(notes[note++], offset);
+        else if (record.type == RtHandout)
+            m_offsets.insert(handoutMaster, offset);
+        offset = uint32_t(record.data + record.size - m_stream.constData());
+    }
 }
 
 bool Deck::unlock(const Record &lock, const AskPassword &ask)

@@ -90,6 +90,8 @@ public:
     const QByteArray &summary() const { return m_summary; }
     const QByteArray &moreSummary() const { return m_moreSummary; } ///< company, manager, and what people named themselves
     const Record &document() const { return m_document; }
+    /// The rest was read.
+    bool isCutOff() const { return m_isCutOff; }
     /// The newest state of an object that is saved under a number.
     Record object(uint32_t number) const;
     Page notesMaster() const;
@@ -119,6 +121,8 @@ public:
 
 private:
     uint32_t newestEdit() const;
+    /// For files whose end is missing, and with it where everything lies.
+    void guessDirectory();
     /// Answers where the lock is described; 0 without one.
     uint32_t readDirectory(uint32_t offset);
     bool unlock(const Record &lock, const AskPassword &ask);
@@ -130,6 +134,7 @@ private:
     QByteArray m_stream, m_pictures, m_summary, m_moreSummary, m_lockedSummary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
+    bool m_isCutOff = false;
     Record m_document;
     QMap<int, Font> m_fonts;
     QHash<uint32_t, Link> m_links;

@@ -14,6 +14,7 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 using zbase::tv_stdptr;
 
@@ -58,13 +59,16 @@ public:
             ppt::finishImport(presentation.get(), std::move(converted));
         if (SUCCEEDED(result) && presentation)
             keepPasswords(presentation.get(), password, toModify);
+        if (SUCCEEDED(result) && isCutOff)
+            tellDamage({ cutOffText() }, fileName, notifier);
         return result;
     }
 
     tv_stdptr<IKPrepared> package;
     ppt::ConvertedDeck converted;
-    QString password;
+    QString password, fileName;
     PasswordVerifier toModify;
+    bool isCutOff = false;
 };
 
 /// Others needn't be read whole to see that they are something else.
@@ -123,6 +127,9 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
     package.kind = MediumStream;
     prepared->converted = ppt::convert(*deck, work);
     prepared->toModify = modifyVerifier(*deck);
+    prepared->isCutOff = deck->isCutOff();
+    if (medium->kind == MediumFile)
+        prepared->fileName = QFileInfo(bstrToQString(medium->name)).fileName();
     if (work && work->IsCancelled())
         return IoStoppedByUser;
     createStreamOnBytes(std::exchange(prepared->converted.package, {}), &package.stream);

@@ -179,8 +179,11 @@ KTextStreamBase *textOf(const drawing::AbstractShape *shape)
 
 struct Answers : zbase::KFakeUnknown<IKFilterEventNotify> {
     QStringList passwords;
+    QString damage;
     HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *value) override
     {
+        if (event == Damage)
+            damage = bstrToQString(value->bstrVal);
         if (event != OpenPassword)
             return S_OK;
         if (passwords.isEmpty())
@@ -515,6 +518,24 @@ TEST(BinaryPresentations, survivesDamage)
             file.truncate(int(random() % unsigned(file.size())));
         TestPresentation p;
         read(p, file);
+    }
+}
+
+TEST(BinaryPresentations, withoutTheirEndShowTheRest)
+{
+    More more;
+    more.ofMaster = record(0x7FFF, QByteArray(60000, 'x'));
+    const QByteArray whole = smallDeck(more);
+    const int places = whole.indexOf(bytes(H(0), H(0x1772))); // of all pages; before it lie the pages, behind it the names of streams
+    ASSERT_GT(places, 0);
+    for (const int size : { whole.size(), whole.size() * 99 / 100, places + 100, places }) {
+        TestPresentation p;
+        Answers answers;
+        ASSERT_EQ(S_OK, read(p, whole.left(size), &answers)) << size;
+        ISlide *slide = p->slides()->item(0);
+        ASSERT_TRUE(slide);
+        EXPECT_EQ("Hi there", getSlideTitleText(slide)) << size;
+        EXPECT_EQ(size == whole.size(), answers.damage.isEmpty()) << size;
     }
 }
 

@@ -249,6 +249,14 @@ void DeckWriter::writeDefaultText(dml::WriteContext &c)
         dml::writeListStyle(c, "p:defaultTextStyle", sheet);
 }
 
+static void removeMacros(zav::RawParts &raw)
+{
+    for (const zav::RawParts::Part &part : zav::RawParts(raw).parts()) {
+        if (isMacroPart(part.name))
+            raw.remove(part.owner, part.name);
+    }
+}
+
 void DeckWriter::writePresentation(const char *mainType)
 {
     m_main = std::make_unique<MainPart>();
@@ -262,12 +270,8 @@ void DeckWriter::writePresentation(const char *mainType)
             m_threads.reset();
         raw = withoutThreads(raw);
     }
-    if (!m_keepsMacros) {
-        for (const zav::RawParts::Part &part : zav::RawParts(raw).parts()) {
-            if (isMacroPart(part.name))
-                raw.remove(part.owner, part.name);
-        }
-    }
+    if (!m_keepsMacros)
+        removeMacros(raw);
     const QByteArray viewProperties = m_isWhole ? updateViewProperties(raw, m_presentation) : QByteArray();
     nameParts();
     xml::Writer &out = m_main->out;
@@ -449,7 +453,9 @@ void DeckWriter::writePage(ISlideBase *page)
         return;
     const QString part = m_names.find(page)->part;
     xml::Writer out;
-    const zav::RawParts raw = m_keepsThreads ? page->getRecord()->rawParts() : withoutThreads(page->getRecord()->rawParts());
+    zav::RawParts raw = m_keepsThreads ? page->getRecord()->rawParts() : withoutThreads(page->getRecord()->rawParts());
+    if (!m_keepsMacros)
+        removeMacros(raw);
     dml::WriteContext c = context(out, part, &raw);
     dml::writeKeptParts(c, "relationships");
     for (const auto &[type, target] : own) {
@@ -516,7 +522,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
     if (!origin || origin->package->isCutOff() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;
-    if (!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part)))
+    if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !macrosOf(page).isEmpty()))
         return false;
     if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
         return false; // its markup has to name them

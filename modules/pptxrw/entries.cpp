@@ -10,7 +10,6 @@
 #include "core/markup/flat_package.h"
 #include "core/markup/package_encryption.h"
 #include "core/paint/variant_image.h"
-#include "core/runtime/log.h"
 #include "modules/pptxrw/deck_reader.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/document_parts.h"
@@ -137,7 +136,7 @@ public:
     {
         const HRESULT result = fillSome(target, std::numeric_limits<double>::infinity());
         if (SUCCEEDED(result))
-            tellDamage(m_reader->damage(), notifier);
+            tellDamage(damage(), fileName, notifier);
         m_reader.reset();
         return result;
     }
@@ -149,23 +148,17 @@ public:
 private:
     std::unique_ptr<DeckReader> m_reader; ///< while it fills a document
 
-    void tellDamage(QStringList damage, IKFilterEventNotify *notifier) const
+    QStringList damage() const
     {
         constexpr int MostLines = 5;
+        QStringList damage = m_reader->damage();
         if (package->isCutOff())
-            damage.prepend(QCoreApplication::translate("zav_markup", "The end of the file is missing."));
+            damage.prepend(cutOffText());
         if (const int more = damage.size() - MostLines; more > 0) {
             damage = damage.mid(0, MostLines);
             damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));
         }
-        if (damage.isEmpty())
-            return;
-        if (!fileName.isEmpty())
-            damage.prepend(
-                QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(fileName));
-        KVariant text(damage.join(QLatin1Char('\n')));
-        if (!notifier || FAILED(notifier->onEvent(IKFilterEventNotify::Damage, 0, &text)))
-            zrt::reportProblem(text.toQString());
+        return damage;
     }
 };
 

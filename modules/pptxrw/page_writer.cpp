@@ -14,6 +14,7 @@
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -383,6 +384,7 @@ QByteArray PageWriter::digest(
     writer.writeThemeOverride(c);
     QCryptographicHash hash(QCryptographicHash::Md5);
     hash.addData(without(leftOut, out.finish()));
+    hash.addData(macrosOf(page).toUtf8());
     // The page itself names links by numbers only.
     for (const opc::Relationship &way : c.relationships) {
         if (way.external)

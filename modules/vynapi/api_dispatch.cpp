@@ -108,6 +108,13 @@ bool isMethod(IUnknown *object, const QString &name)
     return read ? *read->types != 0 : face && face->find(name, Method); // some values are asked for with arguments
 }
 
+bool mayChange(IUnknown *object, const QString &name)
+{
+    const Interface *face = Interface::of(object);
+    const Member *method = face && !name.isEmpty() && !face->find(name, Get) ? face->find(name, Method) : nullptr;
+    return method && !(method->flags & Default);
+}
+
 /// What every object knows: the one that it belongs to, and the program. Null for other names.
 static IKCoreObject *relativeOf(IUnknown *object, const QString &name)
 {

@@ -24,6 +24,8 @@ enum class Access { Read, Write, Call };
 bool isAlive(IUnknown *object);
 /// Whether the name is a method, to be called, and no property.
 bool isMethod(IUnknown *object, const QString &name);
+/// Whether it does something. Properties, and items of a list, only answer.
+bool mayChange(IUnknown *object, const QString &name);
 /// An empty name means the default member. Errors name object and member, and say what is wrong.
 Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KVariant> arguments = {});
 

@@ -5,6 +5,7 @@
 #include "modules/vynapi/script_session.h"
 #include "vyn/io/filters/io_scheduler.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -14,6 +15,7 @@
 #include <QTimer>
 
 #include <csignal>
+#include <utility>
 
 #include <unistd.h>
 
@@ -44,15 +46,16 @@ private:
     {
         if (m_working)
             return;
-        // People wait for a file: until it is there, nobody else may edit.
-        constexpr int Pause = 50;
-        if (KIOScheduler::isWaiting()) {
-            QTimer::singleShot(Pause, this, &Connection::read);
-            return;
-        }
         m_working = true;
-        while (!m_left && m_socket->canReadLine()) {
-            const QByteArray reply = QJsonDocument(answer(m_socket->readLine())).toJson(QJsonDocument::Compact);
+        while (!m_left && (!m_request.isEmpty() || m_socket->canReadLine())) {
+            if (m_request.isEmpty())
+                m_request = m_socket->readLine();
+            if (mustWait(m_request)) {
+                constexpr int Pause = 50;
+                QTimer::singleShot(Pause, this, &Connection::read);
+                break;
+            }
+            const QByteArray reply = QJsonDocument(answer(std::exchange(m_request, {}))).toJson(QJsonDocument::Compact);
             if (!m_left)
                 m_socket->write(reply + '\n');
         }
@@ -68,6 +71,19 @@ private:
         m_left = true;
         if (!m_working)
             m_socket->deleteLater();
+    }
+
+    /// People wait for a file: until it is there, nobody else may edit. Nor while they are in a dialog: what it is about must
+    /// be the same when they have answered. Questions go on.
+    bool mustWait(const QByteArray &line) const
+    {
+        if (KIOScheduler::isWaiting())
+            return true;
+        if (!QApplication::activeModalWidget())
+            return false;
+        const QJsonObject request = QJsonDocument::fromJson(line).object();
+        IUnknown *object = m_objects.at(request.value(QLatin1String("object")).toInt());
+        return object && (request.contains(QLatin1String("value")) || script::mayChange(object, request.value(QLatin1String("member")).toString()));
     }
 
     QJsonObject answer(const QByteArray &line)
@@ -140,6 +156,7 @@ private:
     QLocalSocket *const m_socket;
     script::ObjectTable m_objects;
     std::unique_ptr<script::EventListener> m_listener;
+    QByteArray m_request; ///< that came and waits
     bool m_working = false, m_left = false;
 };
 

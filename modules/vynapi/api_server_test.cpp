@@ -2,6 +2,7 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/api_entry.h"
 
+#include <QDialog>
 #include <QElapsedTimer>
 #include <QLocalSocket>
 
@@ -49,6 +50,32 @@ TEST(ApiServer, answersOtherPrograms)
     EXPECT_TRUE(ask(socket, "{\"member\":").contains("no request"));
     // Each program has its own numbers.
     EXPECT_TRUE(ask(other, R"({"object":4,"member":"Name"})").contains("no object"));
+    getEntry()->Terminate();
+}
+
+// OK formatted whatever another program had brought to the front meanwhile.
+TEST(ApiServer, changesNothingWhilePeopleAreInADialog)
+{
+    TestProgram program;
+    KModule module(QStringLiteral("vynapi"));
+    const auto getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");
+    ASSERT_TRUE(getEntry);
+    QString address;
+    ASSERT_EQ(S_OK, getEntry()->RegisterClassFactories(&address));
+    QLocalSocket socket;
+    socket.connectToServer(address);
+    ask(socket, R"({"member":"Presentations"})");
+    QDialog dialog;
+    dialog.setModal(true);
+    dialog.show();
+    EXPECT_EQ(R"({"result":0})", ask(socket, R"({"object":1,"member":"Count"})").toStdString());
+    socket.write("{\"object\":1,\"member\":\"Add\",\"arguments\":[]}\n");
+    QElapsedTimer time;
+    for (time.start(); time.elapsed() < 200;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    EXPECT_EQ(0u, program.application->presentations()->GetCount());
+    dialog.close();
+    EXPECT_EQ(R"({"result":{"$object":2}})", ask(socket, "").toStdString());
     getEntry()->Terminate();
 }
 

@@ -1,6 +1,4 @@
 // How presentations come into the program and into its windows.
-#include "core/app/application/application.h"
-#include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
 #include "core/runtime/exec_guard.h"
@@ -266,12 +264,6 @@ HRESULT KVApplication::moveWindow(KVDocumentWindow *window, IKVynMainWindow *tar
     showWindow(target, window, false);
     if (auto *windows = dynamic_cast<KCoreObjectVectorBase *>(source && source->windows() ? source->windows()->objectNode() : nullptr))
         windows->removeItem(static_cast<vynoldapi::DocumentWindow *>(window));
-    // Ribbon and panes there follow only what is in front, and showed what has moved.
-    if (IKWindow *left = source ? source->activeWindow() : nullptr) {
-        Front::get().bring(static_cast<IKVynWindow *>(left));
-        if (KAppIdleService *idle = KApplication::idleService())
-            idle->force();
-    }
     return window->Activate();
 }
 
@@ -338,6 +330,6 @@ void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentati
         return;
     for (uint32_t i = 0; i < windows->GetCount(); ++i)
         showWindow(main.get(), windows->itemAt(i), activate && !i);
-    if (!target && m_settings->number(Setting::ShowWindowInTaskbar) > 0 && main->windows()->GetCount() > windows->GetCount())
+    if (m_settings->number(Setting::ShowWindowInTaskbar) > 0 && main->windows()->GetCount() > windows->GetCount())
         moveToNewWindow(static_cast<KVDocumentWindow *>(windows->itemAt(0)));
 }

@@ -34,6 +34,21 @@ bool sendPropagatedEvent(QObject *object, QEvent *event, bool withObjectItself)
     return false;
 }
 
+static KGlance s_glance;
+
+void setGlance(KGlance glance)
+{
+    s_glance = std::move(glance);
+}
+
+void glanceAt(const KxMainWindow *window, const std::function<void()> &refresh)
+{
+    if (s_glance)
+        s_glance(window, refresh);
+    else
+        refresh();
+}
+
 KAppIdleService::KAppIdleService(QObject *parent)
     : QObject(parent)
 {
@@ -82,6 +97,16 @@ void KAppIdleService::onTimer()
         return;
     }
     force();
+}
+
+void KAppIdleService::refreshPanes(const QWidget *mainWindow)
+{
+    for (int i = 0; i < m_entries.size(); ++i) {
+        const auto *pane = qobject_cast<QWidget *>(m_entries.at(i).object.data());
+        KIdleEvent event;
+        if (m_entries.at(i).onlyWhileInUse && pane && pane != mainWindow && pane->window() == mainWindow && pane->isVisible())
+            QCoreApplication::sendEvent(m_entries.at(i).object, &event);
+    }
 }
 
 void KAppIdleService::force()

@@ -6,6 +6,10 @@
 #include <QTimer>
 #include <QVector>
 
+#include <functional>
+
+class KxMainWindow;
+
 /// Fixed event types. Qt hands out free numbers from 65535 down, so they don't collide.
 enum KEventType {
     DeviceLostEvent = 0x3E7,
@@ -90,6 +94,12 @@ struct IKAppIdleSvr {
     virtual void remove(QObject *object) = 0;
 };
 
+/// Refreshes what stands in a main window. Meanwhile everybody answers about the document there, whatever lies in front.
+using KGlance = std::function<void(const KxMainWindow *window, const std::function<void()> &refresh)>;
+/// From whoever knows what is in front.
+void setGlance(KGlance glance);
+void glanceAt(const KxMainWindow *window, const std::function<void()> &refresh);
+
 /// Runs one pass after input has settled: never without a cause, so that a resting program uses no processor.
 class KAppIdleService : public QObject, public IKAppIdleSvr {
     Q_OBJECT
@@ -101,6 +111,8 @@ public:
 
     /// Something may have changed: a pass follows within 50 ms, within 100 ms while input goes on.
     void markDirty();
+    /// Those of a main window that are only refreshed in use, though it lies behind another.
+    void refreshPanes(const QWidget *mainWindow);
     /// Runs the pass now.
     void force();
     bool isRunning() const { return m_running; }

@@ -312,11 +312,8 @@ void KxApplication::ForceIdle()
     s_forced = false;
 }
 
-void KxApplication::onIdle(KIdleEvent *event)
+static void refreshButtons(KxMainWindow *window)
 {
-    KxMainWindow *window = currentMainWindow();
-    if (!window || !window->isVisible())
-        return;
     // A refresh may create and delete commands, so it walks over a copy.
     QVector<QPointer<KCommand>> commands;
     for (KCommand *command : KCommand::withWidgets()) {
@@ -330,12 +327,31 @@ void KxApplication::onIdle(KIdleEvent *event)
     if (window->headerBar())
         window->headerBar()->updateContextTabs();
     window->refreshToolBarGroup(false);
-    KIdleEvent forView;
-    if (QWidget *view = window->currentView())
-        sendEvent(view, &forView);
-    KIdleEvent forApplication;
-    sendEvent(this, &forApplication);
-    event->done = forView.done && forApplication.done;
+}
+
+void KxApplication::onIdle(KIdleEvent *event)
+{
+    KxMainWindow *window = currentMainWindow();
+    if (!window || !window->isVisible())
+        return;
+    for (KMainWindow *each : getMainWindows()) {
+        auto *behind = qobject_cast<KxMainWindow *>(each);
+        if (!behind || behind == window || !behind->isVisible() || behind->isMinimized())
+            continue;
+        glanceAt(behind, [behind] {
+            idleService()->refreshPanes(behind);
+            refreshButtons(behind);
+        });
+    }
+    glanceAt(window, [&] {
+        refreshButtons(window);
+        KIdleEvent forView;
+        if (QWidget *view = window->currentView())
+            sendEvent(view, &forView);
+        KIdleEvent forApplication;
+        sendEvent(this, &forApplication);
+        event->done = forView.done && forApplication.done;
+    });
 }
 
 bool KxApplication::event(QEvent *event)

@@ -38,6 +38,12 @@ void KxStartup::read(const QStringList &arguments)
             m_outline = value;
         else if (argument.startsWith(QLatin1String("--theme=")))
             m_theme = value;
+        else if (argument == QLatin1String("--print"))
+            m_fileWork = PrintsFiles, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+        else if (argument == QLatin1String("--convert"))
+            m_fileWork = ConvertsFiles, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+        else if (argument == QLatin1String("--read-only"))
+            m_opensReadOnly = true;
         else if (argument == QLatin1String("--no-splash"))
             m_noSplash = true;
         else if (argument == QLatin1String("--hosted"))

@@ -22,6 +22,10 @@ public:
     bool canNewInstance() const { return true; }
     bool processUpdate(const std::function<void()> &) const { return true; }
     QString getCvtOfdPipelineName() const { return m_pipeline; }
+    enum FileWork { OpensFiles, PrintsFiles, ConvertsFiles };
+    /// What becomes of the files; whoever prints or converts them has no window.
+    FileWork fileWork() const { return m_fileWork; }
+    bool opensReadOnly() const { return m_opensReadOnly; }
     /// Where all work in views is written down; empty: it isn't.
     QString recordingFile() const { return m_record; }
     /// The script to run instead of waiting for the user; empty on a normal start.
@@ -48,5 +52,6 @@ private:
     QStringList m_files;
     QString m_pipeline, m_record, m_script, m_film, m_outline, m_theme;
     QStringList m_scriptArguments;
-    bool m_noSplash = false;
+    FileWork m_fileWork = OpensFiles;
+    bool m_noSplash = false, m_opensReadOnly = false;
 };

@@ -298,16 +298,12 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds,
-    const QString &begin = {}, QVector<FileChoice> *choices = nullptr)
+static QStringList askForFiles(
+    QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {}, std::vector<FileWish> *wishes = nullptr)
 {
     const QVariant prepared = takeTestAnswer(title);
-    if (prepared.isValid()) {
-        const QStringList answers = prepared.toStringList();
-        for (int i = 0; choices && i < choices->size(); ++i)
-            (*choices)[i].isChosen = answers.contains(choices->at(i).text);
-        return answers;
-    }
+    if (prepared.isValid())
+        return prepared.toStringList();
     // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
     static QHash<QString, QString> s_folders;
     QString &folder = s_folders[kinds.value(0)];
@@ -315,20 +311,23 @@ static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialo
         folder = first;
     FileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
     dialog.setFileMode(mode);
-    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended() || choices); // the desktop's own has no room for boxes
+    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setProxyModel(new DocumentsOnly(&dialog));
     dialog.setNameFilters(kinds);
-    QVector<QCheckBox *> boxes;
-    auto *layout = qobject_cast<QGridLayout *>(dialog.layout());
-    for (int i = 0; layout && choices && i < choices->size(); ++i) {
-        boxes.append(new QCheckBox(choices->at(i).text, &dialog));
-        boxes.last()->setChecked(choices->at(i).isChosen);
-        layout->addWidget(boxes.last(), layout->rowCount(), 0, 1, -1);
+    std::vector<QCheckBox *> boxes;
+    if (wishes) {
+        dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own dialog has no room for them
+        for (const FileWish &wish : *wishes) {
+            boxes.push_back(new QCheckBox(wish.text, &dialog));
+            boxes.back()->setChecked(wish.isOn);
+            if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()))
+                layout->addWidget(boxes.back(), layout->rowCount(), 0, 1, -1);
+        }
     }
     if (runReadable(dialog) != QDialog::Accepted)
         return {};
-    for (int i = 0; i < boxes.size(); ++i)
-        (*choices)[i].isChosen = boxes.at(i)->isChecked();
+    for (size_t i = 0; i < boxes.size(); ++i)
+        (*wishes)[i].isOn = boxes[i]->isChecked();
     folder = dialog.directory().absolutePath();
     return dialog.selectedFiles();
 }
@@ -349,9 +348,14 @@ QString askForFile(QWidget *parent, const QString &title, const QStringList &kin
     return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, folder).value(0);
 }
 
-QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, QVector<FileChoice> *choices)
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, std::vector<FileWish> *wishes)
 {
-    return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, {}, choices).value(0);
+    return askForFiles(parent, title, QFileDialog::ExistingFile, kinds, {}, wishes).value(0);
+}
+
+QStringList askForFiles(QWidget *parent, const QString &title, const QStringList &kinds)
+{
+    return askForFiles(parent, title, QFileDialog::ExistingFiles, kinds);
 }
 
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind)

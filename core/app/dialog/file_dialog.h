@@ -2,9 +2,9 @@
 #include "core/base/unknown.h"
 
 #include <QStringList>
-#include <QVector>
 
 #include <functional>
+#include <vector>
 
 class QImage;
 class QWidget;
@@ -33,12 +33,15 @@ QString withExtension(const QString &path, const QString &filterEntry, const QSt
 
 /// Asks for a file that is there, of those kinds ("Sounds (*.wav)"); empty when the user chose none.
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder = {});
-/// A box below the list of files; a prepared answer ticks it by naming it.
-struct FileChoice {
+/// Something else to decide there, with a box to tick.
+struct FileWish {
     QString text;
-    bool isChosen = false; ///< in and out
+    bool isOn = false;
 };
-QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, QVector<FileChoice> *choices);
+/// The same in a dialog with boxes.
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, std::vector<FileWish> *wishes);
+/// The same for several.
+QStringList askForFiles(QWidget *parent, const QString &title, const QStringList &kinds);
 /// Asks where to write a file of that kind; empty when the user chose nothing. proposed: a folder, or with a name.
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind);
 /// Asks for a picture file; empty when the user chose none.

@@ -106,6 +106,8 @@ bool KxMiniToolBar::eventFilter(QObject *watched, QEvent *event)
 {
     const bool ends = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress
         || event->type() == QEvent::ShortcutOverride || event->type() == QEvent::Wheel;
+    if (event->type() == QEvent::WindowDeactivate && watched == window() && !QApplication::activePopupWidget())
+        hide();
     const auto *widget = ends && watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
     if (widget && !QApplication::activePopupWidget() && widget != this && !isAncestorOf(widget))
         hide();

@@ -268,6 +268,17 @@ int KRbGroup::widthOf(Form form) const
     return width;
 }
 
+KRbGroup::Form KRbGroup::formAfter(Form form) const
+{
+    // A list with a single button would cost a click and save nothing.
+    const int worthwhile = widthOf(form) - px(8);
+    for (int next = form + 1; next < FormCount; ++next) {
+        if (widthOf(Form(next)) <= worthwhile)
+            return Form(next);
+    }
+    return form;
+}
+
 void KRbGroup::setForm(Form form)
 {
     m_form = form;
@@ -420,13 +431,13 @@ void KRbPage::fit()
     while (total > width()) {
         int chosen = -1;
         for (int i = 0; i < m_groups.size(); ++i) {
-            if (m_groups.at(i)->isWanted() && forms.at(i) != KRbGroup::Collapsed
+            if (m_groups.at(i)->isWanted() && m_groups.at(i)->formAfter(forms.at(i)) != forms.at(i)
                 && (chosen < 0 || m_groups.at(i)->priority() >= m_groups.at(chosen)->priority()))
                 chosen = i;
         }
         if (chosen < 0)
             break;
-        const KRbGroup::Form next = KRbGroup::Form(forms.at(chosen) + 1);
+        const KRbGroup::Form next = m_groups.at(chosen)->formAfter(forms.at(chosen));
         total += m_groups.at(chosen)->widthOf(next) - m_groups.at(chosen)->widthOf(forms.at(chosen));
         forms[chosen] = next;
     }

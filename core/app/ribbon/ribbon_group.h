@@ -21,6 +21,8 @@ public:
     Form form() const { return m_form; }
     void setForm(Form form);
     int widthOf(Form form) const;
+    /// The next one that is narrower; the same when there is none.
+    Form formAfter(Form form) const;
 
     QSize sizeHint() const override;
     static int contentHeight();

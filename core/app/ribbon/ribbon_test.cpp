@@ -88,6 +88,9 @@ TEST_F(RibbonTest, smallToolBarsLastUntilSomethingElseIsDone)
     QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
     QCoreApplication::sendEvent(&window, &key);
     EXPECT_FALSE(bar->isVisible());
+    window.showMiniToolBar("Text Menu", true, place);
+    window.mdiSubWindowChange();
+    EXPECT_FALSE(bar->isVisible()) << "another document came to the front";
     window.showMiniToolBar("Text Menu", true, window.mapToGlobal(QPoint(1199, 2)));
     EXPECT_TRUE(window.rect().contains(bar->geometry())) << "below, and not beyond the edge";
 }
@@ -104,7 +107,8 @@ TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)
         QCoreApplication::processEvents();
         const std::vector<int> now = forms();
         EXPECT_GE(now[2], now[0]) << width;
-        EXPECT_GE(now[0], now[1]) << width;
+        const KRbGroup *second = page->groups()[0];
+        EXPECT_TRUE(now[0] >= now[1] || second->formAfter(second->form()) == second->form()) << width;
         shrunk = shrunk || now[2] == KRbGroup::Collapsed;
         // Neighbours never overlap.
         EXPECT_LE(page->groups()[0]->geometry().right(), page->groups()[1]->x()) << width;

@@ -275,7 +275,7 @@ void KxTextTransformCombobox::applyTextTransform(int index)
 void KxTextTransformCombobox::updateTransCombox()
 {
     const FormatTargetPtr items = m_content ? m_content->target() : nullptr;
-    setEnabled(items != nullptr);
+    setEnabled(m_content && m_content->hasTarget());
     const AbstractTextFrameProperty *frame
         = firstOf(items.get(), FormatReach::Members, [](FormatItem &item) { return item.textBox(false); });
     setCurrentIndex(frame && frame->testTxWarpGeometry() ? indexOfWarp(frame->textShapeType()) : 0, false);

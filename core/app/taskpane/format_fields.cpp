@@ -240,7 +240,7 @@ void KFormatFieldsContent::onUpdateDataRequest()
     if (!m_initialised || !isVisible())
         return;
     const FormatTargetPtr items = target();
-    setEnabled(items != nullptr);
+    setEnabled(hasTarget());
     m_showing = true;
     for (int i = 0; i < m_rows.size(); ++i) {
         Common<QVariant> common;

@@ -384,7 +384,7 @@ void KxFormatGroupContent_Fill::onUpdateDataRequest()
 {
     if (!m_initialised || !isVisible())
         return;
-    const bool usable = target() != nullptr;
+    const bool usable = hasTarget();
     setEnabled(usable);
     if (!usable)
         return;

@@ -191,6 +191,12 @@ FormatTargetPtr KxFormatGroupContent::target(bool forChange) const
     return m_pane ? m_pane->target(optionPaneType(), forChange) : nullptr;
 }
 
+bool KxFormatGroupContent::hasTarget() const
+{
+    const FormatTargetPtr items = target();
+    return items && SUCCEEDED(items->read(FormatReach::Members, [](FormatItem &) { return S_FALSE; }));
+}
+
 void KxFormatGroupContent::change(const QString &step, FormatReach reach, const std::function<void(FormatItem &)> &edit)
 {
     changeInStep(KxApplication::coreApplication(), step, [&] {

@@ -73,6 +73,8 @@ public:
     bool isInitialised() const { return m_initialised; }
     /// What the page is about; null when there is nothing.
     virtual FormatTargetPtr target(bool forChange = false) const;
+    /// Several tables take no formats together.
+    bool hasTarget() const;
     /// One undo step; within an open one it only gives that its name.
     void change(const QString &step, FormatReach reach, const std::function<void(FormatItem &)> &edit);
 

@@ -7,8 +7,10 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/change_hints.h"
-#include "core/layer/format_guard.h"
 #include "core/layer/layer_types.h"
+#include "core/layer/root_model.h"
+#include "core/store/trans_guard.h"
+#include "core/store/transaction_tool.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
@@ -111,13 +113,13 @@ private:
     std::function<void(int, bool)> m_toggle, m_fold;
 };
 
-/// One undo step, under the name that people read.
-void inStep(const QString &name, const std::function<void()> &change)
+/// One undo step of the shape's document, under the name that people read.
+void inStep(drawing::AbstractShape *shape, const QString &name, const std::function<void()> &change)
 {
-    KFormatTransGuard step(KxApplication::coreApplication(), name, true);
-    step.start();
+    AbstractRootModel *document = shape->getLayer()->getRootModel();
+    KTransToolGuard step(document ? document->transactionTool() : nullptr, name);
     change();
-    step.commit();
+    step.done = true;
 }
 
 }
@@ -148,7 +150,7 @@ void KxTpSelectShapeCommand::put_Visible(int shapeId, oldapi::ZavTriState visibl
     drawing::AbstractShape *shape = shapeOf(shapeId);
     if (!shape || shape->isHidden() == !int(visible))
         return;
-    inStep(visible ? tr("Show Shape") : tr("Hide Shape"), [&] {
+    inStep(shape, visible ? tr("Show Shape") : tr("Hide Shape"), [&] {
         shape->setHidden(!int(visible));
         shape->notifyModelChanged(ChangeHint::Visibility);
     });
@@ -159,7 +161,7 @@ void KxTpSelectShapeCommand::rename(int id, const QString &name)
     drawing::AbstractShape *shape = shapeOf(id);
     if (!shape || name.trimmed().isEmpty() || name == shape->getName())
         return;
-    inStep(tr("Rename Shape"), [&] {
+    inStep(shape, tr("Rename Shape"), [&] {
         shape->setNameValue(name);
         shape->notifyModelChanged(ChangeHint::Name);
     });
@@ -174,7 +176,7 @@ void KxTpSelectShapeCommand::moveBehind(int id, int other)
     const int from = shape->getIndex();
     const int to = !front ? parent->getChildCount() - 1 : front->getIndex() - (from < front->getIndex());
     if (from != to)
-        inStep(tr("Order"), [&] { parent->moveChild(from, to); });
+        inStep(shape, tr("Order"), [&] { parent->moveChild(from, to); });
 }
 
 int KxTpSelectShapeCommand::depthOf(int id) const
@@ -360,7 +362,12 @@ void KxTpSelectShape::drop(int row, int before)
 
 void KxTpSelectShape::showAll(bool visible)
 {
-    inStep(visible ? tr("Show Shape") : tr("Hide Shape"), [&] {
+    drawing::AbstractShape *any = nullptr;
+    for (int i = 0; i < m_rows.size() && !any; ++i)
+        any = m_command->shapeOf(m_rows[i].id);
+    if (!any)
+        return;
+    inStep(any, visible ? tr("Show Shape") : tr("Hide Shape"), [&] {
         for (const Row &row : qAsConst(m_rows)) {
             if (visible || !row.depth)
                 m_command->put_Visible(row.id, oldapi::ZavTriState(visible ? -1 : 0));

@@ -212,6 +212,8 @@ KxMiniToolBar *KMainWindow::showMiniToolBar(const QString &menu, bool selected, 
 
 void KMainWindow::mdiSubWindowChange()
 {
+    for (KxMiniToolBar *bar : findChildren<KxMiniToolBar *>())
+        bar->hide(); // it was about the document that people left
     updateTitle();
     if (KAppIdleService *idle = KApplication::idleService())
         idle->markDirty();

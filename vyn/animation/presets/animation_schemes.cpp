@@ -210,6 +210,18 @@ bool matchSchemeTransition(const std::optional<int> &wanted, const KEzuSlideTran
     return own.effect == wanted.value_or(TransitionEffect::None) && own.sound.kind == KEzuSoundEffect::None;
 }
 
+constexpr int FadeInAll = 3; ///< slower than all others
+
+/// The scheme that a page without title and text shows; -1 for others' transitions.
+int schemeOfTransition(const KEzuSlideTransition &transition)
+{
+    if (matchSchemeTransition({}, transition))
+        return transition.speed == KEzuSlideTransition::Fast ? 0 : FadeInAll;
+    const auto found = std::find_if(schemes().begin(), schemes().end(),
+        [&](const Scheme &scheme) { return scheme.transitions[1] && matchSchemeTransition(scheme.transitions[1], transition); });
+    return found == schemes().end() ? -1 : int(found - schemes().begin());
+}
+
 }
 
 QString animationSchemeName(int scheme)
@@ -250,7 +262,6 @@ HRESULT applyAnimationScheme(ISlideBase *page, int scheme)
     const HRESULT hr = timing.store();
     KEzuSlideTransition transition = slideTransition(page);
     transition.effect = effect.value_or(TransitionEffect::None);
-    constexpr int FadeInAll = 3;
     transition.speed = scheme == FadeInAll ? KEzuSlideTransition::Medium : KEzuSlideTransition::Fast;
     transition.duration = -1;
     transition.sound = {};
@@ -262,20 +273,24 @@ int recognizeAnimationScheme(ISlideBase *page)
     if (!page)
         return -1;
     const KEzuSlideTransition transition = slideTransition(page);
+    const int byTransition = schemeOfTransition(transition);
+    if (byTransition != 0 && !timingBytes(page) && collectSchemeShapes(page).empty())
+        return byTransition;
     while (!timingBytes(page) && page->getFollowedSlide())
         page = page->getFollowedSlide();
     const int kind = isTitlePage(page) ? 0 : 1;
     const std::vector<MarkupElement> own = schemeEffects(*timingOf(page));
-    const bool hasShapes = !collectSchemeShapes(page).empty();
-    if (own.empty() && hasShapes)
+    if (collectSchemeShapes(page).empty())
+        return byTransition;
+    if (own.empty())
         return matchSchemeTransition({}, transition) ? 0 : -1;
     for (int i = 1; i < int(schemes().size()); ++i) {
         const Scheme &scheme = schemes()[size_t(i)];
-        if (!matchSchemeTransition(scheme.transitions[kind], transition) || (!hasShapes && !scheme.transitions[kind]))
+        if (!matchSchemeTransition(scheme.transitions[kind], transition))
             continue;
         KEzuOperation candidate(page);
         candidate.sequences.front().effects.clear();
-        if ((!hasShapes || applySchemeEffects(&candidate, scheme)) && schemeEffects(candidate) == own)
+        if (applySchemeEffects(&candidate, scheme) && schemeEffects(candidate) == own)
             return i;
     }
     return -1;

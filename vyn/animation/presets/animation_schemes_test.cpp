@@ -51,4 +51,15 @@ TEST_F(ShapesTest, animationSchemesAreAppliedAndKnownAgain)
     changed.sequences[0].effects.front().setDelay(100);
     changed.store();
     EXPECT_EQ(recognizeAnimationScheme(slide()), -1);
+
+    {
+        KTransToolGuard step(&presentation->undo(), u"blank");
+        for (VynIndividualShape *shape : slidePlaceholders(slide()))
+            slide()->getShapeTree()->removeChild(shape);
+        step.done = 1;
+    }
+    for (const int scheme : { 3, 23, 0 }) {
+        ASSERT_EQ(apply(scheme), S_OK);
+        EXPECT_EQ(recognizeAnimationScheme(slide()), scheme) << "the transition tells it";
+    }
 }

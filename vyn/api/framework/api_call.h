@@ -1,6 +1,7 @@
 #pragma once
 // The frame around each changing call of an automation object.
 #include "core/base/macro_notify.h"
+#include "core/layer/document_rights.h"
 #include "vyn/api/framework/api_call_record.h"
 
 class AbstractModel;
@@ -15,8 +16,8 @@ template <class Change, class... Arguments>
 HRESULT apiCall(
     IKCoreObject *self, IKDocument *document, const ApiMember &member, Change &&change, const Arguments &...arguments)
 {
-    if (!document)
-        return E_FAIL;
+    if (!document || !mayDo(document, RightEdit))
+        return document ? E_ACCESSDENIED : E_FAIL;
     const zavMacroCall<Arguments...> notice(self, member.method, &arguments...);
     HRESULT result = E_FAIL;
     const KApiCallRecord step(document, member, result);

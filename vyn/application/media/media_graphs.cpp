@@ -3,6 +3,7 @@
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
+#include "core/layer/context.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/application/presentation/presentation.h"
@@ -57,15 +58,18 @@ IKMediaGraph *KMediaGraphs::getShapeMediaGraph(AbstractShape *shape)
         return nullptr;
     zbase::tv_bstr folder;
     m_presentation->get_Path(folder.put());
-    auto played = std::make_unique<Played>();
+    const auto played = std::make_shared<Played>();
     played->shape = shape;
-    const MediaRequest request { shape->media(), folder.toQString(), settingsOf(shape), [this, own = played.get()] {
-                                    showPicture(own);
-                                    Q_EMIT changed();
+    const MediaRequest request { shape->media(), folder.toQString(), settingsOf(shape), [this, own = std::weak_ptr<Played>(played)] {
+                                    // Whoever holds the graph still hears how it stops.
+                                    if (const std::shared_ptr<Played> still = own.lock()) {
+                                        showPicture(still.get(), still->graph ? still->graph->GetPicture() : QImage());
+                                        Q_EMIT changed();
+                                    }
                                 } };
     if (FAILED(entry(&request, played->graph.put())))
         return nullptr;
-    m_played.push_back(std::move(played));
+    m_played.push_back(played);
     return m_played.back()->graph.get();
 }
 
@@ -98,7 +102,7 @@ void KMediaGraphs::release(const AbstractShape *shape)
     if (!played)
         return;
     played->graph->Stop();
-    showPicture(played);
+    showPicture(played, {});
     m_played.erase(std::find_if(m_played.begin(), m_played.end(), [played](const auto &own) { return own.get() == played; }));
     Q_EMIT changed();
 }
@@ -113,13 +117,19 @@ void KMediaGraphs::updateSettings(AbstractShape *shape)
         graph->SetSettings(now);
 }
 
-void KMediaGraphs::showPicture(Played *played)
+void KMediaGraphs::showPicture(Played *played, const QImage &picture)
 {
-    auto *visual = played->shape.get() ? dynamic_cast<VynIndividualShapeVisual *>(played->shape->getActiveShapeVisual()) : nullptr;
-    if (!visual || !played->graph)
-        return;
-    const QImage picture = played->graph->GetPicture();
     played->picture = picture.isNull() ? zpt::VariantImage() : zpt::VariantImage::fromImage(picture);
-    visual->updateVideoCurrentFrame(picture.isNull() ? nullptr : &played->picture);
-    visual->markRedrawDirty(RedrawContent);
+    AbstractShape *shape = played->shape.get();
+    if (!shape)
+        return;
+    // Where people have moved on to the thumbnails, it isn't the active one.
+    for (const AbstractModel::ViewVisual &view : shape->visuals()) {
+        const int kind = view.context->getLayoutType();
+        auto *visual = kind == SlideView || kind == MasterView ? dynamic_cast<VynIndividualShapeVisual *>(view.visual) : nullptr;
+        if (!visual)
+            continue;
+        visual->updateVideoCurrentFrame(picture.isNull() ? nullptr : &played->picture);
+        visual->markRedrawDirty(RedrawContent);
+    }
 }

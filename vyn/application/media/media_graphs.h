@@ -50,9 +50,10 @@ private:
     };
     Played *playedOf(const drawing::AbstractShape *shape) const;
     static MediaSettings settingsOf(const drawing::AbstractShape *shape);
-    void showPicture(Played *played);
+    /// Null: its poster.
+    void showPicture(Played *played, const QImage &picture);
 
     KVPresentation *const m_presentation;
-    std::vector<std::unique_ptr<Played>> m_played;
+    std::vector<std::shared_ptr<Played>> m_played;
     int m_downloads = 0;
 };

@@ -86,8 +86,8 @@ static QString nameFromTitles(ISlide *slide)
 /// What people would type: the title of the talk.
 static QString defaultFileNameFromDocument(KVPresentation *presentation)
 {
-    if (presentation->hasFile())
-        return QFileInfo(presentation->fullPath()).completeBaseName();
+    if (presentation->hasFile() || !presentation->saving().origin.isEmpty())
+        return QFileInfo(presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin).completeBaseName();
     ISlide *first = presentation->coreDocument()->slides()->item(0);
     const QString name = first ? nameFromTitles(first) : QString();
     return name.isEmpty() ? presentation->fullPath() : name;
@@ -235,6 +235,8 @@ public:
         // The file of an embedded one lies where nobody finds it.
         if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()))
             return QFileInfo(presentation->fullPath()).path();
+        if (const QString &origin = presentation->saving().origin; !origin.isEmpty())
+            return QFileInfo(origin).path();
         const QString usual = usualFolder(presentation->application());
         if (usual != s_usual)
             s_last.clear();
@@ -319,7 +321,11 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     wishes.folder = SaveFolder::of(presentation);
     wishes.defaultFileName = defaultFileNameFromDocument(presentation);
     // Whoever has to save elsewhere shouldn't be led back there.
-    if (presentation->hasFile() && (presentation->IsReadOnly() || presentation->fileLock().isChangedByOthers(presentation->fullPath())))
+    const bool mayReplace = presentation->hasFile()
+        ? !presentation->IsReadOnly() && !presentation->fileLock().isChangedByOthers(presentation->fullPath())
+        : presentation->saving().origin.isEmpty()
+            || !QFileInfo::exists(wishes.folder + QLatin1Char('/') + wishes.defaultFileName + QLatin1String(types[size_t(index)]->extension));
+    if (!mayReplace)
         wishes.defaultFileName = freeName(wishes.folder, wishes.defaultFileName);
     wishes.filter = dialogFilter(types);
     wishes.filterIndex = index + 1;

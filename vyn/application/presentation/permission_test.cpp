@@ -2,6 +2,7 @@
 
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
@@ -57,6 +58,13 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         EXPECT_EQ(mayDo(own, RightEdit), c.edits) << c.name;
         EXPECT_EQ(mayDo(own, RightSave), c.saves) << c.name;
         EXPECT_EQ(mayDo(own, RightPrint), c.prints) << c.name;
+        // Scripts may do no more than people.
+        zbase::tv_stdptr<vynoldapi::Slides> slides;
+        zbase::tv_stdptr<vynoldapi::_Slide> slide;
+        ASSERT_EQ(S_OK, own->get_Slides(slides.put()));
+        ASSERT_EQ(S_OK, slides->Item(KVariant(1), slide.put()));
+        EXPECT_EQ(slide->put_AnimationScheme(1), c.edits ? S_OK : E_ACCESSDENIED) << c.name;
+        EXPECT_EQ(slide->Export(zbase::tv_bstr(program.file("slide.png")).get(), nullptr, 0, 0), mayDo(own, RightExport) ? S_OK : E_ACCESSDENIED) << c.name;
         EXPECT_EQ(SUCCEEDED(saveAs(own, program.file("copy.pptx"))), c.savesElsewhere) << c.name;
         own->Close(VARIANT_TRUE);
     }

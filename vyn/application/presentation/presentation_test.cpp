@@ -19,10 +19,14 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/used_fonts.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QThread>
 #include <gtest/gtest.h>
@@ -427,8 +431,34 @@ TEST(Presentations, ListenersHearHowFarFilesAre)
     program.application->removeExtDataHandler(&handler);
     EXPECT_EQ(handler.documents, 1);
     ASSERT_GE(listener.texts.size(), 2);
-    EXPECT_EQ(listener.texts.first(), "Opening: VeryLon...ame.pptx  0%");
+    EXPECT_TRUE(listener.texts.contains(QStringLiteral("Opening: VeryLon...ame.pptx  0%"))); // beside work of others
     EXPECT_EQ(listener.texts.last(), "");
+}
+
+// The smallest came first.
+TEST(Presentations, FilesOpenedTogetherComeInTheirOrder)
+{
+    TestProgram program;
+    QStringList paths;
+    for (const int slides : { 150, 40, 1 }) {
+        KVPresentation *made = program.addPresentation();
+        for (int i = 0; i < slides; ++i) {
+            zbase::tv_stdptr<ISlide> slide;
+            ASSERT_EQ(newSlide(made->coreDocument(), 0, vyLayoutTitle, slide.put()), S_OK);
+        }
+        paths.append(program.file(qPrintable(QStringLiteral("%1.pptx").arg(slides))));
+        ASSERT_EQ(saveAs(made, paths.last()), S_OK);
+        made->Close(VARIANT_TRUE);
+    }
+    KVPresentations *all = program.application->presentations();
+    for (const QString &path : paths)
+        all->startOpening(path, {});
+    QElapsedTimer time;
+    for (time.start(); all->GetCount() < 3 && time.elapsed() < 20000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_EQ(all->GetCount(), 3u);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(all->presentationAt(uint32_t(i))->fullPath(), paths[i]);
 }
 
 TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)

@@ -143,7 +143,12 @@ void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::f
     if (checked == S_OK && QFileInfo(file).size()) {
         m_openings.push_back(std::make_unique<KPresentationOpening>(m_owner, args));
         KPresentationOpening *opening = m_openings.back().get();
-        opening->start([this, opening, then = std::move(then)] { endOpening(opening, then); });
+        // What people open together comes up in its order.
+        const auto isBeforeTurn = [this, opening] {
+            const auto own = std::find_if(m_openings.begin(), m_openings.end(), [opening](const auto &o) { return o.get() == opening; });
+            return std::any_of(m_openings.begin(), own, [](const auto &before) { return !before->isSlow(); });
+        };
+        opening->start([this, opening, then = std::move(then)] { endOpening(opening, then); }, isBeforeTurn);
         return;
     }
     tv_stdptr<KVPresentation> opened;

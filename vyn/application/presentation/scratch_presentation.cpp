@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 
+#include "core/api/enums.h"
 #include "core/base/filter_medium.h"
 #include "core/base/strings.h"
 #include "core/markup/content_events.h"
@@ -7,11 +8,14 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <QFileInfo>
@@ -70,4 +74,18 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
 HRESULT OpenFreePresentationFileHelper::makeBlank()
 {
     return m_document ? KVynObjectCreator::newDefaultBlankDocument(m_document.get()) : E_FAIL;
+}
+
+HRESULT writeBlankPresentation(const QString &path)
+{
+    OpenFreePresentationFileHelper made;
+    tv_stdptr<ISlide> slide;
+    HRESULT hr = made.makeBlank();
+    if (SUCCEEDED(hr))
+        hr = newSlide(made.document(), 0, oldapi::vyLayoutTitle, slide.put());
+    tagFILTERMEDIUM file;
+    file.kind = MediumFile;
+    file.name = bstrFrom(path);
+    const KFilterMediumGuardian guardian(file);
+    return SUCCEEDED(hr) ? KVynFilterService::save(&file, formatOfPath(path), nullptr, static_cast<IPresentation *>(made.document())) : hr;
 }

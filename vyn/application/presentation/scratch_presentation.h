@@ -23,3 +23,6 @@ public:
 private:
     zbase::tv_stdptr<KPresentation> m_document;
 };
+
+/// A new presentation with its first slide, as a file in the format of its name.
+HRESULT writeBlankPresentation(const QString &path);

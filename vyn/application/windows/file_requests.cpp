@@ -103,37 +103,39 @@ template <class Use> static HRESULT withFile(const QString &path, Use &&use)
     args.addToRecentFiles = false;
     args.allowSecondCopy = true;
     tv_stdptr<KVPresentation> opened;
-    KVPresentations *presentations = KVApplication::getInstance()->presentations();
-    if (!presentations)
-        return E_UNEXPECTED;
-    if (path.isEmpty() || FAILED(presentations->openFile(path, args, opened.put())) || !opened)
-        return S_OK;
-    use(opened.get());
-    return opened->Close(VARIANT_FALSE);
+    const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(path, args, opened.put());
+    if (FAILED(hr) || !opened)
+        return E_FAIL;
+    const HRESULT used = use(opened.get());
+    opened->Close(VARIANT_FALSE);
+    return used;
 }
 
 HRESULT printFileList(const QStringList &paths)
 {
+    if (!KVApplication::getInstance()->presentations())
+        return E_UNEXPECTED;
+    HRESULT result = S_OK;
     for (const QString &path : paths) {
-        const HRESULT hr = withFile(path, [](KVPresentation *opened) {
-            opened->PrintOut(-1, -1, nullptr, 1, oldapi::zavTrue, oldapi::zavFalse, oldapi::zavFalse, 0, 1, 0, nullptr, 0, nullptr);
+        const HRESULT hr = path.isEmpty() ? S_OK : withFile(path, [](KVPresentation *opened) {
+            return opened->PrintOut(-1, -1, nullptr, 1, oldapi::zavTrue, oldapi::zavFalse, oldapi::zavFalse, 0, 1, 0, nullptr, 0, nullptr);
         });
-        if (hr == E_UNEXPECTED)
-            return hr;
+        result = hr == S_OK ? result : S_FALSE;
     }
-    return S_OK;
+    return result;
 }
 
 HRESULT convertFileList(const QStringList &paths)
 {
+    if (!KVApplication::getInstance()->presentations())
+        return E_UNEXPECTED;
+    HRESULT result = S_OK;
     for (int i = 0; i + 1 < paths.size(); i += 2) {
-        const HRESULT hr = withFile(paths[i], [&](KVPresentation *opened) {
+        const HRESULT hr = paths[i].isEmpty() ? S_OK : withFile(paths[i], [&](KVPresentation *opened) {
             constexpr int ByName = 11, AsItSays = -2;
-            const zbase::tv_bstr target(paths[i + 1]);
-            opened->SaveAs(target.get(), KVariant(), ByName, oldapi::ZavTriState(AsItSays));
+            return opened->SaveAs(zbase::tv_bstr(paths[i + 1]).get(), KVariant(), ByName, oldapi::ZavTriState(AsItSays));
         });
-        if (hr == E_UNEXPECTED)
-            return hr;
+        result = hr == S_OK ? result : S_FALSE;
     }
-    return S_OK;
+    return result;
 }

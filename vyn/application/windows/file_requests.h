@@ -18,6 +18,7 @@ constexpr ULONG ConvertFilesEvent = 832;
 
 /// A file that can't be read doesn't stop the others; the user has been told. An empty path makes a new presentation.
 HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QVariantMap &parameters);
+/// S_FALSE when not every file could be.
 HRESULT printFileList(const QStringList &paths);
 HRESULT convertFileList(const QStringList &paths);
 /// Files of shows are opened to be shown. Null for what couldn't be opened.

@@ -20,7 +20,7 @@ TEST(FileRequests, filesAreOpenedAsAskedConvertedAndLeftClosed)
     KVPresentations *open = program.application->presentations();
 
     const QString copy = program.file("copy.pptx");
-    EXPECT_EQ(S_OK, convertFileList({ program.file("missing.pptx"), program.file("nothing.pptx"), path, copy }));
+    EXPECT_EQ(S_FALSE, convertFileList({ program.file("missing.pptx"), program.file("nothing.pptx"), path, copy })) << "one of them is missing";
     EXPECT_TRUE(QFile::exists(copy));
     EXPECT_FALSE(QFile::exists(program.file("nothing.pptx")));
     EXPECT_EQ(0u, open->GetCount());

@@ -51,12 +51,21 @@ IKVynWindow *Front::window() const
 {
     if (m_work && m_work->isHere() && isOpen(m_work->m_window))
         return m_work->m_window;
+    return first();
+}
+
+IKVynWindow *Front::first() const
+{
+    if (isOpen(m_glance))
+        return m_glance;
     const auto first = std::find_if(m_windows.begin(), m_windows.end(), isOpen);
     return first == m_windows.end() ? nullptr : *first;
 }
 
 IKCoreObject *Front::among(const std::vector<IKCoreObject *> &windows) const
 {
+    if (isOpen(m_glance) && std::count(windows.begin(), windows.end(), m_glance))
+        return m_glance;
     for (IKVynWindow *window : m_windows) {
         if (isOpen(window) && std::count(windows.begin(), windows.end(), window))
             return window;
@@ -66,8 +75,8 @@ IKCoreObject *Front::among(const std::vector<IKCoreObject *> &windows) const
 
 bool Front::isBehind(const IKVynWindow *window) const
 {
-    const auto first = std::find_if(m_windows.begin(), m_windows.end(), isOpen);
-    return first != m_windows.end() && *first != window;
+    const IKVynWindow *now = first();
+    return now && now != window;
 }
 
 void Front::add(IKVynWindow *window)
@@ -106,6 +115,7 @@ void Front::remove(IKVynWindow *window)
 {
     const bool wasFirst = !m_windows.empty() && m_windows.front() == window;
     m_windows.erase(std::remove(m_windows.begin(), m_windows.end(), window), m_windows.end());
+    m_glance = m_glance == window ? nullptr : m_glance;
     for (Work *work = m_work; work; work = work->m_outer) {
         if (work->m_window == window)
             work->m_window = nullptr;
@@ -131,6 +141,16 @@ Front::Work::Work(IKVynWindow *window)
 Front::Work::~Work()
 {
     get().m_work = m_outer;
+}
+
+Front::Glance::Glance(IKVynWindow *window)
+{
+    get().m_glance = window;
+}
+
+Front::Glance::~Glance()
+{
+    get().m_glance = nullptr;
 }
 
 bool Front::Work::isHere() const

@@ -47,8 +47,19 @@ public:
         Work *const m_outer;
     };
 
+    /// While it lives, all answer as if that one were in front, and nobody hears of it: what people see beside their window
+    /// tells of its own document. Null changes nothing.
+    class Glance {
+    public:
+        explicit Glance(IKVynWindow *window);
+        ~Glance();
+        Glance(const Glance &) = delete;
+    };
+
 private:
     Front() = default;
+    IKVynWindow *first() const;
     std::vector<IKVynWindow *> m_windows;
     Work *m_work = nullptr; ///< the innermost
+    IKVynWindow *m_glance = nullptr;
 };

@@ -1,11 +1,14 @@
 #include "vyn/application/windows/window_registration.h"
 
+#include "core/app/application/idle.h"
+#include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/interaction/control/pane_handler_chains.h"
@@ -42,4 +45,9 @@ void registerWindows()
     registerPaneInteraction();
     ViewTools::get().printedPages = printedPages;
     windowMakers() = { makeMainWindow, createDocumentWindow };
+    setGlance([](const KxMainWindow *window, const std::function<void()> &refresh) {
+        IKMainWindow *core = window->coreMainWindow();
+        const Front::Glance here(core ? static_cast<IKVynWindow *>(core->activeWindow()) : nullptr);
+        refresh();
+    });
 }

@@ -51,7 +51,16 @@ template <class T, class Get> HRESULT KVynPlaySettings::read(T *result, Get &&ge
     return S_OK;
 }
 
-template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *method, T value, Edit &&edit)
+/// Whatever else moves the shape, such as the click that it would wait for.
+static void removeEffects(KEzuOperation &timing, unsigned shape)
+{
+    for (KEzuSequence &sequence : timing.sequences) {
+        auto &effects = sequence.effects;
+        effects.erase(std::remove_if(effects.begin(), effects.end(), [shape](const KEzuEffect &effect) { return effect.shape() == shape; }), effects.end());
+    }
+}
+
+template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *method, T value, Edit &&edit, Others others)
 {
     const std::vector<AbstractShape *> shapes = media();
     if (shapes.empty())
@@ -64,6 +73,8 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
                 IKExObjAtom *medium = shape->media();
                 KMovieInformation playback = mediaPlayback(timing, shape->id());
                 edit(playback);
+                if (others == Others::Go)
+                    removeEffects(timing, shape->id());
                 setMediaPlayback(timing, shape->id(), medium->mediaKind() == MediaVideo, playback, double(lengthOfMedium(medium, links::fileOf(shape))));
             }
             return timing.store();
@@ -102,8 +113,9 @@ HRESULT KVynPlaySettings::get_PlayOnEntry(ZavTriState *result)
 HRESULT KVynPlaySettings::put_PlayOnEntry(ZavTriState value)
 {
     return change("put_PlayOnEntry", value, [=](KMovieInformation &own) {
-        own.startsByItself = own.startsFirst = wantedState(value, own.startsByItself);
-    });
+        own.startsByItself = wantedState(value, own.startsByItself);
+        own.startsFirst = true;
+    }, Others::Go);
 }
 
 HRESULT KVynPlaySettings::get_MediaNodeValue(int32_t *result)

@@ -16,8 +16,9 @@ public:
 private:
     std::vector<drawing::AbstractShape *> media() const;
     template <class T, class Get> HRESULT read(T *result, Get &&get) const;
-    /// edit: (KMovieInformation &).
-    template <class T, class Edit> HRESULT change(const char *method, T value, Edit &&edit);
+    enum class Others { Stay, Go };
+    /// edit: (KMovieInformation &). others: effects of the same shapes.
+    template <class T, class Edit> HRESULT change(const char *method, T value, Edit &&edit, Others others = Others::Stay);
 
     PageRef m_page;
     std::vector<unsigned> m_shapes;

@@ -2,9 +2,11 @@
 
 #include "core/markup/content_events.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/automation/shapes/media/decoded_sound.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <QFileInfo>
+#include <QTemporaryDir>
 
 #include <algorithm>
 
@@ -18,7 +20,8 @@ HRESULT chooseSound(int32_t type, KEzuSoundEffect *out)
 
 HRESULT chooseSound(const QString &file, KEzuSoundEffect *out)
 {
-    *out = soundOfFile(file);
+    const QTemporaryDir folder;
+    *out = soundOfFile(wavOfSound(file, folder));
     return out->kind == KEzuSoundEffect::Plays ? S_OK : QFileInfo::exists(file) ? IoUnknownFormat : STG_E_FILENOTFOUND;
 }
 

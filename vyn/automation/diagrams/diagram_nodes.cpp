@@ -240,6 +240,12 @@ HRESULT KVynDiagramNode::Delete()
 
 HRESULT KVynDiagramNode::_MoveNode(Node *target, ZavRelativeNodePosition position)
 {
+    // Before or behind itself: one place on.
+    const auto *own = dynamic_cast<KVynDiagramNode *>(target);
+    if (own && own->group() == group() && own->id() == m_id && (position == zavBeforeNode || position == zavAfterNode)) {
+        const int step = position == zavBeforeNode ? -1 : 1;
+        return change({ "KDiagramNode", "MoveNode" }, [=](Diagram &diagram) { return !diagram.model.move(m_id, step).isNull(); });
+    }
     return with("MoveNode", target, [&](DataModel &model, const QString &other) {
         if (isBelow(*model.find(m_id), other))
             return false;

@@ -1,6 +1,8 @@
 #include "vyn/automation/diagrams/smart_art.h"
 
 #include "core/api/enums.h"
+#include "core/api/text_frame.h"
+#include "core/api/text_range2.h"
 #include "core/base/answer.h"
 #include "core/base/list_place.h"
 #include "core/base/strings.h"
@@ -122,6 +124,13 @@ HRESULT KVSmartArtNode::get_Text(BSTR *result)
 
 HRESULT KVSmartArtNode::put_Text(BSTR value)
 {
+    // A new layout makes the boxes anew. Written into its box, the text leaves alone what scripts hold of it and the others.
+    zbase::tv_stdptr<oldapi::ZavTextFrame2> frame;
+    zbase::tv_stdptr<oldapi::ZavTextRange2> text;
+    zbase::tv_bstr own, shown;
+    if (SUCCEEDED(get_TextFrame2(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->get_Text(shown.put()))
+        && SUCCEEDED(get_Text(own.put())) && own.toQString() == shown.toQString() && !shown.toQString().isEmpty())
+        return text->put_Text(zbase::tv_bstr(paragraphsOf(value)).get());
     return change(
         { "KSmartArtNode", "put_Text" },
         [&](Diagram &diagram) {

@@ -12,11 +12,15 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/automation/macros/add_ins.h"
 #include "vyn/automation/macros/macro_security.h"
 #include "vyn/automation/presentation/script_application.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
@@ -41,6 +45,11 @@ QString KMacroStore::userFolder()
     return zrt::dirs::userData() + QStringLiteral("/macros");
 }
 
+MacroSource KMacroStore::usualFile()
+{
+    return { MacroSource::OfUser, QStringLiteral("Macros.js"), userFolder() + QStringLiteral("/Macros.js"), {} };
+}
+
 static MacroSource macrosIn(KVPresentation *presentation)
 {
     KPresentation *document = presentation ? presentation->coreDocument() : nullptr;
@@ -49,13 +58,30 @@ static MacroSource macrosIn(KVPresentation *presentation)
         document ? macrosOf(document) : QString() };
 }
 
+/// Those of the whole presentation, then those of its pages.
+static void addMacrosOf(KVPresentation *presentation, QVector<MacroSource> &all)
+{
+    MacroSource source = macrosIn(presentation);
+    all.append(source);
+    const auto *window = presentation ? dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow()) : nullptr;
+    const std::vector<ISlide *> slides = window ? window->selection()->GetSelectedSlides() : std::vector<ISlide *>();
+    const std::vector<ISlideBase *> selected(slides.begin(), slides.end());
+    for (ISlideBase *page : presentation && presentation->coreDocument() ? allPages(presentation->coreDocument()) : std::vector<ISlideBase *>()) {
+        source.text = macrosOf(page);
+        source.page = source.text.isEmpty() && !std::count(selected.begin(), selected.end(), page) ? QString() : macroModuleOf(page);
+        if (!source.page.isEmpty())
+            all.append(source);
+    }
+}
+
 QVector<MacroSource> KMacroStore::sources(bool withEmpty) const
 {
-    QVector<MacroSource> all { macrosIn(m_application->activePresentation()) };
+    QVector<MacroSource> all;
+    addMacrosOf(m_application->activePresentation(), all);
     KVPresentations *open = m_application->presentations();
     for (uint32_t i = 0; i < open->GetCount(); ++i) {
         if (open->presentationAt(i) != m_application->activePresentation())
-            all.append(macrosIn(open->presentationAt(i)));
+            addMacrosOf(open->presentationAt(i), all);
     }
     tv_stdptr<vynoldapi::AddIns> addIns;
     m_application->get_AddIns(addIns.put());
@@ -157,7 +183,7 @@ HRESULT KMacroStore::run(
     const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
     tv_stdptr<IKMacroProject> project = source.project;
     if (!project)
-        hr = engine()->load(source.name, source.text, source.kind == MacroSource::OfUser, project.put(), problem);
+        hr = engine()->load(source.title(), source.text, source.kind == MacroSource::OfUser, project.put(), problem);
     return SUCCEEDED(hr) ? project->run(macro, arguments, result, problem) : hr;
 }
 
@@ -176,17 +202,16 @@ HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIAN
     const QString inside = name.mid(behindFile);
     const QString module = inside.contains(QLatin1Char('.')) ? inside.section(QLatin1Char('.'), 0, 0) : QString();
     const QString macro = module.isEmpty() ? inside : inside.section(QLatin1Char('.'), 1);
-    const auto isNamed = [](const MacroSource &source, const QString &wanted) {
-        return wanted.isEmpty() || source.name.compare(wanted, Qt::CaseInsensitive) == 0
-            || source.module().compare(wanted, Qt::CaseInsensitive) == 0;
-    };
+    const auto isSame = [](const QString &name, const QString &wanted) { return name.compare(wanted, Qt::CaseInsensitive) == 0; };
+    const auto isOfFile = [&](const MacroSource &source) { return file.isEmpty() || isSame(source.name, file) || isSame(source.fileModule(), file); };
+    const auto isOfModule = [&](const MacroSource &source) { return module.isEmpty() || isSame(source.name, module) || isSame(source.module(), module); };
     const QVector<MacroSource> all = sources();
-    // A presentation's macros lie in one module, whatever it is called.
     const MacroSource *found = nullptr;
     for (const MacroSource &source : all) {
-        if (!isNamed(source, file) || !macros(source.text).contains(macro))
+        // Those of a whole presentation lie in one module, whatever it is called.
+        if (!isOfFile(source) || !(source.page.isEmpty() || isOfModule(source)) || !macros(source.text).contains(macro))
             continue;
-        if (!found || (isNamed(source, module) && !isNamed(*found, module)))
+        if (!found || (isOfModule(source) && !isOfModule(*found)))
             found = &source;
     }
     if (!found) {
@@ -221,8 +246,12 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
         KVPresentation *presentation = open->presentationAt(i);
         if (macrosIn(presentation).name != source.name || macrosIn(presentation).path != source.path)
             continue;
+        const std::vector<ISlideBase *> pages = allPages(presentation->coreDocument());
+        const auto page = std::find_if(pages.begin(), pages.end(), [&](ISlideBase *each) { return macroModuleOf(each) == source.page; });
+        if (!source.page.isEmpty() && page == pages.end())
+            return E_FAIL; // deleted meanwhile
         KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
-        const HRESULT hr = setMacros(presentation->coreDocument(), text);
+        const HRESULT hr = source.page.isEmpty() ? setMacros(presentation->coreDocument(), text) : setMacros(*page, text);
         step.done = SUCCEEDED(hr);
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
         if (step.done)

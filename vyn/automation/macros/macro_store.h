@@ -15,10 +15,14 @@ struct MacroSource {
     QString name; ///< "Tools.js", "Deck.pptm"
     QString path; ///< empty for presentations without a file
     QString text;
+    QString page {}; ///< "Slide3", when they belong to a page of the presentation
     zbase::tv_stdptr<IKMacroProject> project = nullptr; ///< of what stays loaded
 
+    QString fileModule() const { return name.section(QLatin1Char('.'), 0, 0); }
     /// How its macros are called beside those of others: "Tools".
-    QString module() const { return name.section(QLatin1Char('.'), 0, 0); }
+    QString module() const { return page.isEmpty() ? fileModule() : page; }
+    /// For people: "Deck.pptm, Slide3".
+    QString title() const { return page.isEmpty() ? name : name + QLatin1String(", ") + page; }
 };
 
 /// The macros that people can run: those of the open presentations, of add-ins, and of the user's own folder.
@@ -32,14 +36,17 @@ public:
     /// The program's own.
     static KMacroStore &instance();
 
-    /// Those of the presentation in front come first. withEmpty: also where people could write the first one.
+    /// Those of the presentation in front come first. withEmpty: also where people could write the first one, be it for the
+    /// selected slide.
     QVector<MacroSource> sources(bool withEmpty = false) const;
     /// The functions that begin at the left margin. Runs nothing.
     static QStringList macros(const QString &text);
     /// Where files of the user's own macros lie.
     static QString userFolder();
+    /// Where people write their own unless they choose another; perhaps it isn't there yet.
+    static MacroSource usualFile();
 
-    /// name: "file!module.macro", file and module may be left out. E_FAIL when there is none of this name.
+    /// name: "file!module.macro", file and module may be left out; "Slide3.Next" finds the one of that slide. E_FAIL when there is none of this name.
     HRESULT run(const QString &name, const SAFEARRAY *arguments, VARIANT *result);
     /// Why the last one that was run by its name failed, for who called it. In English, as all that scripts hear.
     static const QString &lastProblem();

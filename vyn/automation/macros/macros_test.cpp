@@ -1,6 +1,7 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -10,6 +11,8 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 
 #include <QCoreApplication>
@@ -111,6 +114,56 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
         KVPresentation *copy = program.open(path);
         ASSERT_TRUE(copy) << c.file;
         EXPECT_EQ(c.has ? text + QStringLiteral("\n// changed") : QString(), macrosOf(copy->coreDocument())) << c.file;
+    }
+}
+
+TEST_F(Macros, ofSlidesGoAndComeBackWithThem)
+{
+    setMacroSecurityLevel(RunAllMacros);
+    tv_stdptr<vynoldapi::Slides> all;
+    tv_stdptr<vynoldapi::_Slide> slide;
+    tv_stdptr<vynoldapi::SlideRange> copy;
+    presentation->get_Slides(all.put());
+    const auto answerOf = [&](const char *macro) {
+        KVariant result;
+        return run(macro, result.put()) == S_OK ? result.toQString() : QString();
+    };
+    const auto give = [&](ISlideBase *page, const char *text) {
+        KTransToolGuard step(&presentation->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(page, QString::fromUtf8(text)));
+        EXPECT_TRUE(step.done);
+    };
+    ISlides *slides = presentation->coreDocument()->slides();
+    IMaster *master = presentation->coreDocument()->designs()->masterItem(0);
+    ASSERT_EQ(S_OK, all->Item(KVariant(1), slide.put()));
+    ASSERT_EQ(S_OK, slide->Duplicate(copy.put()));
+    EXPECT_EQ("Slide1", macroModuleOf(slides->item(0)));
+    EXPECT_EQ("Slide2", macroModuleOf(slides->item(1)));
+    EXPECT_EQ("SlideMaster", macroModuleOf(master));
+    give(slides->item(0), "function Next() { return 'one' }");
+    give(slides->item(1), "function Next() { return 'two' }");
+    give(master, "function Next() { return 'all' }");
+    EXPECT_EQ("one", answerOf("Slide1.Next"));
+    EXPECT_EQ("two", answerOf("Slide2.Next"));
+    EXPECT_EQ("all", answerOf("SlideMaster.Next"));
+
+    ASSERT_EQ(S_OK, copy->Delete());
+    EXPECT_EQ("", answerOf("Slide2.Next")) << "no other slide's in its place";
+    presentation->Undo(1);
+    EXPECT_EQ("two", answerOf("Slide2.Next"));
+    ASSERT_EQ(S_OK, slide->MoveTo(2));
+    EXPECT_EQ("one", answerOf("Slide1.Next"));
+    ASSERT_EQ(S_OK, slide->Duplicate(copy.put()));
+    EXPECT_EQ("one", answerOf((macroModuleOf(slides->item(2)) + ".Next").toUtf8().constData()));
+
+    for (const char *name : { "deck.pptm", "deck.pptx" }) {
+        const QString path = program.file(name);
+        ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
+        OpenFreePresentationFileHelper file;
+        ASSERT_EQ(S_OK, file.read(path, nullptr));
+        const bool keeps = path.endsWith('m');
+        EXPECT_EQ(keeps ? "function Next() { return 'two' }" : "", macrosOf(file.document()->slides()->item(0)).toStdString()) << name;
+        EXPECT_EQ(keeps, file.document()->hasVbaProject() != 0) << name;
     }
 }
 

@@ -17,6 +17,7 @@
 #include "vyn/application/services/file_dialog.h"
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/presentation/adv_api.h"
+#include "vyn/automation/presentation/task_panes.h"
 #include "vyn/automation/services/application_ex.h"
 #include "vyn/model/records/hand_out.h"
 
@@ -182,7 +183,8 @@ HRESULT ScriptApplication::put_Caption(BSTR value)
 HRESULT ScriptApplication::get_TaskPanes(IKCoreObject **result)
 {
     const auto window = documentMainWindow();
-    return handOut<IKCoreObject>(window ? window->taskPanes() : nullptr, result, E_FAIL);
+    const auto panes = zbase::queryInterface<IKTaskPanes>(window ? window->taskPanes() : nullptr);
+    return panes ? createTaskPanes(this, panes.get(), result) : E_FAIL;
 }
 
 // ---- Values ----

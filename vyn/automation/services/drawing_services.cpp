@@ -53,6 +53,8 @@ private:
         constexpr int Largest = 10000;
         if (!page || size.isEmpty() || size.width() > Largest || size.height() > Largest || !SysStringLen(picture))
             return E_INVALIDARG;
+        if (!mayDo(KVApplication::getInstance()->activePresentation(), RightExport))
+            return E_ACCESSDENIED;
         QString path = bstrToQString(picture);
         if (QFileInfo(path).isDir()) {
             const WCHAR *name = nullptr;

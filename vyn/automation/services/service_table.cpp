@@ -5,6 +5,7 @@
 #include "vyn/automation/services/application_ex.h"
 #include "vyn/automation/services/design_tool.h"
 #include "vyn/automation/services/drawing_services.h"
+#include "vyn/automation/services/frame_services.h"
 #include "vyn/automation/services/group_helper.h"
 #include "vyn/automation/services/presentations_ex.h"
 #include "vyn/automation/services/sound_list.h"
@@ -33,6 +34,7 @@ HRESULT findService(KVApplication *application, GUID id, KeptServices &kept, voi
         { iidOf<vynoldapi::PresentationsEx>(), createPresentationsEx },
         { iidOf<vynoldapi::DrawUtil>(), createDrawUtil },
         { iidOf<vynoldapi::DesignTemplatePool>(), createDesignTemplatePool },
+        { iidOf<vynoldapi::FrameServices>(), createFrameServices },
     };
     if (!out)
         return E_INVALIDARG;

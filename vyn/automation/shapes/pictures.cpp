@@ -178,8 +178,12 @@ static HRESULT writeShapes(const QList<AbstractShape *> &shapes, const QString &
     return writeVisuals(visuals, path, factors, format);
 }
 
+static bool mayExport(const QList<AbstractShape *> &shapes) { return shapes.isEmpty() || mayDo(documentOf(shapes.first()), RightExport); }
+
 HRESULT exportShapesToImageFile(const QList<AbstractShape *> &shapes, const QString &path, double factor)
 {
+    if (!mayExport(shapes))
+        return E_ACCESSDENIED;
     if (shapes.size() == 1 && factor == 1 && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
         return S_OK;
     return writeShapes(shapes, path, { factor, factor }, {});
@@ -197,8 +201,8 @@ HRESULT exportPictureFile(const QList<AbstractShape *> &shapes, const QString &p
     const char *const extensions[] = { "gif", "jpg", "png", "bmp", "wmf", "emf" };
     if (path.isEmpty() || filter < 0 || filter >= int(std::size(extensions)))
         return E_INVALIDARG;
-    if (shapes.isEmpty())
-        return E_FAIL;
+    if (shapes.isEmpty() || !mayExport(shapes))
+        return shapes.isEmpty() ? E_FAIL : E_ACCESSDENIED;
     const QSizeF page = pageSizeOf(shapes.first());
     const double across = width > 0 && page.width() > 0 ? width / page.width() : 0,
                  down = height > 0 && page.height() > 0 ? height / page.height() : across ? across : 1;

@@ -35,6 +35,7 @@
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/web_page.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/related_objects.h"
@@ -224,13 +225,13 @@ HRESULT KVynShape::get_OcrText(BSTR *result)
 
 HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)
 {
-    return common(result, [](const AbstractShape *shape) { return triState(shape->isWebExtensionHostShape()); });
+    return common(result, [](const AbstractShape *shape) { return triState(shape->isWebExtensionHostShape() || isWebPage(shape)); });
 }
 
 HRESULT KVynShape::get_WebExtension(IKCoreObject **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, IKCoreObject **out) {
-        if (shape->isWebExtensionHostShape())
+        if (shape->isWebExtensionHostShape() || isWebPage(shape))
             (*out = this)->AddRef();
         return S_OK;
     });

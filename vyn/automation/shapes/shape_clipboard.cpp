@@ -27,6 +27,7 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/io/import/whole_links.h"
+#include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
@@ -138,6 +139,8 @@ public:
             hr = insert(picture.get());
         if (SUCCEEDED(hr))
             KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
+        if (SUCCEEDED(hr) && file.isLinked)
+            KVynOleItemManager::follow(documentOf(m_added.last()), file.name);
         return hr;
     }
     HRESULT pasteFiles(const QStringList &files)

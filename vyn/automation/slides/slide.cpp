@@ -300,6 +300,8 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     const QString path = bstrToQString(fileName);
     if (!own || path.isEmpty())
         return E_INVALIDARG;
+    if (!mayDo(page().document(), RightExport))
+        return E_ACCESSDENIED;
     constexpr int Largest = 20000;
     const QSizeF page = getSlideSizeF(own->getPresentation());
     const int width = scaleWidth > 0 ? scaleWidth

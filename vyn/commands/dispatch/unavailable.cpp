@@ -21,5 +21,5 @@ private:
 
 }
 
-static KCommand_EmptyCommand shown({ "PDF2PPT", "PDF2Excel", "PDF2Word", "Photo2PDF", "FlashFile" }, true);
+static KCommand_EmptyCommand shown({ "PDF2PPT", "PDF2Excel", "PDF2Word", "Photo2PDF" }, true);
 static KCommand_EmptyCommand hidden({ "Packup", "MicrosoftScriptEditor", "TalvaneEquationEditor", "Reconvert", "RightsInfo" }, false);

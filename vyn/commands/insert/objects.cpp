@@ -54,9 +54,9 @@ class KCommand_InsertObject final : public CommandHandler {
     {
         const auto page = selection::page();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        enum { Linked, Icon };
-        QVector<FileChoice> choices { { text("&Link to the file: changes there come here") }, { text("Show as an &icon") } };
-        const QString path = page && presentation ? askForFile(nullptr, NamedText("Insert Object").text(), { text("All Files (*)") }, &choices) : QString();
+        std::vector<FileWish> wishes { { text("Link to File") }, { text("Display as icon") } };
+        const auto &isLinked = wishes[0].isOn, &isIcon = wishes[1].isOn;
+        const QString path = page && presentation ? askForFile(nullptr, NamedText("Insert Object").text(), { text("All Files (*)") }, &wishes) : QString();
         if (path.isEmpty())
             return S_FALSE;
         tv_stdptr<vynoldapi::Shapes> shapes;
@@ -64,9 +64,8 @@ class KCommand_InsertObject final : public CommandHandler {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         const auto add = [&] {
             using namespace oldapi;
-            const bool isIcon = choices.at(Icon).isChosen || !isPaintedHere(path);
-            const HRESULT result = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isIcon ? zavTrue : zavFalse,
-                nullptr, 0, nullptr, choices.at(Linked).isChosen ? zavTrue : zavFalse, added.put());
+            const HRESULT result = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) && !isIcon ? zavFalse : zavTrue,
+                nullptr, 0, nullptr, isLinked ? zavTrue : zavFalse, added.put());
             AbstractShape *object = SUCCEEDED(result) ? getCoreShapeOfApiShape(added.get()) : nullptr;
             if (object && !fillEmptyPlaceholder(static_cast<VynIndividualShape *>(object), PlaceholderPicture))
                 offsetInsertedShapes(page->getShapeTree(), { object });

@@ -349,23 +349,59 @@ int Outline::gotoNextPlaceholder(int position)
     return startOfSlide(unit.slide + 1);
 }
 
+/// How deep a line lies in what people copied: by tabs before it, or as a point of a list.
+static int depthOf(const KTextStreamBase *text, int start, const zav::KPropertyBag *format, int *tabs)
+{
+    for (*tabs = 0; text->data().text.at(start + *tabs) == QLatin1Char('\t');)
+        ++*tabs;
+    const bool isPoint = format->state(Pap::ListType) == zav::PropertyState::Present && int(getPropBagValue(format, Pap::ListType)) != TxNoList;
+    return *tabs + int(getPropBagValue(format, Pap::Level)) + isPoint;
+}
+
 int Outline::splitTitle(int from, int to)
 {
-    // From behind: what comes before keeps its place.
-    const QString text = m_text->text(from, to - from);
-    int last = to;
-    for (int i = text.size() - 1; i >= 0; --i) {
-        if (text.at(i) != QChar(TxParagraphMark))
-            continue;
-        const TxBeanGCPRange mark { from + i, 1 };
-        m_text->DeleteText(&mark, 1, 1, 0);
-        const int slide = splitSlideAt(from + i);
-        if (last == to)
-            last = slide + text.size() - 1 - i;
-        else
-            ++last; // the new title has a mark of its own
+    const KVynObjUnit unit = *m_text->locateUnit(from);
+    KTextStreamBase *title = streamOf(unit.shape);
+    const int behind = m_text->GetLength() - to, first = title->LocateParaGCP(from - unit.start);
+    struct Line {
+        int start, end; ///< the first one goes on behind what was there
+        int tabs, depth;
+    };
+    std::vector<Line> lines;
+    for (int i = first; i <= title->LocateParaGCP(to - unit.start); ++i) {
+        tv_stdptr<zav::KPropertyBag> format;
+        TxBeanGCPRange place;
+        title->GetCurPapx(i, format.put(), &place, 0);
+        Line line { std::max(place.start, from - unit.start), place.end() - 1, 0, 0 };
+        line.depth = depthOf(title, line.start, format.get(), &line.tabs);
+        lines.push_back(line);
     }
-    return last;
+    const auto isLess = [](const Line &a, const Line &b) { return a.depth < b.depth; };
+    const int top = std::min_element(lines.begin(), lines.end(), isLess)->depth;
+    // From behind: what comes before keeps its place.
+    for (size_t i = lines.size(); i-- > 0;) {
+        const auto &[start, end, tabs, depth] = lines[i];
+        deleteText(title, start, tabs);
+        const int length = end - start - tabs;
+        if (!i)
+            break;
+        const bool isLastMark = i + 1 == lines.size() && !length;
+        if (depth > top && !isLastMark) {
+            KTextStreamBase *body = streamOf(ensureBody(unit.slide));
+            if (body->GetLength() > 1)
+                body->InsertParagraph(0);
+            copyRichRange(title, start, length, body, 0, NoFormats);
+            zav::KPropertyBagRef level(getDefaultParaPropTable());
+            level.set(Pap::Level, std::min(depth - top, MostLevels) - 1);
+            body->SetParaProp({ 0, 0 }, level.get(), TxMerge, 0, 0);
+            deleteText(title, start, length);
+        }
+        deleteText(title, start - 1, 1);
+        if (depth == top && !isLastMark)
+            splitSlideAt(unit.start + start - 1);
+    }
+    fit(unit.slide, unit.slide);
+    return m_text->GetLength() - behind;
 }
 
 // -------------------------------------------------------------------------------------------------------------- levels

@@ -35,7 +35,7 @@ public:
     int splitSlideAt(int position);
     /// To the next text of the slide, or to a new slide.
     int gotoNextPlaceholder(int position);
-    /// The paragraphs between came into a title: all but the first begin slides.
+    /// The paragraphs between came into a title. Those that lie as high as any begin slides, deeper ones become their texts.
     int splitTitle(int from, int to);
 
     /// One level up (-1) or down (1): titles become text of the slide before, text of the first level becomes titles.

@@ -233,3 +233,39 @@ TEST_F(OutlineTest, equationsStayWholeInAnotherText)
     outline.indent({ place("d"), 0 }, -1); // to a title
     EXPECT_EQ(before, equations("d"));
 }
+
+// Each line became a slide, with its tabs in the title.
+TEST_F(OutlineTest, linesThatComeIntoATitleKeepTheirLevels)
+{
+    const struct {
+        const char *lines, *result;
+    } cases[] = {
+        { "x\ry", "One|-a|--b|-c/Twox/y|-d/Three" },
+        { "x\r\tv\r\t\tw\ry\r", "One|-a|--b|-c/Twox|-v|--w/y|-d/Three" },
+        { "\tx\r\ty", "One|-a|--b|-c/Twox/y|-d/Three" }, // nothing above them
+        { "x\r\tv", "One|-a|--b|-c/Twox|-v|-d/Three" },
+    };
+    const QString start = shown();
+    for (const auto &c : cases) {
+        const QString lines = QString::fromLatin1(c.lines);
+        int caret = 0;
+        {
+            KTransToolGuard step(&presentation->undo(), u"paste");
+            const int at = place("T") + 3;
+            int to = at;
+            for (const QChar letter : lines) {
+                if (letter == '\r')
+                    text->InsertParagraph(to, '\r');
+                else
+                    text->InsertText(to, 0, reinterpret_cast<const WCHAR *>(&letter), 1, nullptr, 0);
+                ++to;
+            }
+            caret = outline.splitTitle(at, to);
+            step.done = 1;
+        }
+        EXPECT_EQ(c.result, shown());
+        EXPECT_EQ(lines.trimmed().back(), text->text(caret - 1, 1).back()) << c.result;
+        presentation->undo().Undo(0, 1);
+        ASSERT_EQ(start, shown());
+    }
+}

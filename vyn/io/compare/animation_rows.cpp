@@ -1,6 +1,7 @@
 // What moves on slides, how texts come, and how the slides themselves do.
 #include "vyn/io/compare/comparers.h"
 
+#include "vyn/animation/model/markup_element.h"
 #include "vyn/animation/model/node_properties.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -120,6 +121,26 @@ static bool moveAlike(ISlideBase &first, ISlideBase &second)
     return one && other ? *one == *other : !one == !other;
 }
 
+/// Colours, sounds and what ends together, which nodes have no number for.
+static QString otherValues(ISlideBase &slide)
+{
+    QStringList all;
+    const auto markup = timingMarkup(&slide);
+    if (!markup)
+        return {};
+    markup->visit([&all](const MarkupElement &element) {
+        if (element.name == "p:sndTgt")
+            all.append(element.value("name"));
+        if (element.name == "p:endSync")
+            all.append(QString::fromUtf8(element.write()));
+        for (const char *end : { "p:by", "p:from", "p:to" }) {
+            if (const MarkupElement *color = element.name == "p:animClr" ? element.child(end) : nullptr)
+                all.append(QString::fromUtf8(color->write()));
+        }
+    });
+    return all.join(QLatin1Char(' '));
+}
+
 KCmpDiffNode compareTimeLine(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
     if (moveAlike(first, second))
@@ -137,6 +158,7 @@ KCmpDiffNode compareTimeLine(ISlideBase &first, ISlideBase &second, const CmpRow
     node.addIfDiffers(compareInt(int(one.interactive.size()), int(other.interactive.size()), QStringLiteral("interactiveSeqCount")));
     node.addIfDiffers(sequences);
     node.addIfDiffers(compareLists(one.media, other.media, "media", "mediaCount", "medium"));
+    node.addIfDiffers(compareWString(otherValues(first), otherValues(second), QStringLiteral("colorsAndSounds")));
     return node;
 }
 

@@ -5,6 +5,7 @@
 #include "core/drawing/control_object.h"
 #include "core/store/raw_parts.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -178,6 +179,17 @@ KCmpDiffNode compareOleObject(drawing::AbstractShape &first, drawing::AbstractSh
     return object;
 }
 
+/// The values of controls, which only their own programs know.
+static QByteArray controlsIn(const zav::RawParts &kept)
+{
+    QByteArrayList all;
+    for (const zav::RawParts::Part &part : kept.parts()) {
+        if (part.bytes && (part.name.endsWith(QLatin1String("/control")) || part.name.endsWith(QLatin1String("/activeXControlBinary"))))
+            all.append(part.bytes->read());
+    }
+    return all.join();
+}
+
 KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second, const QString &name)
 {
     std::map<QString, std::pair<int, int>> counts;
@@ -191,6 +203,7 @@ KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second
     KCmpDiffNode node(name);
     for (const auto &[part, count] : counts)
         node.addIfDiffers(compareInt(count.first, count.second, part.section(QLatin1Char('/'), -1)));
+    node.addIfDiffers(compareBytes(controlsIn(first), controlsIn(second), "controlLength", "controlContent"));
     return node;
 }
 
@@ -203,7 +216,10 @@ KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const Cm
     };
     const auto textOf = [](IPresentation &presentation) {
         auto *own = dynamic_cast<KPresentation *>(&presentation);
-        return own ? macrosOf(own) : QString();
+        QString text = own ? macrosOf(own) : QString();
+        for (ISlideBase *page : own ? allPages(own) : std::vector<ISlideBase *>())
+            text += macrosOf(page);
+        return text;
     };
     const auto one = storageOf(first), other = storageOf(second);
     KCmpDiffNode all;

@@ -4,6 +4,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/store/property_bag.h"
 #include "core/text/font_table.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -270,45 +271,72 @@ static constexpr CmpRow<Body> kBody[] = {
     { "Shape3D", asValue<&Body::shape3DProperties>, "hasShape3D" },
 };
 
+namespace {
+
 /// Nobody sees its format, and it isn't what typing goes on with.
-static bool isMarkBehindWords(AbstractTextStream &text, int place)
+bool isMarkBehindWords(AbstractTextStream &text, int place)
 {
     const QString end = place > 0 ? text.text(place - 1, 2) : QString();
     return end.size() == 2 && end[0] != QChar(TxParagraphMark) && end[1] == QChar(TxParagraphMark);
+}
+
+ZVALUE seenValue(KTextFontBase &font, uint32_t id, bool *isOwn)
+{
+    int isInherited = 0;
+    const ZVALUE value = font.GetPropA(id, &isInherited);
+    *isOwn |= !isInherited;
+    return value;
+}
+
+ZVALUE seenValue(KTextParaBase &paragraph, uint32_t id, bool *isOwn)
+{
+    int isInherited = 0, isDefault = 0;
+    const ZVALUE value = paragraph.GetPropA(id, &isInherited, &isDefault);
+    *isOwn |= !isInherited && !isDefault;
+    return value;
+}
+
+/// What is seen counts, wherever it comes from. What both inherit is told with the styles of their masters.
+template <class Formats, size_t N> KCmpDiffNode compareSeen(const Format (&formats)[N], Formats &first, Formats &second, const char *name)
+{
+    KCmpDiffNode node(QString::fromLatin1(name));
+    for (const Format &format : formats) {
+        bool isOwn = false;
+        const ZVALUE one = seenValue(first, format.id, &isOwn), other = seenValue(second, format.id, &isOwn);
+        if (isOwn)
+            node.addIfDiffers(compareFormat(format, one, other));
+    }
+    return node;
+}
+
 }
 
 /// Formats run by run, or paragraph by paragraph. Of the same words those of each letter count, however they lie in runs.
 static KCmpDiffNode compareRuns(AbstractTextStream *first, AbstractTextStream *second, KCmpTextPropsPair::Kind kind, bool hasSameWords)
 {
     const bool isParagraph = kind == KCmpTextPropsPair::Paragraph;
-    const int unit = isParagraph ? IKTxReadIterator::Paragraph : IKTxReadIterator::Run;
-    tv_stdptr<IKTxReadIterator> one, other;
-    first->CreateReadIterator(one.put());
-    second->CreateReadIterator(other.put());
     KCmpDiffNode all(isParagraph ? QStringLiteral("papxs") : QStringLiteral("chpxs"));
-    if (!one || !other)
-        return all;
-    one->MoveFirst(unit);
-    other->MoveFirst(unit);
-    HRESULT hr = S_OK;
-    while (SUCCEEDED(hr)) {
-        zav::KPropertyBagRef a, b;
+    const auto countOf = [=](AbstractTextStream *text) { return isParagraph ? text->GetParaCount() : text->GetSpanCount(); };
+    const int firstCount = countOf(first), secondCount = countOf(second);
+    for (int i = 0, k = 0; i < firstCount && k < secondCount;) {
+        tv_stdptr<KTextFontBase> font1, font2;
+        tv_stdptr<KTextParaBase> para1, para2;
         TxBeanGCPRange range1, range2;
-        const auto read = [&](IKTxReadIterator *text, zav::KPropertyBagRef &bag, TxBeanGCPRange *range) {
-            return isParagraph ? text->GetPapx(bag.put(), range) : text->GetChpx(bag.put(), range);
-        };
-        const HRESULT hasFirst = read(one.get(), a, &range1), hasSecond = read(other.get(), b, &range2);
-        const bool hasBoth = SUCCEEDED(hasFirst) && SUCCEEDED(hasSecond);
+        if (isParagraph) {
+            first->GetCurTextPara(i, para1.put(), &range1);
+            second->GetCurTextPara(k, para2.put(), &range2);
+        } else {
+            first->GetCurTextFont(i, font1.put(), &range1);
+            second->GetCurTextFont(k, font2.put(), &range2);
+        }
         const int from = std::max(range1.start, range2.start), to = std::min(range1.end(), range2.end());
-        if (!hasBoth)
-            all.addIfDiffers(compareInt(hasFirst, hasSecond, isParagraph ? QStringLiteral("error_getPapx") : QStringLiteral("error_getChpx")));
-        else if (isParagraph || !hasSameWords || to - from > 1 || !isMarkBehindWords(*first, from))
-            all.addIfDiffers(compareTextProps({ a.get(), b.get(), kind }));
-        const int ahead = hasSameWords && hasBoth ? range1.end() - range2.end() : 0;
-        if (ahead >= 0)
-            other->MoveNext(unit);
-        if (ahead <= 0)
-            hr = one->MoveNext(unit);
+        if (para1 && para2)
+            all.addIfDiffers(compareSeen(kParagraphs, *para1, *para2, "papx"));
+        else if (font1 && font2 && (!hasSameWords || to - from > 1 || !isMarkBehindWords(*first, from)))
+            all.addIfDiffers(compareSeen(kCharacters, *font1, *font2, "chpx"));
+        const int ahead = hasSameWords ? range1.end() - range2.end() : 0;
+        i += ahead <= 0;
+        k += ahead >= 0;
     }
     return all;
 }

@@ -67,6 +67,12 @@ QStringList commandOf(const QString &setting, const CommandGaps &gaps)
 
 bool hasOutsideProgram(const QString &setting) { return !commandOf(setting, {}).isEmpty(); }
 
+bool startOutsideProgram(const QString &setting, const CommandGaps &gaps)
+{
+    const QStringList command = commandOf(setting, gaps);
+    return !command.isEmpty() && QProcess::startDetached(command.first(), command.mid(1));
+}
+
 HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed)
 {
     constexpr int Look = 100; // milliseconds

@@ -14,6 +14,8 @@ using CommandGaps = std::vector<std::pair<QLatin1String, QString>>;
 
 /// The setting names a program that is installed.
 bool hasOutsideProgram(const QString &setting);
+/// Goes on by itself; false when it couldn't begin.
+bool startOutsideProgram(const QString &setting, const CommandGaps &gaps);
 /// Waits for its end, three minutes at most. Any thread; cancelling ends it. printed: what it wrote to its output.
 /// E_NOTIMPL: the setting is empty, or its program isn't installed.
 HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed = nullptr);

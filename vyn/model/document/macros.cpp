@@ -1,7 +1,16 @@
 #include "vyn/model/document/macros.h"
 
+#include "core/store/atom.h"
 #include "core/store/raw_parts.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_id.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using zav::KDTDAtom;
+using zav::RawParts;
 
 static const QLatin1String kType("urn:vyn:relationships/macros");
 
@@ -10,44 +19,86 @@ bool isMacroPart(const QString &relationshipType)
     return relationshipType == kType || relationshipType.endsWith(QLatin1String("/vbaProject"));
 }
 
-static const zav::RawParts::Part *partOf(const zav::RawParts &kept)
+static const RawParts::Part *partOf(const RawParts &kept)
 {
-    for (const zav::RawParts::Part &part : kept.parts()) {
+    for (const RawParts::Part &part : kept.parts()) {
         if (part.name == kType)
             return &part;
     }
     return nullptr;
 }
 
-QString macrosOf(KPresentation *presentation)
+static QString macrosIn(const KDTDAtom *record)
 {
-    const zav::RawParts::Part *part = partOf(presentation->getRecord()->rawParts());
-    return part ? QString::fromUtf8(part->bytes->read()) : QString();
+    const RawParts::Part *part = record ? partOf(record->rawParts()) : nullptr;
+    return part && part->bytes ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 
-HRESULT setMacros(KPresentation *presentation, const QString &text)
+static HRESULT setMacrosIn(KDTDAtom *record, const QString &text)
 {
-    if (!presentation->canEdit())
-        return E_ACCESSDENIED;
-    zav::RawParts kept = presentation->getRecord()->rawParts();
+    RawParts kept = record->rawParts();
     QString owner = QStringLiteral("relationships#macros");
-    if (const zav::RawParts::Part *old = partOf(kept)) {
+    if (const RawParts::Part *old = partOf(kept)) {
         owner = old->owner;
         kept.remove(owner, kType);
     }
     if (!text.isEmpty())
         kept.append({ owner, kType, QStringLiteral("application/javascript"),
             zbase::byteSource(text.toUtf8(), QStringLiteral("ppt/macros.js")) });
-    return presentation->getRecord()->setRawParts(kept);
+    return record->setRawParts(kept);
+}
+
+QString macrosOf(KPresentation *presentation) { return macrosIn(presentation->getRecord()); }
+QString macrosOf(ISlideBase *page) { return macrosIn(page->getRecord()); }
+
+HRESULT setMacros(KPresentation *presentation, const QString &text)
+{
+    return presentation->canEdit() ? setMacrosIn(presentation->getRecord(), text) : E_ACCESSDENIED;
+}
+
+HRESULT setMacros(ISlideBase *page, const QString &text)
+{
+    const auto *presentation = dynamic_cast<KPresentation *>(page->getPresentation());
+    if (!presentation || macroModuleOf(page).isEmpty())
+        return E_INVALIDARG;
+    return presentation->canEdit() ? setMacrosIn(page->getRecord(), text) : E_ACCESSDENIED;
+}
+
+QString macroModuleOf(ISlideBase *page)
+{
+    const IMaster *first = page->getPresentation()->designs()->masterItem(0);
+    const auto named = [&](const char *name, const IMaster *master) {
+        const QString number = master == first ? QString() : QString::number(idOf(page) % (SlideNumberMask + 1) + 1);
+        return QLatin1String(name) + number;
+    };
+    switch (page->getCategory()) {
+    case CategorySlide: {
+        constexpr int FirstUsual = 0x100; // people count from one
+        return QStringLiteral("Slide%1").arg((numberOf(page) & ~FirstUsual) + 1);
+    }
+    case CategoryMaster: return named("SlideMaster", static_cast<IMaster *>(page));
+    case CategoryLayout: {
+        auto *master = dynamic_cast<IMaster *>(page->getFollowedSlide());
+        for (int i = 0; master && i < master->followLayoutCount(); ++i) {
+            if (master->followLayout(i)->slideLayoutType() == LayoutTitle)
+                return master->followLayout(i) == page ? named("TitleMaster", master) : QString();
+        }
+        return {};
+    }
+    default: return {};
+    }
 }
 
 QStringList macroParts(KPresentation *presentation)
 {
     QStringList found;
-    for (const zav::RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
+    for (const RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
         if (isMacroPart(part.name))
             found.append(part.name);
     }
+    const std::vector<ISlideBase *> pages = allPages(presentation);
+    if (!found.contains(kType) && std::any_of(pages.begin(), pages.end(), [](ISlideBase *page) { return partOf(page->getRecord()->rawParts()); }))
+        found.append(kType);
     return found;
 }
 
@@ -55,10 +106,15 @@ HRESULT removeMacroPart(KPresentation *presentation, const QString &relationship
 {
     if (!presentation->canEdit())
         return E_ACCESSDENIED;
-    zav::RawParts kept = presentation->getRecord()->rawParts();
-    for (const zav::RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
+    RawParts kept = presentation->getRecord()->rawParts();
+    for (const RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
         if (part.name == relationshipType)
             kept.remove(part.owner, part.name);
     }
-    return presentation->getRecord()->setRawParts(kept);
+    const HRESULT hr = presentation->getRecord()->setRawParts(kept);
+    for (ISlideBase *page : allPages(presentation)) {
+        if (relationshipType == kType && partOf(page->getRecord()->rawParts()))
+            setMacrosIn(page->getRecord(), {});
+    }
+    return hr;
 }

@@ -4,11 +4,20 @@
 #include <QStringList>
 
 class KPresentation;
+struct ISlideBase;
 
-/// The macros that a presentation brings along: one text of JavaScript, a part of its own in the file.
+// The macros that a presentation brings along: texts of JavaScript, each a part of its own in the file. One belongs to the
+// whole presentation, and each page may have another one, which goes, comes back and is copied with it.
+
 QString macrosOf(KPresentation *presentation);
+QString macrosOf(ISlideBase *page);
 /// Within the caller's step; an empty text removes them.
 HRESULT setMacros(KPresentation *presentation, const QString &text);
+HRESULT setMacros(ISlideBase *page, const QString &text);
+/// How macros call a page: "Slide3", which it stays wherever it is moved, "SlideMaster2" and for its title layout
+/// "TitleMaster2"; without a number for the first master. Empty for all other pages, which have no macros.
+QString macroModuleOf(ISlideBase *page);
+
 /// The relationship types of all parts with macros, also those of other programs, which are kept and never run.
 QStringList macroParts(KPresentation *presentation);
 /// Within the caller's step.

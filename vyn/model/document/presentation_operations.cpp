@@ -420,10 +420,7 @@ HRESULT KPresentation::getCryptDocument(IUnknown **out)
 }
 int KPresentation::hasVbaProject()
 {
-    const std::vector<zav::RawParts::Part> &kept = getRecord()->rawParts().parts();
-    return m_vbaStorage || std::any_of(kept.begin(), kept.end(), [](const zav::RawParts::Part &part) {
-        return isMacroPart(part.name);
-    });
+    return m_vbaStorage || !macroParts(this).isEmpty();
 }
 HRESULT KPresentation::getVBAStorage(IUnknown **out)
 {

@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -61,23 +62,24 @@ QByteArray renamed(const QByteArray &timing, const Ids &ids)
     return result + text.midRef(done).toUtf8();
 }
 
+/// Transition, animations and macros.
 void copyMovement(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 {
     zav::KDTDAtom *from = source->getRecord(), *to = copy->getRecord();
     if (!from || !to || from->rawParts().isEmpty())
         return;
     // The markup stands under several names; sounds lie beside it, their owner followed by a number.
-    const auto isMovement = [](const zav::RawParts::Part &part) {
+    const auto isCopied = [](const zav::RawParts::Part &part) {
         const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
-        return part.bytes && (place == QLatin1String("transition") || place == QLatin1String("timing"));
+        return part.bytes && (place == QLatin1String("transition") || place == QLatin1String("timing") || isMacroPart(part.name));
     };
     zav::RawParts parts;
     for (const zav::RawParts::Part &part : to->rawParts().parts()) {
-        if (!isMovement(part))
+        if (!isCopied(part))
             parts.append(part);
     }
     for (zav::RawParts::Part part : from->rawParts().parts()) {
-        if (!isMovement(part))
+        if (!isCopied(part))
             continue;
         if (!part.owner.contains(QLatin1Char('#')))
             part.bytes = zbase::byteSource(renamed(part.bytes->read(), ids));

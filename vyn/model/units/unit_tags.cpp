@@ -67,9 +67,9 @@ QString presetFillerText(int kind, int length)
         { prompt, {} },
         { "LOREM IPSUM DOLOR", QLatin1String(" ") },
         { "Lorem ipsum dolor sit amet, consectetur adipisicing elit.", {} },
-        { "Lorem ipsum dolor sit amet, consectetur adipisicing elit, sed do eiusmod tempor incididunt ut labore et "
-          "dolore magna aliqua. Ut enim ad minim veniam, quis nostrud exercitation ullamco laboris nisi ut aliquip ex ea "
-          "commodo consequat.",
+        { "Lorem ipsum dolor sit amet, consectetur adipisicing elit, \t\t\t\t\t\t\t\t   sed do eiusmod tempor incididunt ut labore et "
+          "dolore magna aliqua. Ut enim ad minim veniam, \t\t\t\t\t\t\t\t   quis nostrud exercitation ullamco laboris nisi ut aliquip ex "
+          "ea commodo consequat.",
             QLatin1String("\n") },
         { prompt.repeated(5), QLatin1String("\n") },
     };

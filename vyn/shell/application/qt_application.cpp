@@ -10,7 +10,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/serving/preview_server.h"
-#include "vyn/application/windows/front.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/shell/application/document_info.h"
 #include "vyn/shell/application/edit_lock_cluster.h"
@@ -76,15 +75,6 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
         wish->pane = requireModulePane(currentMainWindow(), int(wish->id), wish->title);
     }
     return notify->code != NotifyQueryQuit || KxVynMainWindow::closeAll();
-}
-
-void KxVynApplication::onIdle(KIdleEvent *event)
-{
-    // Buttons and fields are about the document among them, also while the show of another one lies in front.
-    const KxMainWindow *window = currentMainWindow();
-    IKMainWindow *core = window ? window->coreMainWindow() : nullptr;
-    const Front::Work here(core ? static_cast<IKVynWindow *>(core->activeWindow()) : nullptr);
-    KxApplication::onIdle(event);
 }
 
 bool KxVynApplication::event(QEvent *event)

@@ -45,7 +45,6 @@ public:
 
 protected:
     bool event(QEvent *event) override;
-    void onIdle(KIdleEvent *event) override;
     bool appCoreNotify(IKApplication *core, zavNotify *notify) override;
 
 private:

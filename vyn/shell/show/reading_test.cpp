@@ -72,6 +72,13 @@ TEST_F(ReadingTest, runsInTheDocumentWindowAndLeadsBack)
         ASSERT_TRUE(view && view->viewEvent());
         view->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
         EXPECT_EQ(2, shown());
+        int32_t index = 0;
+        zbase::tv_stdptr<vynoldapi::View> scripts;
+        zbase::tv_stdptr<vynoldapi::_Slide> slide;
+        ASSERT_EQ(S_OK, zbase::queryInterface<vynoldapi::DocumentWindow>(second->GetActiveDocumentWindow())->get_View(scripts.put()));
+        ASSERT_EQ(S_OK, scripts->get_Slide(slide.put()));
+        slide->get_SlideIndex(&index);
+        EXPECT_EQ(2, index) << "not the one that was left";
         second->undo().Undo(0, 1);
         EXPECT_EQ(ViewType::Reading, viewType()) << "undo turns no pages of a reader";
         second->undo().Redo(0, 1);

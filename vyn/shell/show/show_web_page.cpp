@@ -3,6 +3,7 @@
 #include "core/app/dialog/open_outside.h"
 #include "core/app/view/web_view.h"
 #include "core/base/notify_records.h"
+#include "core/drawing/shape.h"
 #include "vyn/shell/show/show_links.h"
 
 #include <QCoreApplication>
@@ -41,6 +42,9 @@ void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
     const double ratio = m_view->devicePixelRatioF();
     QWidget *widget = m_browser->getWebView();
     widget->setGeometry(QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect());
+    m_page = std::make_unique<KVynWebExtension>(page.shape.get());
+    // Nothing for where its links lead.
+    m_browser->setMethods(NetworkPermit::forOrigins({ page.address.toString() }), m_page->methods());
     m_browser->loadURL(page.address);
     widget->show();
     widget->raise();
@@ -52,7 +56,9 @@ void KxVynWebPageWebView::close()
     ++m_asked;
     if (!m_browser)
         return;
+    m_page->setSnapshotImage(m_browser->getWebView()->grab().toImage());
     delete std::exchange(m_browser, nullptr);
+    m_page.reset();
     m_view->setFocus();
 }
 

@@ -2,9 +2,11 @@
 #include "core/base/notify_sink.h"
 #include "core/drawing/web_page_medium.h"
 
+#include "vyn/automation/shapes/media/web_page.h"
+
 #include <QObject>
 
-class KxWebViewContainer;
+#include <memory>
 
 /// A page that somebody clicked in a show. It lies over its picture until the slide goes or Escape is pressed; arrow
 /// keys go on with the show.
@@ -25,5 +27,6 @@ private:
     void onKey(int key);
     QWidget *m_view;
     KxWebViewContainer *m_browser = nullptr;
+    std::unique_ptr<KVynWebExtension> m_page; ///< what the browser shows
     int m_asked = 0; ///< changes with each question, and when the page may no longer come
 };

@@ -4,6 +4,7 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
+#include "core/drawing/shape.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/shell/show/desk.h"

@@ -14,6 +14,9 @@ constexpr char Usage[] = R"(vyn [OPTION...] [FILE...]        opens presentations
 vyn --script [--visible] FILE.js [ARGUMENT...]
                                  runs a script, without a window unless it is to be visible
 
+  --read-only   opens the files so that they can't be changed
+  --print       prints the files, without a window
+  --convert     FROM TO [FROM TO...]: saves each file as the one behind it, in the format of its name (.pdf, .ppt, .png ...)
   --mode=4      serves other programs, whose way in is the first line printed
   --hosted      for programs that run this one: both go by one setting for backups
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
@@ -51,7 +54,7 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
             return end(Fine, stdout, Usage);
         if (argument == "--version")
             return end(Fine, stdout, qPrintable(QStringLiteral("vyn %1\n").arg(zrt::info::version())));
-        isConverter = isConverter || argument.startsWith("--cvt-ofd=");
+        isConverter = isConverter || argument.startsWith("--cvt-ofd=") || argument == "--print" || argument == "--convert";
         if (argument != "--script")
             continue;
         isScript = true;

@@ -9,12 +9,14 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/services/start_choice.h"
+#include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/import/outline_slides.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/shell/startup/lost_work.h"
 #include "vyn/shell/window/main_window.h"
+#include "vyn/ui/dialogs/macros/macro_editor.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -45,16 +47,21 @@ void openFirstDocuments(const KxStartup &startup)
 {
     KVApplication *application = KVApplication::getInstance();
     // Other programs can't answer: the next start by a person asks.
-    if (startup.getAppMode() != KxStartup::RpcMode)
+    if (startup.getAppMode() != KxStartup::RpcMode) {
         offerLostWork(application);
+        application->presentations()->afterOpening([] { KxMacroEditor::openUnsaved(KxApplication::currentMainWindow()); });
+    }
     if (!startup.getAiOutlinePath().isEmpty() || !startup.getAiThemePath().isEmpty())
         makeFromOutline(application, startup);
     QStringList paths;
     for (const QString &path : startup.getFileList())
         paths.append(QFileInfo(path).absoluteFilePath());
     // The window shows them as it does with files that are dropped on it: shows run at once.
-    if (IKMainWindow *window = paths.isEmpty() ? nullptr : application->activeMainWindow())
-        window->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
+    if (IKMainWindow *window = paths.isEmpty() ? nullptr : application->activeMainWindow()) {
+        const QVariantMap wishes { { QStringLiteral("permission"), startup.opensReadOnly() ? QStringLiteral("read") : QString() } };
+        window->generalEvent()->OnEvent(startup.opensReadOnly() ? OpenRequestEvent : OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths),
+            startup.opensReadOnly() ? reinterpret_cast<ZVALUE>(&wishes) : 0);
+    }
     // Scripts and other programs find them open.
     if (startup.getAppMode() == KxStartup::RpcMode)
         application->presentations()->waitForOpenings();

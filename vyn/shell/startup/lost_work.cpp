@@ -14,6 +14,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/ui/dialogs/macros/macro_editor.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -86,12 +87,14 @@ static QStringList waysBack(const QString &path)
 }
 
 /// People go on where they were. A backup that can't be read gives way to the one before.
-static void recover(KVApplication *application, const QString &path)
+static void recover(KVApplication *application, const QString &path, bool inFront)
 {
     const backup::Place place = backup::placeOf(path);
     zbase::tv_stdptr<KVPresentation> opened;
     for (const QString &way : waysBack(path)) {
-        const HRESULT hr = application->presentations()->openFile(way, VynOpenArgs(), opened.put());
+        VynOpenArgs args;
+        args.activate = inFront;
+        const HRESULT hr = application->presentations()->openFile(way, args, opened.put());
         if (opened || hr == IoStoppedByUser)
             break;
         if (way == path)
@@ -114,7 +117,7 @@ void offerLostWork(KVApplication *application)
     for (const QString &folder : backup::folders())
         lost += backup::findLost(folder);
     if (lost.isEmpty()) {
-        if (!crashes.isEmpty())
+        if (!crashes.isEmpty() && !KxMacroEditor::hasUnsaved()) // those open by themselves
             zrt::reportProblem(tr("The program ended unexpectedly the last time%1. There is no backup of unsaved changes.\n\n"
                                   "What it was doing stands in “%2”, which was sent to nobody.")
                                    .arg(did, crashes.last().path));
@@ -131,11 +134,10 @@ void offerLostWork(KVApplication *application)
                                 "Recover them?");
     const int chosen = zMessageBox(nullptr, question.arg(did, names.join(QLatin1Char('\n'))), {}, BoxYesNoCancel | BoxQuestion,
         { tr("Recover"), tr("Discard"), tr("Ask Later") });
-    std::reverse(lost.begin(), lost.end()); // the latest comes to the front
-    for (const QString &path : qAsConst(lost)) {
+    for (const QString &path : qAsConst(lost)) { // the latest first: it keeps its file and stands in front
         // Who closes the box, or isn't there to answer, is asked again next time.
         if (chosen == AnswerYes)
-            recover(application, path);
+            recover(application, path, path == lost.first());
         else if (chosen == AnswerNo)
             backup::putAside(path);
     }

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/io/filters/file_types.h"
 
 #include <gtest/gtest.h>
@@ -61,5 +62,10 @@ TEST(LostWork, whatWasPutOffIsOfferedBesideWhatWasLostLater)
     EXPECT_EQ(lost, backup::findLost(folder));
     prepareTestAnswers({ AnswerYes });
     offerLostWork(program.application);
-    EXPECT_EQ(2u, program.application->presentations()->GetCount());
+    KVPresentations *all = program.application->presentations();
+    ASSERT_EQ(2u, all->GetCount());
+    EXPECT_EQ(document, all->presentationAt(0)->fullPath()) << "the latest keeps its file";
+    EXPECT_EQ(S_OK, all->presentationAt(0)->Save());
+    saveByUser(all->presentationAt(1));
+    EXPECT_EQ("plan (2)", program.shell.asked);
 }

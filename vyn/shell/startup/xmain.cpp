@@ -16,6 +16,7 @@
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/core_entry.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/commands/charts/charts.h"
@@ -44,6 +45,7 @@
 #include "vyn/ui/show/show_add_ons.h"
 #include "vyn/view/controls/core_view_services.h"
 
+#include <QFileInfo>
 #include <QTimer>
 
 #include <condition_variable>
@@ -127,6 +129,28 @@ void loadAddIns()
         addIns->LoadRegistered();
 }
 
+/// Prints or converts the files of the command line; answers the exit code.
+int workOnFiles(const KxStartup &startup)
+{
+    const bool prints = startup.fileWork() == KxStartup::PrintsFiles;
+    QStringList paths;
+    for (const QString &path : startup.getFileList())
+        paths.append(QFileInfo(path).absoluteFilePath());
+    if (paths.isEmpty() || (!prints && paths.size() % 2)) {
+        std::fputs(prints ? "Which files? vyn --print FILE...\n" : "Each file needs another one behind it: vyn --convert FROM TO\n", stderr);
+        return 2;
+    }
+    int exitCode = 0;
+    for (int i = 0; i < paths.size(); i += prints ? 1 : 2) {
+        if ((prints ? printFileList({ paths[i] }) : convertFileList(paths.mid(i, 2))) == S_OK)
+            continue;
+        const QString problem = prints ? QStringLiteral("%1 can't be printed.\n").arg(paths[i]) : QStringLiteral("%1 can't be saved as %2.\n").arg(paths[i], paths[i + 1]);
+        std::fputs(qUtf8Printable(problem), stderr);
+        exitCode = 1;
+    }
+    return exitCode;
+}
+
 /// Lets a script or another program drive this one; answers the exit code.
 int runForOthers(const KxStartup &startup)
 {
@@ -196,6 +220,8 @@ int run(KxVynApplication &application)
     // Not only films are made that way.
     if (const QString folder = application.startupInfo()->getFilm(); !folder.isEmpty())
         return runCopyJob(folder);
+    if (application.startupInfo()->fileWork() != KxStartup::OpensFiles)
+        return workOnFiles(*application.startupInfo());
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
     if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())

@@ -5,8 +5,10 @@
 #include "core/app/taskpane/format_pane.h"
 #include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/services/options.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/main_window_event.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -117,6 +119,24 @@ TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
     settle();
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "apart.pptx" }));
     EXPECT_FALSE(other) << "it came for one document only";
+}
+
+// Those that came from outside were tabs all the same.
+TEST_F(DocumentTabsTest, everyDocumentHasAWindowOfItsOwnWherePeopleWantIt)
+{
+    makeWidgetsForMainWindows();
+    const QStringList paths(program->file("new.pptx"));
+    ASSERT_EQ(S_OK, first->SaveCopyAs(zbase::tv_bstr(paths.first()).get(), KVariant(), {}));
+    const auto mainWindows = [] { return KxApplication::instance()->getMainWindows().size(); };
+    program->application->options()->put_ShowWindowInTaskbar(1);
+    EXPECT_EQ(2, mainWindows());
+    core->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
+    program->application->presentations()->waitForOpenings();
+    EXPECT_EQ(3, mainWindows());
+    program->application->options()->put_ShowWindowInTaskbar(0);
+    QCoreApplication::processEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(1, mainWindows());
 }
 
 TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)

@@ -34,6 +34,7 @@
 #include <QDialog>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QListWidget>
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QTableView>
@@ -201,6 +202,7 @@ struct FrontTest : WindowTest {
         }
         const QWidget *active = QApplication::activeWindow(), *keys = QApplication::focusWidget();
         all += QStringLiteral("\nactive: %1, keys: %2").arg(QLatin1String(active ? active->metaObject()->className() : "none"), QLatin1String(keys ? keys->metaObject()->className() : "none"));
+        all += QStringLiteral(", display: %1").arg(QGuiApplication::focusWindow() ? QGuiApplication::focusWindow()->title() : "none");
         return all.toStdString();
     }
     /// Empty as long as all mean the same.
@@ -490,6 +492,43 @@ TEST_F(FrontTest, notesOfAWindowBesideLeaveNoCaretInThisOne)
     behind->ActivatePane();
     EXPECT_EQ(now, front());
     EXPECT_FALSE(isCaretSeen(behind)) << "people don't work there yet";
+}
+
+// They went on showing what had been there, or the document that had moved away.
+TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> here = window;
+    window->taskpaneContainer()->activateItem(PaneObjectSelect);
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    ASSERT_NE(here, window);
+    ASSERT_EQ(second, front()->GetPresentation());
+    drawing::AbstractShape *title = first->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    title->setNameValue(QStringLiteral("Heading"));
+    KxApplication::ForceIdle();
+    settle();
+    QStringList listed;
+    for (const QListWidget *list : here->findChildren<QListWidget *>()) {
+        for (int i = 0; i < list->count(); ++i)
+            listed.append(list->item(i)->text());
+    }
+    EXPECT_TRUE(listed.contains("Heading")) << listed.join(", ").toStdString();
+    EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
+}
+
+// The program ended with them.
+TEST_F(FrontTest, oneMainWindowStaysWhenAllAreEmptiedAtOnce)
+{
+    makeWidgetsForMainWindows();
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    ASSERT_EQ(2, mainWindows().size());
+    for (KVPresentation *presentation : open())
+        presentation->Close(VARIANT_FALSE);
+    settle();
+    ASSERT_EQ(1, mainWindows().size());
+    EXPECT_TRUE(mainWindows().first()->isVisible());
 }
 
 // A pane that came up covered the slide that people worked on.

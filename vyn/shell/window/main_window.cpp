@@ -140,7 +140,8 @@ void KxVynMainWindow::refreshToolBarGroup(bool)
 /// People chose it by its tab, its frame or keys. In a main window that lies behind, only the toolkit does.
 void KxVynMainWindow::chooseShownDocument()
 {
-    const KxSubWindow *document = m_isAdding ? nullptr : currentDocumentWindow();
+    // The frames go after the window's core.
+    const KxSubWindow *document = m_isAdding || !coreMainWindow() ? nullptr : currentDocumentWindow();
     auto *shown = dynamic_cast<KVDocumentWindow *>(document ? document->coreWindow() : nullptr);
     if (shown && coreMainWindow()->activeWindow() != static_cast<IKVynWindow *>(shown) && KxApplication::currentMainWindow() == this)
         shown->bring();
@@ -161,7 +162,10 @@ void KxVynMainWindow::onDocumentsChanged()
     // One main window waits for documents; others came for those that they had.
     if (empty && m_hadDocument && !m_closing && KApplication::instance()->getMainWindows().size() > 1) {
         QTimer::singleShot(0, this, [this] {
-            if (getMdiArea()->subWindowList().isEmpty())
+            // A script may have emptied them all: the last one stays.
+            if (KApplication::instance()->getMainWindows().size() == 1)
+                onDocumentsChanged();
+            else if (getMdiArea()->subWindowList().isEmpty())
                 close();
         });
         return;

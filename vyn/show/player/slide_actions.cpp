@@ -18,6 +18,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -90,13 +91,23 @@ static void addWords(const SlideTextActions &words, int pagesAbove, std::vector<
     }
 }
 
-/// The button "CommandButton1" of other programs runs the macro CommandButton1_Click, where the presentation has one.
+/// "Slide3.Next" when the macro is one of the shape's own page: it follows wherever the page is copied.
+static QString macroOfPage(const AbstractShape *shape, const QString &macro)
+{
+    ISlideBase *page = getSlideBase(shape);
+    return page && KMacroStore::macros(macrosOf(page)).contains(macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
+}
+
+/// The button "CommandButton1" of other programs runs the macro CommandButton1_Click, where its page or the presentation has one.
 static QString clickMacro(const AbstractShape *shape)
 {
     const QString macro = shape->nameValue() + QLatin1String("_Click");
     auto *presentation = shape->isControlShape() ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
-    const bool isThere = presentation && presentation->coreDocument() && KMacroStore::macros(macrosOf(presentation->coreDocument())).contains(macro);
-    return isThere ? macro : QString();
+    if (!presentation || !presentation->coreDocument())
+        return {};
+    const QString own = macroOfPage(shape, macro);
+    const bool isThere = !own.isEmpty() || KMacroStore::macros(macrosOf(presentation->coreDocument())).contains(macro);
+    return own.isEmpty() && isThere ? macro : own;
 }
 
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
@@ -117,6 +128,9 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         if (const QString macro = event == SlideAction::OnClick && !doesSomething(made) ? clickMacro(shape) : QString(); !macro.isEmpty()) {
             made.kind = SlideAction::RunMacro;
             made.address = macro;
+        } else if (made.kind == SlideAction::RunMacro) {
+            if (const QString own = macroOfPage(shape, made.address); !own.isEmpty())
+                made.address = own;
         }
         made.place = placeOfShape(shape);
         made.event = event;

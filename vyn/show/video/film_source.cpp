@@ -1,6 +1,7 @@
 #include "vyn/show/video/film_source.h"
 
 #include "core/base/file_units.h"
+#include "vyn/automation/shapes/media/decoded_sound.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/show/video/media_tools.h"
 

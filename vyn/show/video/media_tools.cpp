@@ -1,7 +1,5 @@
 #include "vyn/show/video/media_tools.h"
 
-#include <QProcessEnvironment>
-
 #include <utility>
 
 #include <cerrno>
@@ -9,17 +7,6 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <unistd.h>
-
-void keepOffline(QProcess *process)
-{
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    QStringList ranks;
-    for (const char *name : { "souphttpsrc", "curlhttpsrc", "giosrc", "rtspsrc", "rtmpsrc", "rtmp2src", "udpsrc", "tcpclientsrc", "srtsrc", "hlsdemux",
-             "hlsdemux2", "dashdemux", "dashdemux2", "mssdemux", "mssdemux2", "sdpdemux" })
-        ranks.append(QLatin1String(name) + QLatin1String(":NONE"));
-    environment.insert(QStringLiteral("GST_PLUGIN_FEATURE_RANK"), ranks.join(QLatin1Char(',')));
-    process->setProcessEnvironment(environment);
-}
 
 PicturePipe::PicturePipe(Direction direction)
     : m_direction(direction)

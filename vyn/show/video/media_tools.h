@@ -1,9 +1,6 @@
 #pragma once
 #include <QProcess>
 
-/// Lets the system's media tools read files and nothing else, whatever these say.
-void keepOffline(QProcess *process);
-
 /// Leads pictures to a media tool or from one. A usual pipe would take each of them in a hundred pieces, and for each of those
 /// both sides wait for the processor.
 class PicturePipe {

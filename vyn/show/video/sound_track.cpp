@@ -1,7 +1,6 @@
 #include "vyn/show/video/sound_track.h"
 
-#include "vyn/automation/shapes/media/playable_medium.h"
-#include "vyn/show/video/media_tools.h"
+#include "vyn/automation/shapes/media/decoded_sound.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -14,34 +13,8 @@
 
 namespace {
 
-constexpr int Rate = 44100, Channels = 2;
+constexpr int Rate = DecodedRate, Channels = DecodedChannels;
 constexpr double SamplesOfMillisecond = Rate / 1000.0;
-
-/// Plain samples of a file, in a file of their own: hours of sound don't fit into memory.
-bool decode(const QString &from, const QString &to)
-{
-    if (!isPlayableFile(from))
-        return false;
-    QProcess decoder;
-    keepOffline(&decoder);
-    decoder.start(QStringLiteral("gst-launch-1.0"),
-        { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + from, QStringLiteral("!"), QStringLiteral("decodebin"),
-            QStringLiteral("expose-all-streams=false"), QStringLiteral("caps=audio/x-raw"), QStringLiteral("!"), QStringLiteral("audioconvert"), QStringLiteral("!"), QStringLiteral("audioresample"), QStringLiteral("!"),
-            QStringLiteral("audio/x-raw,format=S16LE,rate=%1,channels=%2").arg(Rate).arg(Channels), QStringLiteral("!"), QStringLiteral("filesink"),
-            QStringLiteral("location=") + to });
-    // Some files make the decoder wait for ever.
-    constexpr int Patience = 20000;
-    for (qint64 size = -1; !decoder.waitForFinished(Patience);) {
-        const qint64 now = QFile(to).size();
-        if (now <= size) {
-            decoder.kill();
-            decoder.waitForFinished();
-            return false;
-        }
-        size = now;
-    }
-    return QFile(to).size() > 0;
-}
 
 QByteArray headerOf(quint32 bytes)
 {
@@ -102,7 +75,7 @@ bool SoundTrack::mix(const QString &wav, double length) const
     std::map<QString, QString> decoded;
     for (const HeardSound &sound : m_sounds) {
         const auto [found, isNew] = decoded.try_emplace(sound.file, folder.filePath(QString::number(decoded.size())));
-        if (isNew && !decode(sound.file, found->second))
+        if (isNew && !decodeSound(sound.file, found->second, DecodedSound::Samples))
             found->second.clear();
         QFile samples(found->second);
         const uchar *source = !found->second.isEmpty() && samples.open(QIODevice::ReadOnly) ? samples.map(0, samples.size()) : nullptr;

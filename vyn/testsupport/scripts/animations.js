@@ -232,6 +232,16 @@ points().Item(2).Delete();
 same(moving.Count, 1, "the effects of what is left of it");
 apart.Delete();
 
+// A sound that is to play by itself doesn't wait for a click that it had.
+const aside = deck.Slides.Add(2, 12), sound = aside.Shapes.AddMediaObject(Application.Service("{9FAD2E47-05F3-4AB3-8585-1EA6C4858C02}").Item(1).Path);
+sound.AnimationSettings.Animate = -1;
+const starts = () => [...aside.TimeLine.MainSequence].map(effect => effect.EffectType + " " + effect.Timing.TriggerType).join();
+for (const [wanted, expected] of [[-1, "83 3"], [0, ""]]) {
+    sound.AnimationSettings.PlaySettings.PlayOnEntry = wanted;
+    same([sound.AnimationSettings.PlaySettings.PlayOnEntry, starts()], [wanted, expected], "start of a sound");
+}
+aside.Delete();
+
 // All of it comes back from a file.
 settings.Animate = true;
 const before = order(), file = arguments[0] + "/animations.pptx";

@@ -69,6 +69,11 @@ same([to.Slides.Count, to.Slides.Item(1).Shapes.Item("Box").Name], "3,Box", "sli
 const object = target.Shapes.AddOLEObject(30, 40, 200);
 same([object.Type, object.Left, object.Top, object.Width], "7,30,40,200", "copied slides as an object");
 object.Delete();
+const empty = target.Shapes.AddOLEObject(-1, -1, -1, -1, "PowerPoint.Show.12"), inside = empty.OLEFormat.Object;
+same([empty.OLEFormat.ProgID, inside.Slides.Count], ["PowerPoint.Show.12", 1], "an empty presentation as an object");
+inside.Close();
+empty.Delete();
+fails(() => target.Shapes.AddOLEObject(-1, -1, -1, -1, "Nobody.Knows.1"), "an object that nobody makes here");
 same(to.Designs.Count, 1, "designs: pasted slides take that of their new place");
 from.Slides.Item(1).Cut();
 same(from.Slides.Count, 1, "slides after one was cut");

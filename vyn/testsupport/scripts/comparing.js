@@ -7,6 +7,7 @@ const table = slide.Shapes.AddTable(3, 3, 200, 300, 200, 90).Table;
 const chart = slide.Shapes.AddChart2(-1, 51, 420, 300, 200, 150, true).Chart;
 const group = slide.Shapes.Range([slide.Shapes.AddShape(1, 0, 0, 20, 20).Name, slide.Shapes.AddShape(9, 30, 0, 20, 20).Name]).Group();
 const effect = slide.TimeLine.MainSequence.AddEffect(box, 10);
+effect.EffectInformation.SoundEffect.Name = "chimes.wav";
 deck.SaveAs(before);
 
 const changes = [
@@ -17,6 +18,7 @@ const changes = [
     () => box.AlternativeText = "A box",
     () => words.Paragraphs(2).Font.Bold = -1,
     () => words.Paragraphs(1).ParagraphFormat.Alignment = 2,
+    () => words.Paragraphs(1).ParagraphFormat.Bullet.Visible = 0, // the master has some
     () => words.Characters(1, 3).Text = "Six",
     () => words.Characters(words.Length - 1, 2).Font.Italic = -1,
     () => table.Cell(2, 2).Shape.Fill.ForeColor.RGB = 0x00AA55,
@@ -29,6 +31,7 @@ const changes = [
     () => chart.ChartData.Workbook.Worksheets(1).Range("B2").Value = 8,
     () => group.GroupItems(1).Fill.ForeColor.RGB = 0x112233,
     () => effect.Timing.TriggerDelayTime = 3,
+    () => effect.EffectInformation.SoundEffect.Name = "applause.wav",
     () => slide.SlideShowTransition.EntryEffect = 1793,
     () => slide.SlideShowTransition.AdvanceOnTime = -1,
     () => slide.SlideShowTransition.Hidden = -1,
@@ -46,4 +49,8 @@ for (const change of changes) {
     deck.Undo();
 }
 same(Application.Presentations.Compare(after, after, report), false, "answer for one and the same deck");
+// What looks the same is the same, wherever its format comes from.
+words.Font.Size = words.Font.Size;
+deck.SaveCopyAs(after);
+same(Application.Presentations.Compare(before, after, report), false, "answer for a size that was inherited");
 deck.Close();

@@ -40,6 +40,7 @@ const changes = [
     [() => node("b").Text = "bee", "a -bee c d"],
     [() => old("c").AddNode(2, 1), "a -b c  d"],
     [() => old("b").MoveNode(old("d"), 2), "a c d b"],
+    [() => old("c").MoveNode(old("c"), 1), "c a -b d"],
     [() => old("a").SwapNode(old("d"), true), "d c a -b"],
     [() => old("a").SwapNode(old("d"), false), "d -b c a"],
     [() => old("a").TransferChildren(old("c")), "a c -b d"],
@@ -56,6 +57,12 @@ for (const [change, expected, steps = 1] of changes) {
         deck.Undo();
     same([outline(art), words(shape)], [start, "a b c d"], "diagram after undoing " + change);
 }
+const text = node("a").TextFrame2.TextRange;
+node("b").Text = "bee";
+text.Text = "ay";
+same(outline(art), "ay -bee c d", "outline after writing through a text that was held");
+deck.Undo();
+deck.Undo();
 for (const wrong of [() => node("a").Demote(), () => node("a").Promote(), () => node("a").ReorderUp(), () => art.AllNodes(9), () => art.SetLayout("no such"), () => shapes.AddSmartArt("no such")])
     fails(wrong);
 

@@ -35,6 +35,16 @@ family.PickUp();
 plain.Apply();
 same(plain.Fill.ForeColor.RGB, blue, "shape painted like a group");
 
+// Each paragraph gets the look of the one in its place, and the text lies in its shape as there.
+const sizes = shape => [...shape.TextFrame.TextRange.Paragraphs()].map(own => own.Font.Size);
+[model.TextFrame.TextRange.Text, plain.TextFrame.TextRange.Text] = ["Big\rsmall", "one\rtwo\rthree"];
+model.TextFrame.TextRange.Paragraphs(1).Font.Size = 40;
+model.TextFrame.TextRange.Paragraphs(2).Font.Size = 12;
+[model.TextFrame.MarginLeft, model.TextFrame.VerticalAnchor] = [20, 4];
+model.PickUp();
+plain.Apply();
+same([sizes(plain), plain.TextFrame.MarginLeft, plain.TextFrame.VerticalAnchor], [[40, 12, 12], 20, 4], "painted text");
+
 // A scene turns a group as one.
 pair.GroupItems(1).ThreeD.RotationX = 10;
 pair.ThreeD.RotationY = 40;

@@ -153,4 +153,21 @@ writeFile(arguments[0] + "/list.csv", "Ärger;1\nFreude;2\n");
 same([readFile(arguments[0] + "/list.csv").split("\n")[1], listFolder(arguments[0]).includes("list.csv")], ["Freude;2", true], "a written file");
 fails(() => readFile(arguments[0] + "/missing"), "reading a file that isn't there");
 
+// One presentation of several files
+const frames = service("0E050782-3241-428B-BE31-0130575217C1");
+const files = ["one", "two", "three"].map(name => {
+    const deck = Application.Presentations.Add(0);
+    deck.Slides.Add(1, 1).Shapes(1).TextFrame.TextRange.Text = name;
+    deck.Slides.Add(2, 1);
+    deck.SaveAs(arguments[0] + "/" + name + ".pptx");
+    deck.Close();
+    return arguments[0] + "/" + name + ".pptx";
+});
+const whole = frames.openTessalTemp(files);
+same([...whole.Slides].map(slide => slide.Shapes(1).TextFrame.TextRange.Text), ["one", "", "two", "three"], "slides of several files");
+same(whole.Path, "", "place of a presentation made of others");
+whole.Close();
+fails(() => frames.openTessalTemp([]), "a presentation of no files");
+same(frames.isEditViewCurrent(99), false, "view of a window that isn't there");
+
 print("spelling, words, sounds, layouts, shared notes: fine");

@@ -11,6 +11,7 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/services.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/comments/comment_edit.h"
 
@@ -126,12 +127,12 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     m_author->setMinimumHeight(px(kTitleHeight));
     setFocusProxy(m_edit);
     connect(m_edit, &KxCommentEdit::commandPressed, this, &KxCommentWidget::runShortcut);
-    constexpr int Pause = 2000; // milliseconds
+    constexpr int Pause = 2; // seconds: backups wait no longer, either
     m_pause.setSingleShot(true);
     connect(&m_pause, &QTimer::timeout, this, &KxCommentWidget::keepText);
     connect(m_edit, &QTextEdit::textChanged, this, [this] {
         if (!m_pause.isActive())
-            m_pause.start(Pause);
+            m_pause.start(Pause * backup::second);
     });
     m_edit->installEventFilter(this);
     m_edit->viewport()->installEventFilter(this);

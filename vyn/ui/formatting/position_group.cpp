@@ -106,8 +106,8 @@ std::vector<KFormatField> screenFields()
 {
     static int screen = 6;
     const auto isPicture = [](FormatItem &item) { return item.shape() && item.shape()->isPicture(); };
-    const auto isBest = [](FormatItem &item) {
-        return item.shape() && isNear(item.shape()->extents(), bestSize(item.shape(), screen));
+    const auto isBest = [=](FormatItem &item) {
+        return isPicture(item) && isNear(item.shape()->extents(), bestSize(item.shape(), screen));
     };
     QStringList names;
     for (const QSize &size : kScreens)

@@ -145,22 +145,23 @@ void KxVynMediaBarWidget::follow()
     KMediaGraphs *graphs = presentation && isSeen ? &presentation->media() : nullptr;
     const bool isOther = shape != m_shape.get() || graphs != m_graphs;
     if (isOther && (isInFront || !isSeen)) {
+        if (m_graphs)
+            disconnect(m_graphs, nullptr, this, nullptr);
         // What nobody works on any more falls silent, and shows its poster again. Behind another window it plays on.
         if (m_graphs && m_shape.get())
             m_graphs->release(m_shape.get());
-        if (m_graphs)
-            disconnect(m_graphs, nullptr, this, nullptr);
         m_shape = shape;
         m_graphs = graphs;
         if (graphs)
             connect(graphs, &KMediaGraphs::changed, this, [this] {
                 refresh();
-                if (m_shape.get())
+                if (m_shape.get() && m_shape->media()) // it may be undone
                     tellAbout(m_shape.get());
             });
     }
     const QRect place = shape ? placeOf(shape) : QRect();
     if (place.isEmpty() || !place.intersects(m_view->rect())) {
+        setGraph(nullptr);
         hide();
         return;
     }

@@ -106,7 +106,7 @@ void kxVynCountDownWidget::pass()
 void kxVynCountDownWidget::showTime()
 {
     const bool isPrompt = m_left < 0 && m_promptsAtEnd;
-    m_time->setText(isPrompt ? tr("Timeout") + QLatin1Char(' ') + QString::number(SecondsOfPrompt + 1 + m_left) + tr("Second Auto Off")
+    m_time->setText(isPrompt ? tr("Timeout") + QLatin1Char(' ') + QString::number(SecondsOfPrompt + 1 + m_left) + QLatin1Char(' ') + tr("Second Auto Off")
                              : countDownText(qMax(0, m_left)));
     m_pause->setVisible(!isPrompt);
     m_reset->setVisible(!isPrompt);

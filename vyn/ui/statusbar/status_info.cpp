@@ -98,8 +98,6 @@ class KxVynStatusInfoCommand : public KStatusItemCommand {
 public:
     using KStatusItemCommand::KStatusItemCommand;
 
-    /// Others may move the slide that an inactive window shows.
-    bool canUpdate() const override { return mainWindow(); }
     void update() override
     {
         const KxMainWindow *host = mainWindow();

@@ -47,7 +47,6 @@ QString backupText(const KCommand *command)
 class KxVynStatusAutoBackupText : public KStatusItemCommand {
 public:
     using KStatusItemCommand::KStatusItemCommand;
-    bool canUpdate() const override { return mainWindow(); }
     void update() override
     {
         const QString text = backupText(this);

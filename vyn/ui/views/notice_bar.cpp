@@ -71,7 +71,8 @@ void makePicturesSmaller(KVPresentation *presentation)
 /// With whole paths, before anything is read.
 void showLinks(KVPresentation *presentation)
 {
-    presentation->notices().remove(KPresentationNotices::HasLinks);
+    for (const auto kind : { KPresentationNotices::HasLinks, KPresentationNotices::LostSlide })
+        presentation->notices().remove(kind);
     runDialog(EditLinksDialog, nullptr);
 }
 
@@ -155,6 +156,9 @@ constexpr Row kRows[] = {
     { KPresentationNotices::HasLinks,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” shows what other files held once. Nothing is read from them unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
+    { KPresentationNotices::LostSlide,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The slide that is shown here isn't in “%1” any more. Its picture stays as it is."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
     { KPresentationNotices::WebPictures,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films lie on %1. Nothing is loaded from there unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Load"), loadWebPictures },
@@ -230,7 +234,7 @@ void KxVynDrTipWidget::showNext()
         if (all.empty() || row.kind != all.begin()->first)
             continue;
         const bool hasOwnText = row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
-            || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::RefusedFonts;
+            || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::LostSlide || row.kind == KPresentationNotices::RefusedFonts;
         m_text->setText(tr(row.text).arg(hasOwnText ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName()));
         m_button->setText(row.button ? tr(row.button) : QString());
         m_button->setVisible(row.button);

@@ -12,12 +12,14 @@
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "core/markup/document_passwords.h"
@@ -30,6 +32,7 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QLocale>
 
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
@@ -80,6 +83,26 @@ HRESULT KVPresentation::New(bool withWindow)
     return _FinishLoad(withWindow);
 }
 
+/// Of a file that holds nothing any more: its latest copy among the backups, if people want it.
+static QString copyInstead(KVApplication *application, const QString &path)
+{
+    backup::Copy latest;
+    for (const QString &folder : backup::folders()) {
+        for (const backup::Copy &copy : backup::findAll(folder)) {
+            if (copy.document == path && (latest.path.isEmpty() || copy.time > latest.time))
+                latest = copy;
+        }
+    }
+    if (latest.path.isEmpty())
+        return {};
+    const char *question = QFileInfo(path).size()
+        ? QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be read any more. Do you want to open the copy of %2 that was kept of it?")
+        : QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” is empty. Do you want to open the copy of %2 that was kept of it?");
+    const QString text = QCoreApplication::translate("vyn_vyncore", question)
+                             .arg(QFileInfo(path).fileName(), QLocale().toString(latest.time, QLocale::ShortFormat));
+    return application->showMessageBox(text, BoxYesNo | BoxWarning) == AnswerYes ? latest.path : QString();
+}
+
 HRESULT KVPresentation::openDocument(VynOpenArgs &args)
 {
     if (!args.source)
@@ -91,7 +114,17 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
     const qint64 size = QFileInfo(path).size();
     const FileOperation running(application());
-    const HRESULT hr = isFile && !size ? openEmptyFile(args) : loadDocument(args);
+    HRESULT hr = isFile && !size ? HRESULT(IoUnknownFormat) : loadDocument(args);
+    if (hr == IoUnknownFormat && isFile && !args.untitled && !args.quiet) {
+        if (const QString copy = copyInstead(application(), path); !copy.isEmpty()) {
+            SysFreeString(args.source->name);
+            args.source->name = bstrFrom(copy);
+            args.prepared.reset();
+            hr = loadDocument(args);
+        }
+    }
+    if (hr == IoUnknownFormat && isFile && !size)
+        hr = openEmptyFile(args);
     if (FAILED(hr)) {
         if (!args.quiet)
             showOpenFailureMessage(application(), hr, path);
@@ -282,6 +315,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const bool isRest = isFile && !damage.isEmpty() && !_zav_IsBackupOrRecorveryFile(wstr(path));
     if (wasConverted || isRest) {
         args.untitled = true;
+        m_saving->origin = path;
         SetReadOnly(false);
         args.displayName = QFileInfo(path).completeBaseName();
     }
@@ -297,8 +331,13 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         // The work of a crashed run: saving puts it into the document's own place.
         m_autoSave.recoverFrom(path);
         SetReadOnly(false);
-        // What was open in a slide lay in a folder that went with that run: it needs a file of its own.
-        setFullPath(KAxVynServer::isServedFile(document) ? QFileInfo(document).fileName() : document);
+        // What was open in a slide lay in a folder that went with that run: it needs a file of its own. So does an older version
+        // of what is open.
+        const bool isServed = KAxVynServer::isServedFile(document);
+        const bool isSecond = !isServed && application()->presentations()->findByPath(document);
+        if (isSecond)
+            m_saving->origin = document;
+        setFullPath(isServed || isSecond ? QFileInfo(document).fileName() : document);
         const int own = formatOfPath(document);
         if (canSaveFormat(own) && !isExportFormat(own))
             setFormat(own);

@@ -6,6 +6,8 @@
 #include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/io/clipboard/table_formats.h"
@@ -21,6 +23,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
@@ -71,6 +74,51 @@ TEST_F(ForeignFiles, areConvertedAndStayAsTheyAre)
     EXPECT_EQ(1u, opened->notices().all().count(KPresentationNotices::Converted));
     EXPECT_FALSE(program.open(make("bad.odp")));
     EXPECT_FALSE(program.open(make("letter.bin"))) << "other files are none of its business";
+}
+
+/// What isn't whole is never saved over: people find their way back, or a name beside it.
+TEST(DamagedFiles, leadToTheirCopiesOrToAnotherName)
+{
+    TestProgram program;
+    const QString path = program.file("talk.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(S_OK, made->writeCopy(path, FormatPptx));
+    made->Close(VARIANT_TRUE);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const qint64 whole = file.size();
+    ASSERT_TRUE(file.resize(whole - 100));
+    KVPresentation *rest = program.open(path);
+    ASSERT_TRUE(rest);
+    EXPECT_EQ(1u, rest->notices().all().count(KPresentationNotices::Damaged));
+    saveByUser(rest);
+    EXPECT_EQ("talk (2)", program.shell.asked);
+    EXPECT_EQ(whole - 100, QFileInfo(path).size());
+    rest->Close(VARIANT_FALSE);
+
+    ASSERT_TRUE(file.resize(0));
+    KVPresentation *fresh = program.open(path);
+    EXPECT_TRUE(program.shell.told.isEmpty()) << "file managers make new documents so";
+    fresh->Close(VARIANT_TRUE);
+    const QString copy = backup::nameFor(program.application->autoRecoverFolder(), path, QStringLiteral(".pptx"));
+    made = program.addPresentation();
+    ASSERT_TRUE(QDir().mkpath(program.application->autoRecoverFolder()));
+    ASSERT_EQ(S_OK, made->writeCopy(copy, FormatPptx));
+    made->Close(VARIANT_FALSE);
+    for (const int answer : { int(AnswerNo), int(AnswerYes) }) {
+        program.shell.told.clear();
+        program.shell.answer = answer;
+        KVPresentation *opened = program.open(path);
+        ASSERT_TRUE(opened);
+        EXPECT_EQ(1, program.shell.told.size());
+        EXPECT_EQ(path, opened->fullPath());
+        EXPECT_EQ(answer == AnswerNo, opened->isSaved()) << "the copy isn't there yet";
+        if (answer == AnswerYes)
+            EXPECT_EQ(S_OK, opened->Save());
+        opened->Close(VARIANT_FALSE);
+    }
+    EXPECT_EQ(1, program.shell.told.size()) << "nobody else has worked in the empty one";
+    EXPECT_GT(QFileInfo(path).size(), 1000);
 }
 
 TEST_F(ForeignFiles, areWrittenByTheSuite)

@@ -20,6 +20,7 @@ KPresentationOpening::KPresentationOpening(KVApplication *application, const Vyn
               delete file;
           })
     , m_args(args)
+    , m_work([this] { return m_isBeforeTurn(); })
 {
     _zav_CopyFilterMedium(args.source, m_file.get());
     m_args.source = m_file.get();
@@ -45,8 +46,16 @@ HRESULT KPresentationOpening::fillSome(const PreparedFile &file)
     return SUCCEEDED(hr) ? m_document->fillSome(file, Turn) : hr;
 }
 
-void KPresentationOpening::start(Done done)
+bool KPresentationOpening::isSlow() const
 {
+    constexpr int Patience = 5000;
+    return m_time.hasExpired(Patience);
+}
+
+void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
+{
+    m_isBeforeTurn = std::move(isBeforeTurn);
+    m_time.start();
     const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path));
     questions->setPasswords(m_args.openPassword, m_args.modifyPassword);
     questions->setQuiet(m_args.quiet);

@@ -3,6 +3,7 @@
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/io/filters/io_scheduler.h"
 
+#include <QElapsedTimer>
 #include <QObject>
 
 /// One file on its way into the program: a worker reads it while people go on working.
@@ -14,8 +15,10 @@ public:
     KPresentationOpening(KVApplication *application, const VynOpenArgs &args);
     ~KPresentationOpening() override;
 
-    /// On the window's thread, `done` finds in args() what came of it. It may delete this object.
-    void start(Done done);
+    /// On the window's thread, `done` finds in args() what came of it. It may delete this object. Not while it isn't its turn.
+    void start(Done done, std::function<bool()> isBeforeTurn);
+    /// Others needn't wait for it.
+    bool isSlow() const;
     void cancel() { m_work.cancel(); }
     HRESULT wait() { return m_work.wait(); }
 
@@ -33,5 +36,7 @@ private:
     zbase::tv_stdptr<KVPresentation> m_document; ///< grows in turns
     QString m_path;
     bool m_isBusyElsewhere = false;
+    std::function<bool()> m_isBeforeTurn;
+    QElapsedTimer m_time;
     KIOScheduler m_work; ///< ends before what it works with
 };

@@ -383,6 +383,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->setFullPath(path);
         p->SetReadOnly(false);
         p->notices().remove(KPresentationNotices::Converted);
+        origin.clear();
         p->m_openedFromFile = true;
         if (!p->fileLock().acquire(path))
             p->fileLock().release(); // of the former file

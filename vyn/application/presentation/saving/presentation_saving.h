@@ -27,6 +27,7 @@ public:
     /// S_OK when nobody else works with that file, and this presentation may change it.
     HRESULT mayWrite(const QString &path) const;
 
+    QString origin; ///< the file that it was read from, where it must not be saved to; empty: none
     bool areLossesAccepted = false; ///< the user knows what the file's format can't hold
     bool areFontsSettled = false; ///< he was asked whether strange fonts go along
 

@@ -135,6 +135,34 @@ struct ShowTest : testing::Test {
 
 }
 
+TEST_F(ShowTest, whatIsDrawnOnAWhiteScreenIsBackedUpAsASlide)
+{
+    program.application->settings()->SetValue(Setting::SlideShowPromptToKeepAnnotation, 1);
+    start(2);
+    const auto run = [this](uint32_t command) { view->GetActionTarget()->Exec(nullptr, command, {}, nullptr); };
+    run(ShowCommand::WhiteScreen);
+    run(ShowCommand::BallpointPen);
+    view->GetViewEvent()->OnMouse(int(MousePress), 0, LeftButton, 50, 50);
+    view->GetViewEvent()->OnMouse(int(mouseAction(MouseMove)), 0, LeftButton, 90, 60);
+    view->GetViewEvent()->OnMouse(int(MouseRelease), 0, 0, 90, 60);
+    run(ShowCommand::EndBlackScreen);
+    EXPECT_EQ(2, shown());
+    ASSERT_EQ(S_OK, presentation->autoSave().backUp());
+    int slides = 0;
+    presentation->coreDocument()->slides()->getCount(&slides);
+    EXPECT_EQ(5, slides);
+    const QFileInfoList backups = QDir(program.application->autoRecoverFolder()).entryInfoList(QDir::Files);
+    ASSERT_EQ(1, backups.size());
+    VynOpenArgs copy;
+    copy.untitled = copy.quiet = true;
+    const KVPresentation *kept = program.open(backups[0].filePath(), copy);
+    ASSERT_TRUE(kept);
+    ISlide *board = kept->coreDocument()->slides()->item(2);
+    ASSERT_EQ(1, board->getShapeTree()->childCount());
+    EXPECT_TRUE(board->getShapeTree()->childAt(0)->hasInk());
+    EXPECT_EQ(drawing::FillSolid, board->getEffectiveBackground()->fill().type());
+}
+
 TEST_F(ShowTest, slidesThatComeMeanwhileAreShown)
 {
     start(2);

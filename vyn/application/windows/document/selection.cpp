@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/panes/show_pane.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
@@ -50,6 +51,17 @@ HRESULT give(I *object, I **out)
         return S_FALSE;
     object->AddRef();
     return S_OK;
+}
+
+/// Who reads or speaks in the window is at this slide, whichever was selected before. Null without a show there.
+tv_stdptr<ISlide> slideOfShow(KVDocumentWindow *window)
+{
+    auto *pane = dynamic_cast<KPodiumShowPane *>(shownPane(window));
+    tv_stdptr<IUnknown> shown;
+    if (!pane || !pane->hasShow() || FAILED(pane->GetShownSlide(shown.put())))
+        return nullptr;
+    const auto slide = shown.query<ISlide>();
+    return slide && slide->getPresentation() == window->documentLayer()->getPresentation() ? slide : nullptr;
 }
 
 }
@@ -146,6 +158,8 @@ int KVSelection::GetContainerKind()
 
 HRESULT KVSelection::GetDisplayedSlide(ISlide **out)
 {
+    if (const tv_stdptr<ISlide> slide = slideOfShow(m_window))
+        return give(slide.get(), out);
     VynDocumentSelection *selection = documentSelection();
     return give(selection ? selection->getDisplayedSlide() : nullptr, out);
 }
@@ -158,6 +172,8 @@ HRESULT KVSelection::GetDisplayedMaster(IMasterBase **out)
 
 std::vector<ISlide *> KVSelection::GetSelectedSlides()
 {
+    if (const tv_stdptr<ISlide> slide = slideOfShow(m_window))
+        return { slide.get() };
     VynDocumentSelection *selection = documentSelection();
     if (!selection || !selection->isSlideContainerActive(CategorySlide))
         return {};

@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/show/player_module.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/automation/shapes/formats/format_object.h"
+#include "vyn/automation/shapes/media/decoded_sound.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_queries.h"
@@ -25,6 +26,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QFileInfo>
+#include <QTemporaryDir>
 #include <QUrl>
 #include <QUrlQuery>
 
@@ -720,8 +722,9 @@ HRESULT KVSoundEffect1::put_Type(int32_t value)
 
 HRESULT KVSoundEffect1::ImportFromFile(BSTR fileName)
 {
-    const QFileInfo file(bstrToQString(fileName));
-    if (soundOfFile(file.filePath()).kind != KEzuSoundEffect::Plays)
+    const QTemporaryDir folder;
+    const QFileInfo file(wavOfSound(bstrToQString(fileName), folder));
+    if (file.filePath().isEmpty())
         return E_INVALIDARG;
     return apiCall(
         this, m_action.document(), { "KVSoundEffect1", "ImportFromFile", stepName() },

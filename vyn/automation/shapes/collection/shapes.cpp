@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/collection/shapes.h"
 
 #include "core/api/chart.h"
+#include "core/base/class_table.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/connector.h"
@@ -22,6 +23,7 @@
 #include "core/text/word_art.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/charts/chart_shapes.h"
 #include "vyn/automation/charts/new_chart.h"
@@ -33,8 +35,10 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/automation/shapes/media/web_page.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/related_objects.h"
@@ -55,7 +59,11 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QFileInfo>
+#include <QJsonArray>
 #include <QPainterPath>
+#include <QTemporaryDir>
+
+#include <map>
 
 using namespace drawing;
 using namespace oldapi;
@@ -604,9 +612,15 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         };
         return add("AddOLEObject", result, paste, left, top, width, height);
     }
-    // There are no programs here that make empty objects.
-    if (!SysStringLen(fileName))
-        return REGDB_E_CLASSNOTREG;
+    if (!SysStringLen(fileName)) {
+        // Empty objects of its own kinds can be made here; other programs don't offer any.
+        const QTemporaryDir folder;
+        const auto *kind = zbase::KClassTable::instance().findProgId(bstrToQString(className));
+        const QString made = folder.filePath(NamedText("Presentation").text() + (kind ? kind->extensions.section(QLatin1Char(' '), 0, 0) : QString()));
+        if (!isPaintedHere(made) || FAILED(writeBlankPresentation(made)))
+            return REGDB_E_CLASSNOTREG;
+        return AddOLEObject(left, top, width, height, nullptr, zbase::tv_bstr(made).get(), displayAsIcon, iconFileName, iconIndex, iconLabel, zavFalse, result);
+    }
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     const bool isLinked = link != zavFalse;
     if (!isLinked && file.size() > Largest)
@@ -633,6 +647,8 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
+            if (isLinked)
+                KVynOleItemManager::follow(document(), object.name);
             // A click in the show opens it.
             if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
                 click->SetAction(RunVerb);
@@ -754,7 +770,50 @@ HRESULT KVynShapes::_AddCanvas(float, float, float, float, ZavShape **)
     return E_NOTIMPL;
 }
 
-HRESULT KVynShapes::_AddWebExtension(float, float, float, float, ZavShape **)
+static HRESULT addWebExtension(
+    KVynShapes *shapes, BSTR url, const QRectF &place, const std::map<QString, QJsonValue> &properties, vynoldapi::Shape **result)
 {
-    return E_NOTIMPL;
+    const QUrl address = QUrl::fromUserInput(bstrToQString(url));
+    const HRESULT hr = shapes->AddMediaObject(zbase::tv_bstr(linkToWebPage(address)).get(), zavTrue, zavFalse, float(place.x()), float(place.y()),
+        float(place.width()), float(place.height()), result);
+    for (const auto &[name, value] : properties) {
+        if (SUCCEEDED(hr) && !value.isNull())
+            KVynWebExtension(getCoreShapeOfApiShape(*result)).SetProperty(name, value);
+    }
+    return hr;
+}
+
+static QJsonValue textIn(BSTR text) { return SysStringLen(text) ? QJsonValue(bstrToQString(text)) : QJsonValue(); }
+
+static QRectF inTheMiddle(const QSizeF &page, const QSizeF &size)
+{
+    return { QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size };
+}
+
+HRESULT KVynShapes::_AddWebExtension(BSTR key, BSTR url, int32_t, ZavShape **result)
+{
+    constexpr double Share = 0.7;
+    if (!result || !m_tree.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    const QSizeF page = pageSizeOf(m_tree.get());
+    zbase::tv_stdptr<Shape> shape;
+    const HRESULT hr = apiCall(this, document(), { "KShapes", "_AddWebExtension", NamedText("Insert WebExtension").text() }, [&] {
+        return addWebExtension(this, url, inTheMiddle(page, page * Share), { { QStringLiteral("key"), textIn(key) } }, shape.put());
+    });
+    if (SUCCEEDED(hr))
+        *result = shape.detach();
+    return hr;
+}
+
+HRESULT KVynShapes::AddWebExtensionShape(
+    BSTR url, int32_t first, int32_t second, int32_t third, BSTR key, float left, float top, float width, float height, Shape **result)
+{
+    constexpr QSizeF Usual(500, 375); // points
+    if (!result || !m_tree.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    const bool hasPlace = left != -1 && top != -1 && width >= 0 && height >= 0;
+    const QRectF place = hasPlace ? QRectF(left, top, width, height) : inTheMiddle(pageSizeOf(m_tree.get()), Usual);
+    const QJsonValue values = first || second || third ? QJsonValue(QJsonArray { first, second, third }) : QJsonValue();
+    return apiCall(this, document(), { "KShapes", "AddWebExtensionShape", NamedText("Insert WebExtension").text() },
+        [&] { return addWebExtension(this, url, place, { { QStringLiteral("key"), textIn(key) }, { QStringLiteral("values"), values } }, result); });
 }

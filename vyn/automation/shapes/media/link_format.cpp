@@ -57,8 +57,8 @@ public:
     HRESULT put_AutoUpdate(int32_t value) override
     {
         AbstractShape *shape = living();
-        if (!shape || value < WhenAsked || value > ByItself)
-            return shape ? S_OK : E_FAIL;
+        if (!shape || links::kindOf(shape) == links::Kind::None || value < WhenAsked || value > ByItself)
+            return shape && links::kindOf(shape) != links::Kind::None ? S_OK : E_FAIL;
         const auto set = [&] { return links::setUpdatesByItself(shape, value == ByItself); };
         return apiCall(this, documentOf(shape), { "KVynLinkFormat", "put_AutoUpdate" }, set, value);
     }

@@ -16,7 +16,9 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/io/objects/ole_object.h"
@@ -273,6 +275,8 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
         return kind == links::Kind::None ? S_FALSE : E_ACCESSDENIED;
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
+    if (kind == links::Kind::Object || kind == links::Kind::Chart)
+        KVynOleItemManager::follow(m_presentation, path);
     if (kind == links::Kind::Object)
         return updateObject(m_presentation, shape, { path, {}, true, links::recordOf(shape).linkItem }, when);
     chart::Workbook book;

@@ -1,23 +1,19 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
-#include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/object.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/call_journal.h"
-#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/scratch_presentation.h"
-#include "vyn/io/export/draw_util.h"
+#include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/filters/outside_converter.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
@@ -30,32 +26,6 @@ using drawing::AbstractShape;
 namespace {
 
 const NamedText kStep { "Update Object" };
-
-/// The first one without a number; null when there is none of that number any more.
-ISlide *slideOfNumber(IPresentation *presentation, int number)
-{
-    int count = 0;
-    presentation->slides()->getCount(&count);
-    for (int i = 0; i < count; ++i) {
-        if (!number || numberOf(presentation->slides()->item(i)) == number)
-            return presentation->slides()->item(i);
-    }
-    return nullptr;
-}
-
-/// At half its size, as embedded presentations are shown.
-HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
-{
-    constexpr double Dpi = 192, Part = 0.5;
-    ISlide *slide = slideOfNumber(presentation, number);
-    if (!slide)
-        return number ? LinkedSlideMissing : E_FAIL;
-    const KDrawUtil4IO drawing(slide);
-    *picture = drawing.image((drawing.size() * Part / TwipsPerInch * Dpi).toSize());
-    picture->setDotsPerMeterX(qRound(Dpi / MetersPerInch));
-    picture->setDotsPerMeterY(qRound(Dpi / MetersPerInch));
-    return S_OK;
-}
 
 /// Without the margins of the page.
 QImage trimmed(const QImage &page)
@@ -90,10 +60,8 @@ struct Request {
     }
     HRESULT makePicture(IBreakIO *work, QImage *picture) const
     {
-        // What people see there counts, saved or not.
-        KVPresentation *source = file.isLinked && isPaintedHere(file.name) ? KVApplication::getInstance()->presentations()->findByPath(file.name) : nullptr;
-        if (source)
-            return pictureOfSlide(source->coreDocument(), file.item.toInt(), picture);
+        if (file.isLinked && isPaintedHere(file.name))
+            return KVynOleItemObject(file.name, file.item).GetData(picture);
         const QTemporaryDir folder;
         const QString path = folder.isValid() ? pathIn(folder) : QString();
         return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, file.item);

@@ -17,9 +17,6 @@ enum class ObjectPicture {
     AtOnce ///< waits for that program, without events
 };
 
-/// The file is there, but not the slide of it that a link shows.
-constexpr HRESULT LinkedSlideMissing = HRESULT(0x800401E5);
-
 /// Puts another version of its file behind an object, and what that shows now onto the slide. Of linked objects only the
 /// picture changes. One undo step. E_NOTIMPL: the picture of a linked file is old, and no program here could make another.
 HRESULT updateObject(KVPresentation *presentation, drawing::AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when);

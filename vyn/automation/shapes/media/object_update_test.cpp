@@ -9,6 +9,10 @@
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/presentation/serving/linked_slide.h"
+#include "vyn/application/windows/front.h"
+#include "vyn/application/windows/window_makers.h"
+#include "vyn/application/windows/window_registration.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -218,6 +222,55 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     EXPECT_TRUE(KVynOleLinks::explain(LinkedSlideMissing, added[0]).contains("slides.pptx"));
     other->undo().Undo(0, 1);
     EXPECT_EQ(S_OK, update());
+}
+
+namespace {
+struct Windows {
+    Windows() { registerWindows(); }
+    ~Windows() { windowMakers() = {}; }
+};
+struct ObjectUpdateInWindows : Windows, ObjectUpdate { };
+}
+
+TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
+{
+    const auto comeBack = [](KVPresentation *to) {
+        Front::get().bring(static_cast<IKVynWindow *>(to->GetActiveDocumentWindow()));
+        for (int i = 0; i < 30; ++i) {
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+            QThread::msleep(10);
+        }
+    };
+    const QString path = deck(false), own = program.file("own.pptx");
+    drawing::AbstractShape *object = add(path, true);
+    ASSERT_TRUE(object);
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
+
+    KVPresentation *source = program.open(path);
+    ASSERT_TRUE(source);
+    comeBack(presentation);
+    EXPECT_TRUE(presentation->isSaved()) << "nothing has changed";
+    comeBack(source);
+    cover(source);
+    EXPECT_EQ(centre(object), 0xFFFFFFu) << "people work elsewhere";
+    comeBack(presentation);
+    EXPECT_NE(centre(object), 0xFFFFFFu) << "saved or not";
+    presentation->undo().Undo(0, 1);
+    comeBack(source);
+    comeBack(presentation);
+    EXPECT_EQ(centre(object), 0xFFFFFFu) << "what was taken back doesn't return by itself";
+    source->Close(VARIANT_FALSE);
+
+    // Whoever sends a presentation doesn't learn what lies on this computer.
+    presentation->Close(VARIANT_FALSE);
+    KVPresentation *sent = program.open(own);
+    deck(true);
+    KVPresentation *other = program.addPresentation();
+    comeBack(other);
+    comeBack(sent);
+    const auto links = KVynOleLinks(sent).CollectLinks();
+    ASSERT_EQ(1u, links.size());
+    EXPECT_EQ(centre(links[0]), 0xFFFFFFu);
 }
 
 TEST_F(ObjectUpdate, presentationsInSlidesOfStrangersOpenHereAndStayWhatTheyWere)

@@ -8,6 +8,8 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/serving/linked_slide.h"
+#include "vyn/automation/shapes/media/flash_film.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/filters/file_types.h"
@@ -47,6 +49,8 @@ OpenedObjects::OpenedObjects()
 
 static HRESULT openFile(const QUrl &target)
 {
+    if (isFlashFilm(target.toLocalFile()) && hasFlashPlayer())
+        return !mayOpenOutside(nullptr, target) ? S_FALSE : playFlashFilm(target.toLocalFile()) ? S_OK : E_FAIL;
     constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
     return results[openOutside(nullptr, target)];
 }
@@ -177,6 +181,8 @@ static void showSlide(KVPresentation *presentation, int number)
 /// What a link shows: a whole presentation, or the slide of that number.
 static HRESULT openSource(const QString &path, int number)
 {
+    if (KVynOleItemObject(path, QString::number(number)).showElsewhere())
+        return S_OK;
     zbase::tv_stdptr<KVPresentation> source;
     const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(path, {}, source.put());
     if (source && number)

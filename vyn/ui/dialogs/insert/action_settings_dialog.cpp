@@ -11,8 +11,10 @@
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/dialogs/insert/place_pickers.h"
 #include "vyn/ui/dialogs/insert/places.h"
 #include "vyn/ui/dialogs/media/sound_file.h"
@@ -61,17 +63,24 @@ constexpr int FileRole = Qt::UserRole + 1;
 
 ZavTriState triStateOf(bool on) { return on ? ZavTriState(-1) : ZavTriState(0); }
 
-/// With their modules only where two are called the same.
-QStringList collectMacros()
+/// Those of the shape's own page come first, by their names alone: they are copied with it. Others have their modules where
+/// two are called the same.
+QStringList collectMacros(const drawing::AbstractShape *shape)
 {
-    QStringList whole, names;
+    ISlideBase *page = getSlideBase(shape);
+    const QString ownText = page ? macrosOf(page) : QString();
+    const QStringList own = KMacroStore::macros(ownText);
+    QStringList whole, names = own;
     for (const MacroSource &source : KMacroStore::instance().sources()) {
+        if (!source.page.isEmpty() && source.text == ownText)
+            continue;
         for (const QString &macro : KMacroStore::macros(source.text))
             whole += source.module() + QLatin1Char('.') + macro;
     }
     const auto shortName = [](const QString &name) { return name.section(QLatin1Char('.'), 1); };
     for (const QString &name : qAsConst(whole)) {
-        const bool isAlone = std::count_if(whole.begin(), whole.end(), [&](const QString &other) { return shortName(other) == shortName(name); }) == 1;
+        const bool isAlone = !own.contains(shortName(name))
+            && std::count_if(whole.begin(), whole.end(), [&](const QString &other) { return shortName(other) == shortName(name); }) == 1;
         names += isAlone ? shortName(name) : name;
     }
     return names;
@@ -137,7 +146,7 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
 
     m_target->setMaxVisibleItems(FixedTargets);
     m_target->setMinimumWidth(px(309));
-    m_macro->addItems(collectMacros());
+    m_macro->addItems(collectMacros(shape));
     const bool isMedium = m_objectAction == PlayMedium;
     if (isMedium || (shape && shape->isOleObjectShape()))
         m_object->addItem(isMedium ? tr("Play") : tr("Open"));

@@ -28,7 +28,7 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     , m_printed(new QPlainTextEdit(this))
     , m_message(new QLabel(this))
 {
-    setWindowTitle(tr("Macros of “%1”").arg(source.name));
+    setWindowTitle(tr("Macros of “%1”").arg(source.title()));
     setAttribute(Qt::WA_DeleteOnClose);
     for (QPlainTextEdit *one : { m_text, m_printed })
         one->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
@@ -89,18 +89,47 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     }
 }
 
-QString KxMacroEditor::backup() const
+static QString backupFolder()
 {
-    const QByteArray source = (m_source.path.isEmpty() ? m_source.name : m_source.path).toUtf8();
-    const QString name = QString::fromLatin1(QCryptographicHash::hash(source, QCryptographicHash::Sha1).toHex());
-    return zrt::dirs::backup() + QLatin1String("/macros/") + name + QLatin1String(".js");
+    return zrt::dirs::backup() + QLatin1String("/macros");
+}
+
+static QString backupOf(const MacroSource &source)
+{
+    const QByteArray place = (source.path.isEmpty() ? source.title() : source.path + source.page).toUtf8();
+    return QStringLiteral("%1/%2.js").arg(backupFolder(), QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex()));
+}
+
+bool KxMacroEditor::hasUnsaved()
+{
+    return !QDir(backupFolder()).isEmpty();
+}
+
+QString KxMacroEditor::unsavedText(const MacroSource &source)
+{
+    QFile file(backupOf(source));
+    const QString kept = openToRead(file) ? QString::fromUtf8(file.readAll()) : QString();
+    return kept == source.text ? QString() : kept;
+}
+
+void KxMacroEditor::openUnsaved(QWidget *window)
+{
+    if (!hasUnsaved())
+        return;
+    QVector<MacroSource> sources = KMacroStore::instance().sources(true);
+    const MacroSource first = KMacroStore::usualFile();
+    if (std::none_of(sources.begin(), sources.end(), [&first](const MacroSource &source) { return source.path == first.path; }))
+        sources.append(first);
+    for (const MacroSource &source : qAsConst(sources)) {
+        if (!unsavedText(source).isEmpty())
+            (new KxMacroEditor(window, source, {}))->show();
+    }
 }
 
 void KxMacroEditor::restore()
 {
-    QFile file(backup());
-    const QString kept = openToRead(file) ? QString::fromUtf8(file.readAll()) : QString();
-    if (kept.isEmpty() || kept == m_source.text)
+    const QString kept = unsavedText(m_source);
+    if (kept.isEmpty())
         return;
     QTextCursor all(m_text->document());
     all.select(QTextCursor::Document);
@@ -110,7 +139,7 @@ void KxMacroEditor::restore()
 
 void KxMacroEditor::keep()
 {
-    const QString path = backup();
+    const QString path = backupOf(m_source);
     if (!m_text->document()->isModified())
         QFile::remove(path);
     else if (QDir().mkpath(QFileInfo(path).path()))
@@ -136,7 +165,7 @@ bool KxMacroEditor::save()
 {
     const QString text = m_text->toPlainText();
     if (FAILED(KMacroStore::instance().write(m_source, text))) {
-        zMessageBox(this, tr("The macros can't be saved in “%1”.").arg(m_source.name), {}, BoxWarning);
+        zMessageBox(this, tr("The macros can't be saved in “%1”.").arg(m_source.title()), {}, BoxWarning);
         return false;
     }
     m_source.text = text;
@@ -166,14 +195,14 @@ void KxMacroEditor::run()
     m_message->setText(problem.isEmpty() ? tr("“%1” has run").arg(macro) : problem);
     m_printed->setPlainText(printed);
     m_printed->setVisible(!printed.isEmpty());
-    mark(problem.mid(m_source.name.size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
+    mark(problem.mid(m_source.title().size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
 }
 
 bool KxMacroEditor::mayClose()
 {
     if (!m_text->document()->isModified())
         return true;
-    const int chosen = zMessageBox(this, tr("Save the changes of “%1”?").arg(m_source.name), {}, BoxYesNoCancel | BoxQuestion);
+    const int chosen = zMessageBox(this, tr("Save the changes of “%1”?").arg(m_source.title()), {}, BoxYesNoCancel | BoxQuestion);
     return chosen == AnswerNo || (chosen == AnswerYes && save());
 }
 
@@ -197,7 +226,7 @@ void KxMacroEditor::closeEvent(QCloseEvent *event)
     event->setAccepted(mayClose());
     if (event->isAccepted()) {
         m_pause.stop();
-        QFile::remove(backup());
+        QFile::remove(backupOf(m_source));
     }
 }
 

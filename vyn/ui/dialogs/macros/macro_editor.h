@@ -15,6 +15,13 @@ public:
     /// macro: where the caret begins; a new one is written there.
     KxMacroEditor(QWidget *parent, const MacroSource &source, const QString &macro);
 
+    /// Whether a crash left any text unsaved.
+    static bool hasUnsaved();
+    /// What it left of this one; empty when that has been saved.
+    static QString unsavedText(const MacroSource &source);
+    /// Editors with all of that which can be saved now.
+    static void openUnsaved(QWidget *window);
+
     QPlainTextEdit *text() const { return m_text; }
     void run();
     bool save();
@@ -28,7 +35,6 @@ protected:
 private:
     void mark(int line);
     /// What was typed is kept at each pause, and offered when the editor opens again after a crash.
-    QString backup() const;
     void restore();
     void keep();
     bool mayClose();

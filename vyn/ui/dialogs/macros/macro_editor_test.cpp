@@ -5,15 +5,14 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QPlainTextEdit>
 
 TEST(MacroEditor, bringsBackWhatACrashTook)
 {
     TestProgram program;
-    MacroSource source;
-    source.name = QStringLiteral("Tools.js");
-    source.path = program.file("Tools.js");
+    MacroSource source = KMacroStore::usualFile();
     source.text = QStringLiteral("// mine\n");
     const auto lost = std::make_unique<KxMacroEditor>(nullptr, source, QString());
     lost->text()->insertPlainText(QStringLiteral("// new\n"));
@@ -22,6 +21,13 @@ TEST(MacroEditor, bringsBackWhatACrashTook)
     for (time.start(); shown() == source.text && time.elapsed() < 10000;)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     EXPECT_EQ(QStringLiteral("// new\n// mine\n"), shown());
+    KxMacroEditor::openUnsaved(nullptr); // as the next start does
+    KxMacroEditor *found = nullptr;
+    for (QWidget *widget : QApplication::topLevelWidgets())
+        found = widget == lost.get() || !qobject_cast<KxMacroEditor *>(widget) ? found : static_cast<KxMacroEditor *>(widget);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(QStringLiteral("// new\n// mine\n"), found->text()->toPlainText());
+    delete found;
     prepareTestAnswers({ AnswerNo });
     lost->close();
     EXPECT_EQ(source.text, shown()) << "given up";

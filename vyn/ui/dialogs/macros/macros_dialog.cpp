@@ -42,7 +42,7 @@ KxMacrosDlg::KxMacrosDlg(QWidget *parent)
     m_where->addItem(tr("All open presentations, add-ins and my own"));
     m_sources = KMacroStore::instance().sources(true);
     for (const MacroSource &source : qAsConst(m_sources))
-        m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.name);
+        m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.title());
     fill();
     m_where->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     connect(m_where, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxMacrosDlg::fill);
@@ -66,9 +66,11 @@ void KxMacrosDlg::fill()
     m_entries.clear();
     m_list->clear();
     for (int i = 0; i < m_sources.size(); ++i) {
-        for (const QString &macro : only < 0 || only == i ? KMacroStore::macros(m_sources[i].text) : QStringList()) {
+        const QString unsaved = KxMacroEditor::unsavedText(m_sources[i]);
+        const QString &text = unsaved.isEmpty() ? m_sources[i].text : unsaved;
+        for (const QString &macro : only < 0 || only == i ? KMacroStore::macros(text) : QStringList()) {
             m_entries.append({ i, macro });
-            m_list->addItem(only < 0 ? QStringLiteral("%1 — %2").arg(macro, m_sources[i].name) : macro);
+            m_list->addItem(only < 0 ? QStringLiteral("%1 — %2").arg(macro, m_sources[i].title()) : macro);
         }
     }
     m_list->setCurrentRow(m_entries.isEmpty() ? -1 : 0);
@@ -82,7 +84,7 @@ void KxMacrosDlg::updateButtons()
     // An add-in's file is kept as it is while the program works with it.
     const bool mayChange = entry && m_sources[entry->source].kind != MacroSource::OfAddIn;
     m_edit->setEnabled(mayChange);
-    m_remove->setEnabled(mayChange);
+    m_remove->setEnabled(mayChange && KMacroStore::macros(m_sources[entry->source].text).contains(entry->macro));
 }
 
 const KxMacrosDlg::Entry *KxMacrosDlg::chosen() const
@@ -97,6 +99,8 @@ void KxMacrosDlg::runChosen()
         return;
     const MacroSource source = m_sources[chosen()->source];
     const QString macro = chosen()->macro;
+    if (!KMacroStore::macros(source.text).contains(macro)) // a crash kept it, and nobody saved it since
+        return edit(false);
     // The macro finds the window as people see it.
     accept();
     QMetaObject::invokeMethod(qApp, [source, macro] { KMacroStore::instance().runForPeople(source, macro); }, Qt::QueuedConnection);
@@ -105,7 +109,7 @@ void KxMacrosDlg::runChosen()
 void KxMacrosDlg::edit(bool isNew)
 {
     const int only = m_where->currentIndex() - 1;
-    MacroSource source = only >= 0 ? m_sources[only] : MacroSource { MacroSource::OfUser, QStringLiteral("Macros.js"), KMacroStore::userFolder() + QStringLiteral("/Macros.js"), {} };
+    MacroSource source = only >= 0 ? m_sources[only] : KMacroStore::usualFile();
     QString macro;
     if (isNew) {
         macro = tr("NewMacro");

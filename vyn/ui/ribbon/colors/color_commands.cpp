@@ -4,11 +4,11 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
+#include "core/edit/selected_formats.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
-#include "vyn/tables/interaction/table_control.h"
-#include "vyn/tables/model/table_graphic.h"
 #include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 
@@ -73,11 +73,10 @@ QWidget *KxVynColorCommand::createExtendedWidget(QWidget *parent)
     auto *model = static_cast<KxColorModel *>(dataSource());
     model->fetchItems();
     model->updateDynamicPart();
-    objtable::VynObjTableControl *table = m_kind == KxColorModel::Fill ? tables::active() : nullptr;
-    if (table) {
-        // The present fill is marked.
-        const KObjTableCellRange cells = tables::cells(table);
-        const drawing::Fill &fill = table->table()->cellAt(cells.firstRow, cells.firstCol)->fill();
+    if (m_kind == KxColorModel::Fill && tables::active()) {
+        // The one that is seen is marked, also where it comes from the table's style.
+        const FormatTargetPtr cells = selectedFormats(selection::view());
+        const drawing::Fill fill = firstOf(cells.get(), FormatReach::Owners, [](FormatItem &cell) { return cell.fill(); });
         model->putIndexByThemeClr(fill.color(), fill.type() == drawing::FillNone);
     }
     return KxColorCommand::createExtendedWidget(parent);

@@ -18,6 +18,13 @@ public:
                 { 0xFFFFFF, 0x000000, 0xC00000, 0xFF0000, 0xFFC000, 0xFFFF00, 0x92D050, 0x00B050, 0x00B0F0, 0x0070C0, 0x002060, 0x7030A0 }))
     {
     }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        QWidget *list = KxVynColorCommand::createExtendedWidget(parent);
+        update();
+        static_cast<KxColorModel *>(dataSource())->putIndexByThemeClr(lastColor(), false);
+        return list;
+    }
     void update() override
     {
         const CommandState state = stateOf(CommandCall::here(command()));

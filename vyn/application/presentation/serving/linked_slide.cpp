@@ -1,0 +1,62 @@
+#include "vyn/application/presentation/serving/linked_slide.h"
+
+#include "core/base/units.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/presentation/serving/other_copy.h"
+#include "vyn/io/export/draw_util.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QImage>
+
+/// The first one without a number; null when there is none of that number any more.
+static ISlide *slideOfNumber(IPresentation *presentation, int number)
+{
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i) {
+        if (!number || numberOf(presentation->slides()->item(i)) == number)
+            return presentation->slides()->item(i);
+    }
+    return nullptr;
+}
+
+HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
+{
+    constexpr double Part = 0.5;
+    ISlide *slide = slideOfNumber(presentation, number);
+    if (!slide)
+        return number ? LinkedSlideMissing : E_FAIL;
+    const KDrawUtil4IO drawing(slide);
+    *picture = drawing.image((drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize());
+    picture->setDotsPerMeterX(qRound(LinkedSlideDpi / MetersPerInch));
+    picture->setDotsPerMeterY(qRound(LinkedSlideDpi / MetersPerInch));
+    return S_OK;
+}
+
+KVynOleItemObject::KVynOleItemObject(const QString &path, const QString &item)
+    : m_path(path)
+    , m_number(item.toInt())
+{
+}
+
+HRESULT KVynOleItemObject::GetData(QImage *picture) const
+{
+    if (KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(m_path))
+        return pictureOfSlide(open->coreDocument(), m_number, picture);
+    const HRESULT elsewhere = OtherCopy(m_path).pictureOf(m_number, picture);
+    if (elsewhere == S_OK || elsewhere == LinkedSlideMissing)
+        return elsewhere;
+    OpenFreePresentationFileHelper file;
+    const HRESULT hr = file.read(m_path, nullptr);
+    return SUCCEEDED(hr) ? pictureOfSlide(file.document(), m_number, picture) : hr;
+}
+
+bool KVynOleItemObject::showElsewhere() const
+{
+    return !KVApplication::getInstance()->presentations()->findByPath(m_path) && OtherCopy(m_path).show(m_number);
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "core/base/types.h"
+
+#include <QString>
+
+class QImage;
+struct IPresentation;
+
+/// The file is there, but not the slide of it that a link shows.
+constexpr HRESULT LinkedSlideMissing = HRESULT(0x800401E5);
+
+/// Of the pictures below.
+constexpr double LinkedSlideDpi = 192;
+/// A slide at half its size, as others show it. number 0: the first one.
+HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture);
+
+/// A slide that other presentations show. What people see there counts, saved or not.
+class KVynOleItemObject {
+public:
+    /// item: the number of the slide; empty for the first one.
+    KVynOleItemObject(const QString &path, const QString &item);
+
+    HRESULT GetData(QImage *picture) const;
+    /// Brings the slide to the front in another running copy of the program. False when none has that file open.
+    bool showElsewhere() const;
+
+private:
+    const QString m_path;
+    const int m_number;
+};

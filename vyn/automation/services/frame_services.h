@@ -1,0 +1,5 @@
+#pragma once
+struct IKCoreObject;
+
+/// What other programs ask of the windows.
+IKCoreObject *createFrameServices(IKCoreObject *parent);

@@ -1,0 +1,104 @@
+#include "vyn/automation/shapes/media/followed_files.h"
+
+#include "core/drawing/shape.h"
+#include "core/layer/document_rights.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/notices.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/serving/linked_slide.h"
+#include "vyn/automation/shapes/media/links.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QGuiApplication>
+
+/// Tells what a file holds from what it held before. Empty: it is gone.
+static QString stateOf(const QString &path)
+{
+    if (KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(path))
+        return open->coreDocument()->identity() + QLatin1Char(' ') + QString::number(open->undo().newestSerial());
+    const QFileInfo file(path);
+    return file.isFile() ? QStringLiteral("%1 %2").arg(file.lastModified().toMSecsSinceEpoch()).arg(file.size()) : QString();
+}
+
+KVynOleItemManager::KVynOleItemManager(KVPresentation *presentation)
+    : QObject(&presentation->notices())
+    , KxWindowsCoreNotify(presentation->application()->windows(), this)
+    , m_presentation(presentation)
+{
+    // Files of other programs change while people are there.
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            lookSoon();
+    });
+}
+
+void KVynOleItemManager::follow(IKDocument *document, const QString &path)
+{
+    auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (!presentation)
+        return;
+    auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
+    (own ? own : new KVynOleItemManager(presentation))->m_files[path] = stateOf(path);
+}
+
+bool KVynOleItemManager::windowsActiveNotify(IKWindow *, zavNotify *)
+{
+    lookSoon();
+    return true;
+}
+
+void KVynOleItemManager::lookSoon()
+{
+    if (std::exchange(m_isLooking, true))
+        return;
+    m_presentation->undo().whenIdle(this, [this] {
+        m_isLooking = false;
+        if (KVApplication::getInstance()->activePresentation() == m_presentation)
+            look();
+    });
+}
+
+void KVynOleItemManager::followNewNames()
+{
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    std::map<QString, QString> renamed;
+    for (const auto &[path, shown] : m_files) {
+        for (uint32_t i = 0; KVPresentation *source = QFileInfo::exists(path) ? nullptr : all->presentationAt(i); ++i) {
+            if (source->hasFile() && shown.startsWith(source->coreDocument()->identity() + QLatin1Char(' ')))
+                renamed[path] = source->fullPath();
+        }
+    }
+    for (const auto &[path, now] : renamed) {
+        const QString &from = path, &to = now;
+        eachShownFile(m_presentation, [&](const QString &file) { return links::fileOf(m_presentation, file) == from ? to : file; });
+        m_files[now] = m_files[path];
+        m_files.erase(path);
+    }
+}
+
+void KVynOleItemManager::look()
+{
+    if (!mayDo(m_presentation, RightEdit))
+        return;
+    const KVynOleLinks all(m_presentation);
+    KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Links");
+    step.done = 1;
+    followNewNames();
+    for (auto &[path, shown] : m_files) {
+        const QString present = stateOf(path);
+        if (present == shown || present.isEmpty())
+            continue;
+        shown = present; // what can't be read now is tried again when it changes
+        for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {
+            for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
+                if (links::fileOf(shape) == path && all.UpdateLink(shape, ObjectPicture::Later) == LinkedSlideMissing)
+                    m_presentation->notices().add(KPresentationNotices::LostSlide, QFileInfo(path).fileName());
+            }
+        }
+    }
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "core/base/notify_sink.h"
+
+#include <QObject>
+
+#include <map>
+
+class KVPresentation;
+struct IKDocument;
+
+/// The files that people let a presentation show: until it closes, its links follow them by themselves. Whenever it comes to
+/// the front, those whose file has changed, saved or not, are read anew in one undo step.
+class KVynOleItemManager : public QObject, public KxWindowsCoreNotify {
+    Q_OBJECT
+public:
+    /// What the links show now is the file's present state.
+    static void follow(IKDocument *presentation, const QString &path);
+
+private:
+    explicit KVynOleItemManager(KVPresentation *presentation);
+    bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
+    void lookSoon();
+    void look();
+    /// People may rename a file that is open.
+    void followNewNames();
+
+    KVPresentation *const m_presentation;
+    std::map<QString, QString> m_files; ///< each with the state that the links show
+    bool m_isLooking = false;
+};

@@ -1,0 +1,43 @@
+#include "vyn/automation/shapes/media/web_page.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/fill.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QJsonArray>
+
+TEST_F(ShapesTest, webPagesRememberWhatTheyKeepOnTheirSlide)
+{
+    using zbase::tv_bstr;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddWebExtensionShape(tv_bstr("https://example.org/poll").get(), 1, 2, 3, tv_bstr("poll").get(), -1, -1, -1, -1, shape.put()));
+    drawing::AbstractShape *core = getCoreShapeOfApiShape(shape.get());
+    EXPECT_EQ(lastStep().toStdString(), "Insert WebExtension");
+    const int steps = presentation->undo().GetUndoCount();
+
+    KVynWebExtension page(core);
+    const auto methods = page.methods();
+    const auto ask = [&](const char *method, const QJsonValue &value = {}) { return methods[method]({ { "name", "votes" }, { "value", value } }); };
+    EXPECT_TRUE(ask("getProperty").isUndefined());
+    const QByteArray look = core->picture().blip().blipAtom()->source()->read();
+    page.setSnapshotImage(QImage(10, 10, QImage::Format_RGB32));
+    EXPECT_EQ(look, core->picture().blip().blipAtom()->source()->read()) << "people only looked at it";
+    for (const int votes : { 5, 6, 7 })
+        EXPECT_EQ(ask("setProperty", votes), true);
+    EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1) << "one step for all that a page does";
+    EXPECT_EQ(ask("setProperty", QString(2 << 20, 'x')), false) << "presentations are sent around";
+
+    const QString path = program.file("poll.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    presentation->Close(VARIANT_FALSE);
+    KVPresentation *opened = program.open(path);
+    ASSERT_TRUE(opened);
+    for (drawing::AbstractShape *own : collectSlideShapes(opened->coreDocument()->slides()->item(0), isWebPage)) {
+        EXPECT_EQ(KVynWebExtension(own).GetProperty("votes"), 7);
+        EXPECT_EQ(KVynWebExtension(own).GetProperty("key"), "poll");
+        EXPECT_EQ(KVynWebExtension(own).GetProperty("values"), QJsonArray({ 1, 2, 3 }));
+        return;
+    }
+    FAIL() << "the page is gone";
+}
