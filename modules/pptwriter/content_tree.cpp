@@ -166,6 +166,7 @@ void ContentNode::read(IKAttributes *attributes)
             readArray(array.get(), attribute.list.get());
         } else if (const auto bytes = zbase::queryInterface<IKLockedBuffer>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
             attribute.bytes = lockedBytes(bytes.get());
+            attribute.value = KVariant(*value);
         } else {
             attribute.value = KVariant(*value);
         }

@@ -127,17 +127,28 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
     return args.status;
 }
 
-/// A file tells how people left it: among all slides, or with its notes.
+/// A file tells how people left it: among all slides, with its notes, or with its slides as large as they wanted.
 static void showAsLeft(KVPresentation *presentation)
 {
     static const QRegularExpression lastView(QStringLiteral("<p:viewPr[^>]* lastView=\"(sldSorterView|notesView)\""));
+    static const QRegularExpression slideScale(
+        QStringLiteral("<p:slideViewPr(?:(?!</p:slideViewPr).)*?<p:cViewPr(?![^>]*varScale=\"(?:1|true)\")[^>]*>\\s*<p:scale>\\s*<a:sx[^>]* n=\"([0-9]+)\" d=\"([0-9]+)\""),
+        QRegularExpression::DotMatchesEverythingOption);
     KVDocumentWindow *window = presentation->documentWindows()->GetCount() ? static_cast<KVDocumentWindow *>(presentation->documentWindows()->itemAt(0)) : nullptr;
     for (const zav::RawParts::Part &part : presentation->coreDocument()->getRecord()->rawParts().parts()) {
         if (!window || !part.name.endsWith(QLatin1String("/viewProps")) || !part.bytes)
             continue;
-        const QString view = lastView.match(QString::fromUtf8(part.bytes->read())).captured(1);
-        if (!view.isEmpty())
+        const QString markup = QString::fromUtf8(part.bytes->read());
+        if (const QString view = lastView.match(markup).captured(1); !view.isEmpty()) {
             window->showViewType(view == QLatin1String("notesView") ? ViewType::NotesPage : ViewType::SlideSorter);
+            continue;
+        }
+        // 100 % is what programs write that know nothing of windows.
+        const QRegularExpressionMatch scale = slideScale.match(markup);
+        const int percent = scale.captured(1).toInt() * 100 / qMax(1, scale.captured(2).toInt());
+        tv_stdptr<vynoldapi::View> slides;
+        if (percent > 0 && percent != 100 && SUCCEEDED(window->get_View(slides.put())) && slides)
+            slides->put_Zoom(percent);
     }
 }
 

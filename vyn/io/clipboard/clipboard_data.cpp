@@ -91,11 +91,14 @@ VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray 
     setData(Descriptor, describe(kind));
 }
 
+/// Designs and layouts are for this program alone; their kinds are no bits.
+static bool offers(ContentKind kind, const ClipboardFormat &format) { return kind < LayoutsCopied && format.kinds & kind; }
+
 QStringList VynMimeData::formats() const
 {
     QStringList all = QMimeData::formats();
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (format.kinds & m_copied.kind && !all.contains(QLatin1String(format.mimeType)))
+        if (offers(m_copied.kind, format) && !all.contains(QLatin1String(format.mimeType)))
             all.append(QLatin1String(format.mimeType));
     }
     return all;
@@ -104,7 +107,7 @@ QStringList VynMimeData::formats() const
 QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) const
 {
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (!(format.kinds & m_copied.kind) || type != QLatin1String(format.mimeType))
+        if (!offers(m_copied.kind, format) || type != QLatin1String(format.mimeType))
             continue;
         return format.make ? QVariant(format.make(m_copied)) : QVariant(m_copied.picture());
     }

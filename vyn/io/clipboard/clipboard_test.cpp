@@ -196,6 +196,8 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     ISlideBase *layout = slide()->getFollowedSlide(), *master = layout->getFollowedSlide();
     EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::copyOfPages({ layout }).get()), vynMimeData::LayoutsCopied);
     EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::copyOfPages({ layout, master }).get()), vynMimeData::MastersCopied);
+    EXPECT_FALSE(vynMimeData::copyOfPages({ layout, master })->hasImage());
+    EXPECT_FALSE(vynMimeData::copyOfPages({ layout, master })->hasFormat("image/png"));
     // Torn records give nothing, and end.
     QMimeData torn;
     for (const int size : { 0, 3, 7, 15 }) {
