@@ -1,5 +1,6 @@
 #include "core/base/compound_file.h"
 
+#include <QBuffer>
 #include <QtEndian>
 
 #include <climits>
@@ -57,10 +58,12 @@ bool nameBefore(const QString &a, const QString &b)
 
 class Reader {
 public:
-    explicit Reader(const QByteArray &file)
+    Reader(QIODevice *file, const QString &unread)
         : m_file(file)
+        , m_unread(unread)
+        , m_size(file->size())
         // No sector belongs to two streams, so a file can't hold more than itself, once in each sector size.
-        , m_budget(int64_t(file.size()) * 2)
+        , m_budget(m_size * 2)
     {
     }
 
@@ -68,11 +71,11 @@ public:
     {
         if (!readHeader())
             return nullptr;
-        m_directory = chain(get<uint32_t>(m_file.constData() + 48), INT_MAX);
+        m_directory = chain(get<uint32_t>(m_header.constData() + 48), INT_MAX);
         if (m_directory.size() < EntrySize)
             return nullptr;
         m_smallStream = chain(get<uint32_t>(m_directory.constData() + 116), sizeOf(m_directory.constData()));
-        const QByteArray smallTable = chain(get<uint32_t>(m_file.constData() + 60), INT_MAX);
+        const QByteArray smallTable = chain(get<uint32_t>(m_header.constData() + 60), INT_MAX);
         m_smallTable.resize(size_t(smallTable.size()) / 4);
         for (size_t i = 0; i < m_smallTable.size(); ++i)
             m_smallTable[i] = get<uint32_t>(smallTable.constData() + i * 4);
@@ -85,10 +88,13 @@ public:
 
     QByteArray find(const std::function<bool(const QByteArray &)> &isWanted)
     {
-        int there = 0;
-        const char *start = readHeader() ? sector(0, &there) : nullptr;
-        for (uint32_t number = 0; start; start = sector(++number, &there)) {
-            if (isWanted(QByteArray::fromRawData(start, there)))
+        QByteArray start;
+        for (uint32_t number = 0; number || readHeader(); ++number) {
+            start.clear();
+            append(start, number, m_sectorSize);
+            if (start.isEmpty())
+                break;
+            if (isWanted(start))
                 return chain(number, INT_MAX);
         }
         return {};
@@ -99,9 +105,10 @@ public:
 private:
     bool readHeader()
     {
-        if (m_file.size() < HeaderSize || !isCompoundFile(m_file))
+        m_header = m_file->seek(0) ? m_file->read(HeaderSize) : QByteArray();
+        if (m_header.size() < HeaderSize || !isCompoundFile(m_header))
             return false;
-        const int shift = get<uint16_t>(m_file.constData() + 30);
+        const int shift = get<uint16_t>(m_header.constData() + 30);
         if (shift != 9 && shift != 12)
             return false;
         m_sectorSize = 1 << shift;
@@ -110,67 +117,86 @@ private:
         return true;
     }
 
-    /// Sector numbers begin behind the header. Null when the file ends before.
-    const char *sector(uint32_t number, int *there = nullptr) const
+    /// Sectors that follow each other in the file, as far as they are there. Their numbers begin behind the header.
+    bool append(QByteArray &to, uint32_t first, int64_t size) const
     {
-        const int64_t at = (int64_t(number) + 1) * m_sectorSize;
-        if (at >= m_file.size())
-            return nullptr;
-        const int size = int(std::min<int64_t>(m_sectorSize, m_file.size() - at));
-        if (there)
-            *there = size;
-        return there || size == m_sectorSize ? m_file.constData() + at : nullptr;
+        const int64_t at = (int64_t(first) + 1) * m_sectorSize, there = std::min(size, m_size - at);
+        if (there <= 0 || !m_file->seek(at))
+            return false;
+        const int before = to.size();
+        to.resize(before + int(there));
+        const int64_t got = m_file->read(to.data() + before, there);
+        to.resize(before + int(std::max<int64_t>(got, 0)));
+        return got == size;
+    }
+    /// Null when the file ends before.
+    QByteArray sector(uint32_t number) const
+    {
+        QByteArray bytes;
+        return append(bytes, number, m_sectorSize) ? bytes : QByteArray();
     }
 
     void readTable()
     {
-        const size_t mostSectors = size_t(m_file.size() / m_sectorSize);
-        const auto addTableSector = [&](uint32_t number) {
-            if (m_table.size() > mostSectors)
-                return;
-            int there = 0;
-            const char *data = sector(number, &there);
-            // What is missing keeps its place, for the sake of what follows.
-            for (int i = 0; i < m_sectorSize; i += 4)
-                m_table.push_back(data && i + 4 <= there ? get<uint32_t>(data + i) : uint32_t(FreeSector));
-            m_isCutOff = m_isCutOff || !data;
-        };
-        for (int i = 0; i < MapInHeader; ++i) {
-            const uint32_t number = get<uint32_t>(m_file.constData() + 76 + i * 4);
-            if (number < MapSector)
-                addTableSector(number);
-        }
-        uint32_t next = get<uint32_t>(m_file.constData() + 68);
+        const size_t mostSectors = size_t(m_size / m_sectorSize);
+        std::vector<uint32_t> places; // of the table's own sectors
+        for (int i = 0; i < MapInHeader; ++i)
+            places.push_back(get<uint32_t>(m_header.constData() + 76 + i * 4));
+        uint32_t next = get<uint32_t>(m_header.constData() + 68);
         for (size_t count = 0; next < MapSector && count < mostSectors; ++count) {
-            const char *map = sector(next);
-            if (!map)
+            const QByteArray map = sector(next);
+            if (map.isEmpty())
                 break;
-            for (int i = 0; i + 4 < m_sectorSize; i += 4) {
-                const uint32_t number = get<uint32_t>(map + i);
-                if (number < MapSector)
-                    addTableSector(number);
-            }
-            next = get<uint32_t>(map + m_sectorSize - 4);
+            for (int i = 0; i + 4 < m_sectorSize; i += 4)
+                places.push_back(get<uint32_t>(map.constData() + i));
+            next = get<uint32_t>(map.constData() + m_sectorSize - 4);
         }
+        places.erase(std::remove_if(places.begin(), places.end(), [](uint32_t number) { return number >= MapSector; }), places.end());
+        for (size_t i = 0; i < places.size() && m_table.size() <= mostSectors;) {
+            constexpr size_t AtOnce = 1024;
+            size_t behind = i + 1;
+            while (behind < places.size() && behind - i < AtOnce && places[behind] == places[behind - 1] + 1)
+                ++behind;
+            QByteArray numbers;
+            const int whole = int(behind - i) * m_sectorSize;
+            append(numbers, places[i], whole);
+            m_isCutOff = m_isCutOff || whole - numbers.size() >= m_sectorSize;
+            // What is missing keeps its place, for the sake of what follows.
+            numbers.truncate(numbers.size() & ~3);
+            numbers.append(whole - numbers.size(), char(0xFF));
+            for (int at = 0; at < whole && m_table.size() <= mostSectors; at += m_sectorSize) {
+                for (int k = 0; k < m_sectorSize; k += 4)
+                    m_table.push_back(get<uint32_t>(numbers.constData() + at + k));
+            }
+            i = behind;
+        }
+    }
+
+    uint32_t behind(uint32_t sector) const
+    {
+        const uint32_t link = sector < m_table.size() ? m_table[sector] : EndOfChain;
+        // Where the table is damaged, the next sector is the best guess: most streams lie in one piece.
+        return link < m_table.size() || link == EndOfChain ? link : sector + 1;
     }
 
     QByteArray chain(uint32_t first, int64_t size)
     {
         QByteArray data;
         size = std::min(size, m_budget);
+        if (size < INT_MAX) // known
+            data.reserve(int(std::min(size, m_size)));
         size_t steps = 0;
-        for (uint32_t next = first; next < MapSector && data.size() < size && steps <= m_table.size(); ++steps) {
-            int there = 0;
-            const char *bytes = sector(next, &there);
-            if (!bytes) {
-                m_isCutOff = true;
-                break;
-            }
-            m_isCutOff = m_isCutOff || there < std::min<int64_t>(m_sectorSize, size - data.size());
-            data.append(bytes, int(std::min<int64_t>(there, size - data.size())));
-            const uint32_t link = next < m_table.size() ? m_table[next] : EndOfChain;
-            // Where the table is damaged, the next sector is the best guess: most streams lie in one piece.
-            next = link < m_table.size() || link == EndOfChain ? link : next + 1;
+        bool isThere = true;
+        for (uint32_t next = first; isThere && next < MapSector && data.size() < size && steps <= m_table.size();) {
+            const uint32_t start = next;
+            int64_t together = 0;
+            do {
+                together += m_sectorSize;
+                ++steps;
+                next = behind(start + uint32_t(together / m_sectorSize) - 1);
+            } while (next == start + together / m_sectorSize && data.size() + together < size && steps <= m_table.size());
+            isThere = append(data, start, std::min(together, size - data.size()));
+            m_isCutOff = m_isCutOff || !isThere;
         }
         m_budget -= data.size();
         return data;
@@ -214,7 +240,7 @@ private:
         made->isStorage = kind == KindStorage || kind == KindRoot;
         if (made->isStorage) {
             readChildren(get<uint32_t>(entry + 76), *made, depth + 1);
-        } else {
+        } else if (made->name != m_unread) {
             const int64_t size = sizeOf(entry);
             const uint32_t first = get<uint32_t>(entry + 116);
             made->data = shareBlock(gblFromBytes(size < SmallStreamLimit ? smallChain(first, size) : chain(first, size)));
@@ -242,13 +268,15 @@ private:
             [](const auto &a, const auto &b) { return nameBefore(a->name, b->name); });
     }
 
-    const QByteArray &m_file;
+    QIODevice *const m_file;
+    const QString m_unread;
+    const int64_t m_size;
     int64_t m_budget;
     int m_sectorSize = 512;
     bool m_wideSizes = false, m_isCutOff = false;
     std::vector<uint32_t> m_table, m_smallTable;
     std::vector<bool> m_seen;
-    QByteArray m_directory, m_smallStream;
+    QByteArray m_header, m_directory, m_smallStream;
 };
 
 int64_t sizeOf(const std::vector<QByteArray> &pieces)
@@ -458,7 +486,7 @@ private:
     }
 
     std::vector<QByteArray> m_file; ///< the header first
-    QByteArray m_directory, m_smallStream;
+    QByteArray m_header, m_directory, m_smallStream;
     std::vector<uint32_t> m_table, m_smallTable;
     uint32_t m_tableStart = 0, m_tableCount = 0, m_mapStart = EndOfChain, m_mapCount = 0;
 };
@@ -486,18 +514,26 @@ bool isCompoundFile(const QByteArray &start)
     return start.startsWith(kMagic);
 }
 
-std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file, bool *isCutOff)
+std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file)
 {
-    Reader reader(file);
+    QBuffer buffer;
+    buffer.setData(file);
+    buffer.open(QIODevice::ReadOnly);
+    return readCompoundFile(&buffer);
+}
+
+std::shared_ptr<StorageEntry> readCompoundFile(QIODevice *file, const QString &unread, bool *isCutOff)
+{
+    Reader reader(file, unread);
     std::shared_ptr<StorageEntry> root = reader.read();
     if (isCutOff)
         *isCutOff = reader.isCutOff();
     return root;
 }
 
-QByteArray findCompoundStream(const QByteArray &file, const std::function<bool(const QByteArray &)> &isWanted)
+QByteArray findCompoundStream(QIODevice *file, const std::function<bool(const QByteArray &)> &isWanted)
 {
-    return Reader(file).find(isWanted);
+    return Reader(file, {}).find(isWanted);
 }
 
 QByteArray writeCompoundFile(const StorageEntry &root)

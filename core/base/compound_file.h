@@ -24,11 +24,15 @@ struct StorageEntry {
     void insert(std::shared_ptr<StorageEntry> child);
 };
 
+class QIODevice;
+
 bool isCompoundFile(const QByteArray &start);
 /// Null when it is no compound file. From a damaged one everything readable comes.
-std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file, bool *isCutOff = nullptr);
+std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file);
+/// The same of an open file. unread: a stream that nobody wants; it stays empty, however long it is.
+std::shared_ptr<StorageEntry> readCompoundFile(QIODevice *file, const QString &unread = {}, bool *isCutOff = nullptr);
 /// Where the names of the streams are lost with the file's end: the first stream that begins like that. Empty without one.
-QByteArray findCompoundStream(const QByteArray &file, const std::function<bool(const QByteArray &start)> &isWanted);
+QByteArray findCompoundStream(QIODevice *file, const std::function<bool(const QByteArray &start)> &isWanted);
 QByteArray writeCompoundFile(const StorageEntry &root);
 /// The same file, to be written piece by piece. Long streams aren't copied.
 std::vector<QByteArray> compoundFilePieces(const StorageEntry &root);

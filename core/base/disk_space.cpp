@@ -34,3 +34,13 @@ bool isDiskFull(const QString &path)
     const auto full = std::make_shared<bool>(false);
     return askServer(folder, [=] { *full = isFull(folder); }) && *full;
 }
+
+bool isBeyondDisk(int error)
+{
+    return error == EINVAL || error == ENOTSUP || error == ENOSYS || error == EPERM;
+}
+
+int flushFile(int file)
+{
+    return ::fsync(file) == 0 || isBeyondDisk(errno) ? 0 : errno;
+}

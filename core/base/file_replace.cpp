@@ -46,11 +46,16 @@ QByteArray folderOf(const QByteArray &path)
     return end < 0 ? QByteArray(".") : end == 0 ? QByteArray("/") : path.left(end);
 }
 
+/// 0 or the error.
+int setMode(int file, mode_t mode)
+{
+    return ::fchmod(file, mode) == 0 || isBeyondDisk(errno) ? 0 : errno;
+}
+
 bool flushFolder(const QByteArray &path)
 {
     const OpenFile folder(folderOf(path), O_RDONLY | O_DIRECTORY);
-    // Some network disks can't do this; the file itself is safe there.
-    return folder && (::fsync(folder.get()) == 0 || errno == EINVAL || errno == ENOTSUP);
+    return folder && flushFile(folder.get()) == 0;
 }
 
 /// Access lists and labels of the user stay with the document. What the disk refuses is left out.
@@ -99,8 +104,8 @@ int copyFile(const QByteArray &source, const QByteArray &target)
         return errno;
     int error = copyBytes(from.get(), to.get());
     ::fchmod(to.get(), facts.st_mode & 0777);
-    if (!error && ::fsync(to.get()) != 0)
-        error = errno;
+    if (!error)
+        error = flushFile(to.get());
     if (error)
         ::unlink(target.constData());
     return error;
@@ -145,14 +150,14 @@ int setRights(const QByteArray &target, int replacement, FileRights rights)
     if (::stat(target.constData(), &facts) != 0) {
         if (errno != ENOENT)
             return errno;
-        return ::fchmod(replacement, rights == FileRights::OwnerOnly ? 0600 : rightsOfNewFiles()) == 0 ? 0 : errno;
+        return setMode(replacement, rights == FileRights::OwnerOnly ? 0600 : rightsOfNewFiles());
     }
     if (old)
         copyAttributes(old.get(), replacement);
     // Only the group can be kept of another's file; without it, its members must not gain or lose rights by chance.
     if (::fchown(replacement, facts.st_uid, facts.st_gid) != 0 && ::fchown(replacement, uid_t(-1), facts.st_gid) != 0)
         facts.st_mode &= ~mode_t(S_ISUID | S_ISGID);
-    return ::fchmod(replacement, facts.st_mode & 07777) == 0 ? 0 : errno;
+    return setMode(replacement, facts.st_mode & 07777);
 }
 
 }
@@ -190,8 +195,8 @@ HRESULT KFileReplacement::prepare(FileRights rights)
     }
     const OpenFile file(m_copy.isEmpty() ? m_replacement : m_copy, O_RDWR);
     int error = file ? setRights(m_target, file.get(), rights) : errno;
-    if (!error && ::fsync(file.get()) != 0)
-        error = errno;
+    if (!error)
+        error = flushFile(file.get());
     return fileErrorToResult(error);
 }
 
@@ -257,7 +262,9 @@ HRESULT _XFlushFileBuffers(const WCHAR *path)
 {
     const QByteArray name = QFile::encodeName(stdPath(toQString(path)));
     const OpenFile file(name, O_RDONLY);
-    if (!file || ::fsync(file.get()) != 0)
+    if (!file)
         return fileErrorToResult(errno);
+    if (const int error = flushFile(file.get()))
+        return fileErrorToResult(error);
     return flushFolder(name) ? S_OK : fileErrorToResult(errno);
 }

@@ -154,7 +154,7 @@ struct AxisWords {
     int number() const { return 1 + isHorizontal + 2 * isSecondary; }
     QString name() const
     {
-        return (isSecondary ? tr("Secondary") : QString())
+        return (isSecondary ? tr("Secondary") + QLatin1Char(' ') : QString())
             + QStringLiteral("%1 (%2) %3")
                   .arg(isRadar            ? tr("Radar")
                           : isHorizontal ? tr("Horizontal")

@@ -86,11 +86,14 @@ private:
     mutable zpt::VariantImage m_image;
 };
 
-bool isSameContent(const IKBlipAtom &atom, BlipType type, const zbase::ByteSource &bytes)
+uint64_t keyOf(const zbase::ByteSource &bytes)
 {
-    const auto source = atom.source();
-    return source && (type == BlipUnknown || atom.type() == type)
-        && (source.get() == &bytes || source->read() == bytes.read());
+    return uint64_t(bytes.size()) << 32 ^ bytes.checksum();
+}
+
+bool isSameContent(const zbase::ByteSource &a, const zbase::ByteSource &b)
+{
+    return &a == &b || a.read() == b.read();
 }
 
 }
@@ -104,16 +107,36 @@ BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes)
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, bytes));
 }
 
+zbase::ByteSourcePtr StoredBytes::sameAs(const zbase::ByteSourcePtr &bytes) const
+{
+    if (!bytes)
+        return bytes;
+    const auto [first, end] = m_sources.equal_range(keyOf(*bytes));
+    const auto same = std::find_if(first, end, [&](const auto &stored) { return isSameContent(*stored.second, *bytes); });
+    return same == end ? bytes : same->second;
+}
+
 PictureStore::~PictureStore() = default;
+
+StoredBytes PictureStore::storedBytes() const
+{
+    StoredBytes stored;
+    for (const auto &[key, picture] : m_pictures) {
+        if (picture->source())
+            stored.m_sources.emplace(key, picture->source());
+    }
+    return stored;
+}
 
 HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, IKBlipAtom **out)
 {
     if (!out || !bytes)
         return E_INVALIDARG;
     *out = nullptr;
-    const uint64_t key = uint64_t(bytes->size()) << 32 ^ bytes->checksum();
+    const uint64_t key = keyOf(*bytes);
     for (auto [it, end] = m_pictures.equal_range(key); it != end; ++it) {
-        if (isSameContent(*it->second, type, *bytes)) {
+        const auto stored = it->second->source();
+        if (stored && (type == BlipUnknown || it->second->type() == type) && isSameContent(*stored, *bytes)) {
             *out = BlipAtomPtr(it->second).detach();
             return S_OK;
         }

@@ -29,6 +29,17 @@ private:
     QString m_path;
 };
 
+/// The bytes that a document has at a moment. Any thread may compare others with them, which reads both.
+class StoredBytes {
+public:
+    /// The document's own, if it has the same; else those that came.
+    zbase::ByteSourcePtr sameAs(const zbase::ByteSourcePtr &bytes) const;
+
+private:
+    friend class PictureStore;
+    std::unordered_multimap<uint64_t, zbase::ByteSourcePtr> m_sources;
+};
+
 /// The pictures of one document by size and checksum. It holds them itself, and lets go of those that nobody else has
 /// whenever their number has doubled.
 class PictureStore : public IKPictureStore {
@@ -44,6 +55,7 @@ public:
     HRESULT createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy = {}) override;
     int count() override;
     void dropUnused();
+    StoredBytes storedBytes() const;
     /// That of the document; empty while it has none.
     void setFolder(const QString &path) { m_folder->set(path); }
 

@@ -65,6 +65,23 @@ TEST(PictureStore, sharesEqualPicturesAndReadsLate)
     EXPECT_EQ(STG_E_FILENOTFOUND, store->createFromFile(1, "/no/such/file.png", late.put(), 0));
 }
 
+TEST(PictureStore, comparesInOtherThreads)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    auto *store = static_cast<PictureStore *>(document->drawings->pictureStore());
+    int reads = 0;
+    tv_stdptr<IKBlipAtom> photo, again;
+    ASSERT_EQ(S_OK, store->create(BlipJpeg, std::make_shared<Counted>("a photo", &reads), photo.put()));
+    const StoredBytes stored = store->storedBytes();
+    const auto other = zbase::byteSource("another"), same = stored.sameAs(zbase::byteSource("a photo"));
+    EXPECT_EQ(photo->source(), same);
+    EXPECT_EQ(other, stored.sameAs(other));
+    reads = 0;
+    ASSERT_EQ(S_OK, store->create(BlipJpeg, same, again.put()));
+    EXPECT_EQ(photo, again);
+    EXPECT_EQ(0, reads);
+}
+
 TEST(PictureStore, otherFormatsAreConverted)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

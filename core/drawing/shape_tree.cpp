@@ -245,7 +245,7 @@ void ShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
     auto *shape = dynamic_cast<AbstractShape *>(model);
     if (shape && shape->isGroupShape())
         forgetConnectors();
-    else if (shape && shape->isConnector())
+    else if (shape) // also what was a connector until the step was taken back
         m_connectors.erase(std::remove(m_connectors.begin(), m_connectors.end(), shape), m_connectors.end());
     appendObjectCommands(model, false);
     DefaultLayer::onLayerAfterRemoveModel(model);

@@ -23,5 +23,5 @@ QUrl webPageOf(IKExObjAtom *medium)
 
 QString linkToWebPage(const QUrl &address)
 {
-    return Scheme + address.toString(QUrl::FullyEncoded | QUrl::RemovePassword);
+    return Scheme + address.adjusted(QUrl::RemovePassword).toString(QUrl::FullyEncoded);
 }

@@ -1,3 +1,4 @@
+#include "core/drawing/connector.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
@@ -55,6 +56,7 @@ protected:
         s->notifyModelChanging(ChangeHint::Rotation);
         s->setRotation(PositiveFixedAngle::fromDegree(s->rotation().degree() + side() * m_turned));
         s->notifyModelChanged(ChangeHint::Rotation);
+        KConnectHelper2::UpdateAllConnections(s);
         return S_OK;
     }
     void paint(zpt::PainterExt *painter) override

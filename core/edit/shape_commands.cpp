@@ -200,6 +200,7 @@ HRESULT turn(const Target &target, double degrees)
         shape->notifyModelChanging(ChangeHint::Rotation);
         shape->setRotation(PositiveFixedAngle::fromDegree(shape->rotation().degree() + degrees));
         shape->notifyModelChanged(ChangeHint::Rotation);
+        KConnectHelper2::UpdateAllConnections(shape);
     }
     step.done = 1;
     return S_OK;

@@ -1,6 +1,7 @@
 #include "core/edit/shape_op.h"
 
 #include "core/base/com_object.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
@@ -254,6 +255,7 @@ private:
             if (shape->rotation() != 0)
                 shape->setRotation(PositiveFixedAngle(-shape->rotation().value()));
             shape->notifyModelChanged(hints);
+            KConnectHelper2::UpdateAllConnections(shape);
         }
         step.done = 1;
         return S_OK;

@@ -2,6 +2,7 @@
 #include "core/edit/transform_tools.h"
 
 #include "core/drawing/callout.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
@@ -360,6 +361,7 @@ protected:
             item.shape->notifyModelChanging(ChangeHint::Rotation);
             item.shape->setRotation(PositiveFixedAngle::fromDegree(item.shape->rotation().degree() + m_degrees));
             item.shape->notifyModelChanged(ChangeHint::Rotation);
+            KConnectHelper2::UpdateAllConnections(item.shape.get());
         }
         return S_OK;
     }

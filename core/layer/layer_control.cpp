@@ -14,6 +14,8 @@
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
 
+#include <utility>
+
 std::atomic<int> AbstractLayerControl::s_class_type_counter { 0 };
 
 AbstractLayerControl::AbstractLayerControl(AbstractLayer *layer, AbstractContext *context)
@@ -660,8 +662,15 @@ DefaultLayerControl::~DefaultLayerControl()
     delete m_uilControl;
 }
 
+void DefaultLayerControl::init()
+{
+    if (std::exchange(m_isToInit, false))
+        initUilControl();
+}
+
 LayerUilControl *DefaultLayerControl::getUilControl()
 {
+    init();
     if (!m_uilControl)
         m_uilControl = new DefaultLayerUilControl(this);
     return m_uilControl;
@@ -669,6 +678,7 @@ LayerUilControl *DefaultLayerControl::getUilControl()
 
 KLayerCommandDispatcher *DefaultLayerControl::dispatcher()
 {
+    init();
     if (!m_dispatcher)
         m_dispatcher.attach(zbase::KComObject<KLayerCommandDispatcher>::create(this));
     return m_dispatcher.get();
@@ -686,6 +696,7 @@ ICommandDispatcher *DefaultLayerControl::commandRegistry()
 
 HRESULT DefaultLayerControl::translateCursor(uint32_t code, int *cursor)
 {
+    init();
     const auto found = m_cursors.constFind(code);
     if (found == m_cursors.constEnd())
         return E_FAIL;

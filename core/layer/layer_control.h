@@ -220,6 +220,9 @@ public:
     DefaultLayerControl(AbstractLayer *layer, AbstractContext *context);
     ~DefaultLayerControl() override;
 
+    /// initUilControl is called when somebody first asks for tools, commands or cursors: most controls are only made on the way
+    /// to a visual, one for each slide whose texts are measured.
+    void initWhenUsed() { m_isToInit = true; }
     LayerUilControl *getUilControl() override;
     ICommandDispatcherEx *getCmdDispatch() override;
     HRESULT translateCursor(uint32_t code, int *cursor) override;
@@ -234,8 +237,10 @@ protected:
     LayerUilControl *m_uilControl = nullptr;
 
 private:
+    void init();
     KLayerCommandDispatcher *dispatcher();
 
+    bool m_isToInit = false;
     zbase::tv_stdptr<KLayerCommandDispatcher> m_dispatcher;
     QHash<uint32_t, int> m_cursors;
 };

@@ -26,6 +26,10 @@ Z_NAMED_IID(IKPrepared)
 /// can be read later is read later.
 using FilterPrepare = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *work, IKPrepared **out);
 
+/// "filterpluginImportCheck", on any thread: answers what the entry above would. Only those have it that needn't read a whole
+/// file to know whether it can be opened.
+using FilterCheck = HRESULT(const tagFILTERMEDIUM *, IBreakIO *work);
+
 /// A document as plain data of one moment: bytes, texts and sources of bytes, never a model or a picture on the screen.
 struct IKSnapshot : IUnknown {
     /// On the window's thread: goes on describing the document for about so many seconds. S_FALSE when there is more. Nothing

@@ -480,6 +480,7 @@ bool Package::warmUp(IBreakIO *work) const
 }
 
 bool Package::isCutOff() const { return m_data->archive->isCutOff(); }
+bool Package::isDamaged() const { return m_data->archive->isDamaged(); }
 
 // Writing
 
@@ -760,13 +761,13 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        const bool isCutOff = old && old->archive->isCutOff();
-        if (old && !old->entry.encrypted && !isCutOff) {
+        const bool isDamaged = old && old->archive->isDamaged();
+        if (old && !old->entry.encrypted && !isDamaged) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }
         const QByteArray bytes = part.source->read();
-        if (bytes.size() != part.source->size() && !isCutOff) // else what is left of it
+        if (bytes.size() != part.source->size() && !isDamaged) // else what is left of it
             return false;
         const Packed packed = pack(part.name, bytes);
         zip.add(packed.entry, packed.bytes);

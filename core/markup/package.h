@@ -88,6 +88,8 @@ public:
 
     /// The end of the file was missing: only the parts before it are there.
     bool isCutOff() const;
+    /// That, or parts have holes: they give what can be read of them.
+    bool isDamaged() const;
 
 private:
     friend class PackageWriter;

@@ -185,6 +185,25 @@ TEST(Package, whatLeadsToAllPartsIsNotLostWithTheEnd)
     EXPECT_TRUE(rest->has("ppt/slides/slide7.xml"));
 }
 
+TEST(Package, whatIsLeftCanAlwaysBeSaved)
+{
+    const QByteArray whole = smallPackage();
+    for (int hole = 0; hole + 30 < whole.size(); hole += 5) {
+        QByteArray broken = whole;
+        std::fill_n(broken.begin() + hole, 30, '\0');
+        const auto package = Package::fromBytes(broken);
+        if (!package)
+            continue;
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        PackageWriter writer(&file);
+        for (const QString &part : package->partNames())
+            writer.copy(*package, part, part);
+        EXPECT_TRUE(writer.finish()) << hole;
+        EXPECT_TRUE(Package::fromBytes(file.data())) << hole;
+    }
+}
+
 TEST(Package, changedBytesNeverHurt)
 {
     const QByteArray whole = smallPackage();

@@ -298,6 +298,8 @@ std::shared_ptr<const ZipArchive> ZipArchive::open(std::shared_ptr<RandomAccess>
         archive->m_cutOff = true;
         archive->findEntries();
     }
+    archive->m_damaged = archive->m_cutOff
+        || !std::all_of(archive->m_entries.begin(), archive->m_entries.end(), [&](const ZipEntry &entry) { return archive->hasHeader(entry); });
     return archive->m_entries.empty() ? nullptr : archive;
 }
 
@@ -341,6 +343,7 @@ bool ZipArchive::readDirectory()
         entry.unpacked = get<uint32_t>(at + 24);
         entry.header = get<uint32_t>(at + 42);
         entry.encrypted = flags & Encrypted;
+        entry.nameSize = nameLength;
         entry.name = entryName(at + CentralSize, nameLength, flags);
         readLargeSizes(at + CentralSize + nameLength, extraLength, entry);
         entry.header += shift;
@@ -348,7 +351,8 @@ bool ZipArchive::readDirectory()
         if (isSafe(entry.name) && entry.packed >= 0 && entry.unpacked >= 0)
             m_entries.push_back(std::move(entry));
     }
-    return !m_entries.empty();
+    // A hole in the directory hides the rest of it.
+    return !m_entries.empty() && last - at < CentralSize;
 }
 
 void ZipArchive::findEntries()
@@ -410,12 +414,18 @@ void ZipArchive::findEntries()
     }
 }
 
+bool ZipArchive::hasHeader(const ZipEntry &entry) const
+{
+    const QByteArray header = m_file->read(entry.header, sizeof LocalHeader);
+    return header.size() == sizeof LocalHeader && get<uint32_t>(header.constData()) == LocalHeader;
+}
+
 int64_t ZipArchive::dataOffset(const ZipEntry &entry) const
 {
-    const QByteArray header = m_file->read(entry.header, LocalSize);
-    if (header.size() < LocalSize || get<uint32_t>(header.constData()) != LocalHeader)
-        return -1;
-    return entry.header + LocalSize + get<uint16_t>(header.constData() + 26) + get<uint16_t>(header.constData() + 28);
+    const QByteArray header = hasHeader(entry) ? m_file->read(entry.header, LocalSize) : QByteArray();
+    // Few writers put anything between name and bytes.
+    const int before = header.size() < LocalSize ? entry.nameSize : get<uint16_t>(header.constData() + 26) + get<uint16_t>(header.constData() + 28);
+    return entry.header + LocalSize + before;
 }
 
 QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged) const
@@ -423,7 +433,7 @@ QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged)
     const int64_t data = dataOffset(entry);
     bool complete = false;
     QByteArray bytes;
-    if (data >= 0 && !entry.encrypted) {
+    if (!entry.encrypted) {
         if (entry.method == 0) {
             bytes = m_file->read(data, std::min(entry.packed, limit));
             complete = bytes.size() == entry.unpacked;
@@ -446,8 +456,6 @@ void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const
 bool ZipArchive::copyPacked(const ZipEntry &entry, QIODevice *to) const
 {
     const int64_t data = dataOffset(entry);
-    if (data < 0)
-        return false;
     for (int64_t done = 0; done < entry.packed;) {
         const QByteArray piece = m_file->read(data + done, std::min(Chunk, entry.packed - done));
         if (piece.isEmpty() || to->write(piece) != piece.size())

@@ -30,6 +30,7 @@ public:
 struct ZipEntry {
     QString name;
     int64_t header = 0; ///< place of the local header
+    int nameSize = 0; ///< of the name there, in bytes
     int64_t packed = 0, unpacked = 0;
     uint32_t checksum = 0;
     uint16_t method = 0; ///< 0 stored, 8 deflated
@@ -45,6 +46,8 @@ public:
     const std::vector<ZipEntry> &entries() const { return m_entries; }
     /// The directory at the end was missing; entries were found one by one.
     bool isCutOff() const { return m_cutOff; }
+    /// That, or entries have lost their beginning.
+    bool isDamaged() const { return m_damaged; }
 
     /// As much as can be had, at most `limit` bytes; `damaged` is set when that isn't all of the entry.
     QByteArray read(const ZipEntry &entry, int64_t limit, bool *damaged = nullptr) const;
@@ -56,12 +59,13 @@ public:
 private:
     bool readDirectory();
     void findEntries();
-    /// Where the entry's packed bytes begin, -1 when there is no such entry.
+    bool hasHeader(const ZipEntry &entry) const;
+    /// Where the entry's packed bytes begin.
     int64_t dataOffset(const ZipEntry &entry) const;
 
     std::shared_ptr<RandomAccess> m_file;
     std::vector<ZipEntry> m_entries;
-    bool m_cutOff = false;
+    bool m_cutOff = false, m_damaged = false;
 };
 
 /// Raw deflated bytes.

@@ -352,7 +352,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         protect(writer);
         writer.write();
         // The writer itself doesn't look whether all of it reached the disk.
-        if (!ferror(file.get()) && !fflush(file.get()) && !fsync(fileno(file.get())))
+        if (!ferror(file.get()) && !fflush(file.get()) && !flushFile(fileno(file.get())))
             return S_OK;
         return errno == ENOSPC || isDiskFull(path) ? E_DISKFULL : E_FAIL;
     } catch (const QPDFSystemError &problem) {

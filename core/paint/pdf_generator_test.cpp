@@ -126,7 +126,7 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
     pixels.fill(Qt::red);
     ASSERT_TRUE(pixels.save(&file, "JPEG"));
     const QByteArray plain = photo;
-    photo.insert(2, QByteArray("\xFF\xE1\0\x0E" "Exif\0\0HOME", 16));
+    photo.insert(2, QByteArray("\xFF\xE1\0\x0E" "Exif\0\0MYHOME", 16));
     photo.append("another picture");
     pixels = QImage::fromData(photo);
     QImage shadow(100, 100, QImage::Format_ARGB32_Premultiplied);

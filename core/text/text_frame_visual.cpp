@@ -9,6 +9,7 @@
 #include "core/layer/context.h"
 #include "core/layer/hit_test.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/root_model.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
@@ -305,6 +306,11 @@ void AbstractTextframeVisual::onModelChanged(AbstractModel *model, unsigned hint
         | ChangeHint::Geometry | ChangeHint::Fill;
     if (hint & Matters)
         m_needReRender = true;
+    // Undo tells all its changes together.
+    constexpr unsigned OfFormats = Matters & ~(ChangeHint::Size | ChangeHint::Geometry);
+    const bool isOnlyEdited = hint == ChangeHint::TextReplaced && !(model->getRoot() && model->getRoot()->isTransactionExecuting());
+    if (m_viewHit && hint & OfFormats && !isOnlyEdited)
+        m_viewHit->forgetFormats();
     DefaultVisual::onModelChanged(model, hint);
 }
 

@@ -1,6 +1,8 @@
 #include "core/text/text_layout.h"
 
+#include "core/text/fonts.h"
 #include "core/text/math_face.h"
+#include "core/text/text_stream.h"
 
 #include <cmath>
 
@@ -46,14 +48,135 @@ private:
 
 }
 
+/// A text as it was stored when it was laid out, and what all its paragraphs had in common.
+struct TxStoredText {
+    TxData data;
+    uint32_t styles = txStyleChanges();
+    QString familyInstead = TxFonts::familyInstead();
+    drawing::IThemeAgent *theme;
+    double width, fontScale, reduction;
+    TxUpright upright;
+
+    bool looksLike(const TxStoredText &o) const
+    {
+        return styles == o.styles && familyInstead == o.familyInstead && theme == o.theme && width == o.width
+            && fontScale == o.fontScale && reduction == o.reduction && upright == o.upright;
+    }
+};
+
+namespace {
+
+/// Finds the paragraphs at the start and at the end that two versions of a text share.
+class SharedParagraphs {
+public:
+    SharedParagraphs(const TxData &a, const TxData &b)
+        : m_a(a)
+        , m_b(b)
+    {
+        const int most = qMin(a.paras.size(), b.paras.size());
+        for (Place place; before < most && isShared(place, 1); ++before) { }
+        for (Place place; behind < most - before && isShared(place, -1); ++behind) { }
+    }
+    int before = 0, behind = 0;
+
+private:
+    struct Place {
+        int paras = 0, spans = 0, letters = 0; ///< passed so far
+    };
+    template <class Items> static auto &itemAt(const Items &items, int passed, int step)
+    {
+        return items.at(step > 0 ? passed : items.size() - 1 - passed);
+    }
+    bool isShared(Place &place, int step) const
+    {
+        const TxPara &a = itemAt(m_a.paras, place.paras, step), &b = itemAt(m_b.paras, place.paras, step);
+        if (a.length != b.length || a.pap.get() != b.pap.get())
+            return false;
+        for (int left = a.length; left > 0; ++place.spans) {
+            const TxSpan &x = itemAt(m_a.spans, place.spans, step), &y = itemAt(m_b.spans, place.spans, step);
+            if (x.length != y.length || x.chp.get() != y.chp.get())
+                return false;
+            left -= x.length;
+        }
+        const auto letters = [&](const QString &text) {
+            return text.constData() + (step > 0 ? place.letters : text.size() - place.letters - a.length);
+        };
+        if (!std::equal(letters(m_a.text), letters(m_a.text) + a.length, letters(m_b.text)))
+            return false;
+        place.letters += a.length;
+        ++place.paras;
+        return true;
+    }
+
+    const TxData &m_a, &m_b;
+};
+
+}
+
+std::shared_ptr<const TxStoredText> TxLayout::storedText(ITextStream *stream) const
+{
+    const auto *text = dynamic_cast<KTextStreamBase *>(stream);
+    if (!text || shown || width <= 0 || !text->data().fields.isEmpty() || (math && math->hasMath()))
+        return nullptr;
+    auto stored = std::make_shared<TxStoredText>();
+    stored->data = text->data();
+    stored->theme = theme;
+    stored->width = lineWidth();
+    stored->fontScale = fontScale;
+    stored->reduction = reduction;
+    stored->upright = upright;
+    return stored;
+}
+
 std::shared_ptr<ZavRenderCache> TxLayout::layOut(ITextStream *stream, const ZavRenderCache *cache) const
 {
-    std::vector<TxParaSource> sources;
+    const auto stored = storedText(stream);
     TxSourceReader reader(stream, theme, fontScale, upright);
     reader.setMath(math, lineWidth());
-    for (TxParaSource source; reader.next(source);)
-        sources.push_back(std::move(source));
-    return layOutParagraphs(std::move(sources), cache);
+    std::shared_ptr<ZavRenderCache> made;
+    if (isOnlyEdited && stored && cache && cache->m_stored && stored->looksLike(*cache->m_stored))
+        made = layOutChanged(reader, *stored, *cache);
+    if (!made) {
+        std::vector<TxParaSource> sources;
+        reader.goTo(0, 0);
+        for (TxParaSource source; reader.next(source);)
+            sources.push_back(std::move(source));
+        made = layOutParagraphs(std::move(sources), cache);
+    }
+    made->m_stored = stored;
+    return made;
+}
+
+/// Reads only paragraphs that were edited. Null when others look different, too.
+std::shared_ptr<ZavRenderCache> TxLayout::layOutChanged(
+    TxSourceReader &reader, const TxStoredText &now, const ZavRenderCache &earlier) const
+{
+    const SharedParagraphs shared(earlier.m_stored->data, now.data);
+    const int count = now.data.paras.size(), shift = int(earlier.m_paragraphs.size()) - count;
+    std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
+    paragraphs.reserve(size_t(count));
+    bool isTried = false;
+    for (int i = 0; i < count; ++i) {
+        const bool isShared = i < shared.before || i >= count - shared.behind;
+        const int old = i < shared.before ? i : i + shift;
+        const auto known = old >= 0 && old < int(earlier.m_paragraphs.size()) ? earlier.m_paragraphs[size_t(old)].layout : nullptr;
+        if (isShared && isTried && reader.skip(known->source())) {
+            paragraphs.push_back(known);
+            continue;
+        }
+        TxParaSource source;
+        if (!reader.next(source))
+            return nullptr;
+        source.width = lineWidth();
+        source.reduction = reduction;
+        const bool isSame = known && source.isEqual(known->source());
+        // The first one tells whether fonts of the theme are still the same.
+        if (isShared && !isTried && !isSame)
+            return nullptr;
+        isTried |= isShared;
+        paragraphs.push_back(isSame ? known : std::make_shared<const TxParagraph>(std::move(source)));
+    }
+    return arrange(std::move(paragraphs));
 }
 
 std::shared_ptr<ZavRenderCache> TxLayout::layOutParagraphs(

@@ -3,6 +3,7 @@
 #include "core/drawing/fetcher.h"
 #include "core/store/block_ref.h"
 #include "core/text/text_stream_face.h"
+#include "core/text/text_styles.h"
 
 #include <QColor>
 #include <QFont>
@@ -71,6 +72,8 @@ struct TxBullet {
     int picture = -1;
     int format = -1; ///< among the paragraph's formats
     int number = 0;
+    TxListEntry list; ///< of a numbered paragraph
+    bool isNumbered = false;
     bool isWaiting = false; ///< of an empty paragraph: seen only where people are about to type
     bool exists() const { return format >= 0; }
 };
@@ -233,6 +236,8 @@ struct TxMathPlace {
     double scale = 1; ///< of the text's sizes
 };
 
+struct TxStoredText;
+
 /// A whole text, laid out.
 class ZavRenderCache {
 public:
@@ -300,12 +305,15 @@ private:
 
     std::vector<Paragraph> m_paragraphs;
     std::vector<Line> m_lines;
+    std::shared_ptr<const TxStoredText> m_stored; ///< what it shows; null: fields and equations may change by themselves
     QRectF m_bounds;
     double m_naturalWidth = 0;
     IKOMathTextFace *m_math = nullptr; ///< of the frame that shows the text
     ITextStream *m_shown = nullptr; ///< lives as long as whoever shows it; null: the frame's own text
     double m_width = 0, m_scale = 1; ///< that its equations are laid out for
 };
+
+class TxSourceReader;
 
 /// Lays out a stream, using what an earlier layout has of it.
 class TxLayout {
@@ -324,6 +332,7 @@ public:
     drawing::IThemeAgent *theme = nullptr;
     IKOMathTextFace *math = nullptr; ///< the equations of the text, if it has any
     ITextStream *shown = nullptr; ///< the text in a look of its own; null: as it is
+    bool isOnlyEdited = false; ///< nothing but the text has changed since the earlier layout
 
     std::shared_ptr<ZavRenderCache> layOut(ITextStream *stream, const ZavRenderCache *earlier) const;
     std::shared_ptr<ZavRenderCache> layOutParagraphs(
@@ -336,6 +345,8 @@ public:
 
 private:
     double lineWidth() const;
+    std::shared_ptr<const TxStoredText> storedText(ITextStream *stream) const;
+    std::shared_ptr<ZavRenderCache> layOutChanged(TxSourceReader &reader, const TxStoredText &now, const ZavRenderCache &earlier) const;
 };
 
 /// Punctuation as it was typed, where vertical lines show forms of their own.
@@ -354,6 +365,8 @@ public:
 
     /// False behind the last paragraph.
     bool next(TxParaSource &out);
+    /// Goes past a paragraph that is stored as it was when this came from it. False: its number has changed.
+    bool skip(const TxParaSource &same);
     /// Adds text in a format of its own to the end of a paragraph.
     static void append(TxParaSource &source, const TxCharFormat &format, const QString &text);
     /// Puts another text in the place of the paragraph's own.

@@ -5,6 +5,7 @@
 #include "core/store/block.h"
 #include "core/text/math_face.h"
 #include "core/text/text_block.h"
+#include "core/text/text_estimate.h"
 #include "core/text/text_painter.h"
 #include "core/text/text_stream.h"
 
@@ -16,6 +17,8 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+
+#include <random>
 
 namespace {
 
@@ -138,6 +141,64 @@ TEST(TextLayout, typingLaysOutOneParagraph)
     text.stream->InsertParagraph(3);
     const auto last = text.layOut(5000, after.get());
     EXPECT_EQ(after->paragraphs()[2].layout, last->paragraphs()[3].layout);
+}
+
+TEST(TextLayout, whatIsReadAfterEditsIsWhatIsThere)
+{
+    std::mt19937 random(1);
+    const auto number = [&random](int below) { return int(random() % unsigned(below)); };
+    Text text("one\rtwo\rthree\rfour");
+    TxLayout layout;
+    layout.width = 3000;
+    auto kept = layout.layOut(text.stream.get(), nullptr);
+    layout.isOnlyEdited = true;
+    for (int i = 0; i < 2000; ++i) {
+        const int end = text.stream->GetLength() - 1, start = number(end + 1), length = qMin(number(12), end - start);
+        switch (number(6)) {
+        case 0: text.stream->InsertText(start, 0, u"some words", 10, nullptr, 0); break;
+        case 1: text.stream->InsertParagraph(start); break;
+        case 2: text.stream->InsertText(start, length, u"x", 1, nullptr, 0); break;
+        case 3: text.format(start, length, { { Chp::FontSize, 200 + 100 * number(3) }, { Chp::Bold, number(2) } }); break;
+        case 4: text.paragraphs(start, length, { { Pap::Level, number(3) }, { Pap::SpaceBefore, TxParaSpace::twips(number(3)) } }); break;
+        case 5: {
+            const int counted = text.stream->ensureListEntry({ 3, 1 + number(2), -1 }), list = number(2);
+            text.paragraphs(start, length, { { Pap::ListType, list ? int(TxNumberList) : int(TxNoList) }, { Pap::ListId, counted } });
+            break;
+        }
+        }
+        kept = layout.layOut(text.stream.get(), kept.get());
+        const auto fresh = text.layOut(layout.width);
+        ASSERT_EQ(fresh->paragraphs().size(), kept->paragraphs().size()) << i;
+        for (size_t k = 0; k < fresh->paragraphs().size(); ++k)
+ASSERT_TRUE(fresh->paragraphs()[k].layout->source().isEqual(kept->paragraphs()[k].layout->source())) << i << ", " << k;
+        ASSERT_EQ(fresh->bounds(), kept->bounds()) << i;
+        if (end > 600)
+            text.stream->InsertText(0, 500, u"", 0, nullptr, 0);
+    }
+}
+
+TEST(TextLayout, whatSurelyHasRoomHasRoom)
+{
+    std::mt19937 random(2);
+    const auto number = [&random](int below) { return int(random() % unsigned(below)); };
+    int known = 0;
+    constexpr int Texts = 1000;
+    for (int i = 0; i < Texts; ++i) {
+        QString words;
+        for (int left = number(120); left > 0; --left)
+            words += number(6) ? QChar('a' + number(26)) : number(5) ? QChar(' ') : number(2) ? QChar('\r') : QChar(0x2014);
+        Text text(words);
+        text.format(0, words.size(), { { Chp::FontSize, 200 + number(800) }, { Chp::Bold, number(2) }, { Chp::Spacing, number(100) } });
+        text.format(0, words.size() / 2, { { Chp::FontSize, 200 + number(800) }, { Chp::Italic, number(2) } });
+        text.paragraphs(0, words.size(), { { Pap::LeftIndent, TxIndent::twips(number(900)) }, { Pap::SpaceAfter, TxParaSpace::lines(number(50)) },
+            { Pap::LineSpacing, TxLineSpacing::lines(80 + number(50)) }, { Pap::ListType, number(2) ? int(TxBulletList) : int(TxNoList) } });
+        TxLayout layout;
+        layout.width = 3000 + number(9000);
+        const double height = layout.layOut(text.stream.get(), nullptr)->height();
+        EXPECT_FALSE(txIsSurelyWithin(layout, text.stream.get(), height - 1)) << words.toStdString();
+        known += txIsSurelyWithin(layout, text.stream.get(), 2 * height);
+    }
+    EXPECT_GT(known, Texts / 2) << "else nothing is gained";
 }
 
 TEST(TextLayout, linesGrowTogetherWhenNothingBreaksThemAnyMore)

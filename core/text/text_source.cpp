@@ -51,7 +51,7 @@ bool TxParaFormat::isEqual(const TxParaFormat &o) const
 
 static bool sameBullet(const TxBullet &a, const TxBullet &b)
 {
-    return a.text == b.text && a.picture == b.picture && a.format == b.format && a.number == b.number;
+    return a.text == b.text && a.picture == b.picture && a.format == b.format && a.number == b.number && a.list == b.list;
 }
 
 bool TxParaSource::isEqual(const TxParaSource &o) const
@@ -638,6 +638,8 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
     if (type == TxNumberList) {
         stream->GetAutonum(entryNumber, flag, start, &scheme, &first, 2);
         entry = { scheme, first, -1 };
+        out.bullet.list = entry;
+        out.bullet.isNumbered = true;
     }
     // An empty paragraph does not count; the number is what it will have.
     const bool empty = out.text.isEmpty();
@@ -805,6 +807,21 @@ bool TxSourceReader::next(TxParaSource &out)
     addMap(out, 1, 1);
     out.text.replace(QChar(TxLineBreak), QChar(QChar::LineSeparator));
     d->addBullet(out, para, range.start);
+    return true;
+}
+
+bool TxSourceReader::skip(const TxParaSource &same)
+{
+    const TxBullet &bullet = same.bullet;
+    if (bullet.isNumbered) {
+        TxNumbering ahead = d->numbering;
+        if (bullet.isWaiting || ahead.next(same.para.level, &bullet.list) != bullet.number)
+            return false;
+        d->numbering = ahead;
+    } else {
+        d->numbering.next(same.para.level, nullptr);
+    }
+    ++d->para;
     return true;
 }
 

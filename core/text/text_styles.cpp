@@ -3,7 +3,23 @@
 #include "core/drawing/dl_values.h"
 #include "core/text/font_table.h"
 
+#include <atomic>
+
+static std::atomic<uint32_t> s_changes { 0 };
+
+uint32_t txStyleChanges()
+{
+    return s_changes;
+}
+
+template <class Atom> static void beginChange(Atom *atom)
+{
+    _zav_WriteLockAtom(atom);
+    ++s_changes;
+}
+
 namespace zav {
+
 
 KStyle::KStyle(uint32_t id, Kind kind)
     : m_id(id)
@@ -25,27 +41,27 @@ HRESULT KStyle::SetPropertyBag(KPropertyBag *bag)
 {
     if (!bag)
         return E_INVALIDARG;
-    _zav_WriteLockAtom(this);
+    beginChange(this);
     m_bag = KPropertyBagRef(bag);
     return S_OK;
 }
 
 HRESULT KStyle::setProperty(uint32_t id, ZVALUE value)
 {
-    _zav_WriteLockAtom(this);
+    beginChange(this);
     return m_bag.set(id, value);
 }
 
 void KStyle::setList(const TxListEntry &list)
 {
-    _zav_WriteLockAtom(this);
+    beginChange(this);
     m_list = list;
     m_hasList = true;
 }
 
 void KStyle::clearList()
 {
-    _zav_WriteLockAtom(this);
+    beginChange(this);
     m_hasList = false;
 }
 
@@ -91,7 +107,7 @@ HRESULT KStyleSheet::CreateStyle(uint32_t id, int kind, KPropertyBag *bag, int, 
         const HRESULT hr = createAtom(this, &style, id, KStyle::Kind(kind));
         if (FAILED(hr))
             return hr;
-        _zav_WriteLockAtom(this);
+        beginChange(this);
         m_styles.insert(id, zbase::adoptPtr(style));
     }
     if (bag)
@@ -105,7 +121,7 @@ HRESULT KStyleSheet::RemoveStyle(uint32_t id)
 {
     if (!m_styles.contains(id))
         return S_FALSE;
-    _zav_WriteLockAtom(this);
+    beginChange(this);
     m_styles.remove(id);
     return S_OK;
 }
@@ -171,7 +187,7 @@ TxStyleSource *KTextInShapeStyles::edit()
         zav::createAtom(m_layer, &source);
         m_source = zbase::adoptPtr(source);
     }
-    _zav_WriteLockAtom(m_source.get());
+    beginChange(m_source.get());
     return m_source.get();
 }
 

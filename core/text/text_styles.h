@@ -79,6 +79,9 @@ private:
 
 }
 
+/// Grows with each change of any style, though not with undoing. What followed from styles may be out of date then.
+uint32_t txStyleChanges();
+
 /// Styles by id. Ids: the level for characters, the level with 0x40000000 for paragraphs.
 struct IKTextStyleSheet : IUnknown {
     /// Null when there is none; no reference.

@@ -2,8 +2,11 @@
 
 #include "core/drawing/shape.h"
 #include "core/layer/context.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/text/math_face.h"
 #include "core/text/text_selection.h"
+
+#include <optional>
 
 using zbase::tv_stdptr;
 
@@ -288,6 +291,9 @@ HRESULT TextTarget::editAndFit(const std::function<HRESULT()> &edit) const
     }
     const HRESULT hr = edit();
     for (const TextPiece &piece : SUCCEEDED(hr) ? pieces() : std::vector<TextPiece>()) {
+        std::optional<VisualsForNow> measured;
+        if (m_pieces.size() > 1) // a single one may be about to change again
+            measured.emplace(piece.frame());
         if (drawing::AbstractTextframeVisual *visual = piece.frame()->textVisual())
             visual->autoFit(0);
     }

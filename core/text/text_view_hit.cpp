@@ -5,6 +5,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/layer/hit_test.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/text_estimate.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -14,6 +15,7 @@
 #include <QTextBoundaryFinder>
 
 #include <cmath>
+#include <utility>
 
 static const QColor kSelectionColor(0x4A, 0x90, 0xD9, 90);
 
@@ -84,7 +86,9 @@ HRESULT KTextViewHitBase::_Render(ITextStream *stream, const QRect *rect, std::s
 {
     if (!stream || !m_render)
         return E_FAIL;
-    *cache = layoutFor(rect ? *rect : m_region).layOut(stream, cache->get());
+    TxLayout layout = layoutFor(rect ? *rect : m_region);
+    layout.isOnlyEdited = std::exchange(m_isOnlyEdited, true);
+    *cache = layout.layOut(stream, cache->get());
     return *cache ? S_OK : E_FAIL;
 }
 
@@ -341,6 +345,9 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
         return E_FAIL;
     // A letter more or less rarely changes the size that a text has, whoever gave it that size.
     double scale = frame->fontScale(), reduction = frame->lineSpaceReduction();
+    const bool isWhole = scale > _GetMaxFontScale() - kTolerance && reduction < kTolerance;
+    if (isWhole && GetTextStream() && !keepsWords(frame) && txIsSurelyWithin(layoutFor(m_region), GetTextStream(), rect.height()))
+        return S_OK;
     const auto take = [&] {
         scale = visual->fontScale();
         reduction = visual->lineSpaceReduction();

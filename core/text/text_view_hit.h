@@ -85,6 +85,8 @@ public:
     virtual QRectF GetEffectBoundRect(DrawContent *content, const TxBeanGCPRange *range, bool bound);
     QRectF GetEffectBoundRectEx(DrawContent *content, const WCHAR *text);
     virtual void _ClearRender();
+    /// Styles, theme or the like have changed: paragraphs that nobody edited may look different as well.
+    void forgetFormats() { m_isOnlyEdited = false; }
 
     // --- Fitting: steps of the font scale, and who may take them.
     virtual bool IsFitted(const RECT &rect);
@@ -135,6 +137,7 @@ private:
     std::shared_ptr<ZavRenderCache> layOutPrompt(const WCHAR *text, const QRect *region);
 
     bool m_isCurrent = false;
+    bool m_isOnlyEdited = false; ///< since the last layout
 
     AbstractTextStream *m_promptStream = nullptr;
     int m_promptIsDefault = 0;

@@ -19,7 +19,11 @@ public:
     {
         constexpr int Percent = 100;
         const MediaRequest request { shape->media(), folder,
-            { qRound(use.volume * Percent), use.isMuted, use.loops, use.rewinds, mediaCutOf(shape->media()) }, changed };
+            { qRound(use.volume * Percent), use.isMuted, use.loops, use.rewinds, mediaCutOf(shape->media()) },
+            [changed, here = std::weak_ptr<int>(m_here)] {
+                if (!here.expired())
+                    changed();
+            } };
         if (film) {
             film->createGraph(shape, request, graph.put());
             return;
@@ -69,6 +73,7 @@ public:
 
 private:
     const std::vector<MediaBookmark> m_bookmarks;
+    const std::shared_ptr<int> m_here = std::make_shared<int>(); ///< a bar may keep the graph longer than the show lasts
     double m_reached = -1;
 };
 

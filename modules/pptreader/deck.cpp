@@ -36,27 +36,28 @@ static bool startsPictures(const QByteArray &start)
     return type >= FirstKind && type <= LastKind && !(start.at(0) & Version);
 }
 
-std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask, DeckFault *fault)
+std::unique_ptr<Deck> Deck::open(QIODevice *file, Pictures pictures, const AskPassword &ask, DeckFault *fault)
 {
+    constexpr char OfPictures[] = "Pictures";
     *fault = DeckFault::NotADeck;
-    if (!isCompoundFile(file))
+    if (!isCompoundFile(file->peek(8)))
         return nullptr;
     std::unique_ptr<Deck> deck(new Deck);
-    std::shared_ptr<StorageEntry> root = readCompoundFile(file, &deck->m_isCutOff);
+    std::shared_ptr<StorageEntry> root = readCompoundFile(file, pictures == Pictures::Read ? QString() : QString(OfPictures), &deck->m_isCutOff);
     if (!root)
         root = std::make_shared<StorageEntry>();
     // Files for two versions hold the newer presentation in a folder of its own.
     if (const auto newer = root->find(QStringLiteral("PP97_DUALSTORAGE")))
         root = newer;
     deck->m_stream = streamOf(*root, "PowerPoint Document");
-    deck->m_pictures = streamOf(*root, "Pictures");
+    deck->m_pictures = streamOf(*root, OfPictures);
     deck->m_summary = streamOf(*root, kSummaryStream);
     deck->m_lockedSummary = streamOf(*root, kLockedSummaryStream);
     deck->m_moreSummary = streamOf(*root, kMoreSummaryStream);
     const QByteArray user = streamOf(*root, "Current User");
     if (deck->m_isCutOff && deck->m_stream.isEmpty())
         deck->m_stream = findCompoundStream(file, startsDocument);
-    if (deck->m_isCutOff && deck->m_pictures.isEmpty())
+    if (deck->m_isCutOff && deck->m_pictures.isEmpty() && pictures == Pictures::Read)
         deck->m_pictures = findCompoundStream(file, startsPictures);
     if (deck->m_stream.isEmpty()) {
         if (root->find(QStringLiteral("PP40")))

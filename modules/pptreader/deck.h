@@ -11,6 +11,8 @@
 #include <functional>
 #include <memory>
 
+class QIODevice;
+
 namespace ppt {
 
 /// Eight colours: background, text, shadow, title, fill, accent, link, visited link.
@@ -82,9 +84,10 @@ enum class DeckFault { None, NotADeck, Encrypted, UnknownLock, TooOld, Damaged }
 
 class Deck {
 public:
-    /// Null with a fault. Locked ones ask for a password until one fits or the answer is null.
     using AskPassword = std::function<QString(int attempt)>;
-    static std::unique_ptr<Deck> open(const QByteArray &file, const AskPassword &ask, DeckFault *fault);
+    enum class Pictures { Read, LeaveOut }; ///< of long files they are most
+    /// Null with a fault. Locked ones ask for a password until one fits or the answer is null.
+    static std::unique_ptr<Deck> open(QIODevice *file, Pictures pictures, const AskPassword &ask, DeckFault *fault);
 
     /// The stream that holds title, author and the like.
     const QByteArray &summary() const { return m_summary; }

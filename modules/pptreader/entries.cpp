@@ -13,6 +13,7 @@
 #include "modules/pptreader/own_tags.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
 
@@ -71,30 +72,46 @@ public:
     bool isCutOff = false;
 };
 
-/// Others needn't be read whole to see that they are something else.
-bool mayBeDeck(const tagFILTERMEDIUM &medium)
-{
-    constexpr char Compound[] = "\xD0\xCF\x11\xE0";
-    if (medium.kind != MediumFile)
-        return true;
-    QFile file(bstrToQString(medium.name));
-    const QByteArray beginning = openToRead(file) ? file.read(8) : QByteArray();
-    return beginning.startsWith(Compound) || zrt::gpcrypt::IsEncoded(beginning);
-}
+/// An open file, or what another program has in memory.
+struct DeckBytes {
+    /// S_OK, NotHandled: the file is something else.
+    HRESULT open(const tagFILTERMEDIUM &medium)
+    {
+        constexpr char Compound[] = "\xD0\xCF\x11\xE0";
+        if (medium.kind != MediumFile)
+            return readMedium(&medium, &bytes) ? S_OK : STG_E_ACCESSDENIED;
+        file.setFileName(bstrToQString(medium.name));
+        if (!openToRead(file))
+            return NotHandled;
+        const QByteArray beginning = file.peek(8);
+        if (!zrt::gpcrypt::IsEncoded(beginning))
+            return beginning.startsWith(Compound) ? S_OK : NotHandled;
+        bytes = file.readAll();
+        file.close();
+        return S_OK;
+    }
+    QIODevice *device()
+    {
+        if (file.isOpen())
+            return &file;
+        buffer.setData(bytes);
+        buffer.open(QIODevice::ReadOnly);
+        return &buffer;
+    }
 
-}
-
-MODULE_ENTRY HRESULT filterpluginImportPrepare(
-    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
-{
+    QFile file;
     QByteArray bytes;
-    if (!medium || !out)
-        return E_INVALIDARG;
-    if (!mayBeDeck(*medium))
-        return NotHandled;
-    if (!readMedium(medium, &bytes))
-        return STG_E_ACCESSDENIED;
-    const auto prepared = zbase::adoptPtr(new PreparedDeck);
+    QBuffer buffer;
+};
+
+}
+
+static HRESULT prepareDeck(IKFilterEventNotify *notifier, const tagFILTERMEDIUM &medium, IBreakIO *work, ppt::Deck::Pictures pictures, PreparedDeck *prepared)
+{
+    DeckBytes source;
+    const HRESULT opened = source.open(medium);
+    if (opened != S_OK)
+        return opened;
     HRESULT answer = IoPasswordNeeded;
     const auto ask = [&](int attempt) {
         KVariant value;
@@ -103,17 +120,18 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
         return prepared->password;
     };
     // Without a cipher every password would be wrong.
-    if (zrt::gpcrypt::IsEncoded(bytes) && !zrt::gpcrypt::IsLoaded())
+    const bool isEncoded = zrt::gpcrypt::IsEncoded(source.bytes);
+    if (isEncoded && !zrt::gpcrypt::IsLoaded())
         return IoCipherModuleMissing;
     // Nobody is asked for an empty password.
-    if (zrt::gpcrypt::IsEncoded(bytes) && !zrt::gpcrypt::Decode({}, bytes)) {
-        for (int attempt = 0; !zrt::gpcrypt::Decode(ask(attempt), bytes); ++attempt) {
+    if (isEncoded && !zrt::gpcrypt::Decode({}, source.bytes)) {
+        for (int attempt = 0; !zrt::gpcrypt::Decode(ask(attempt), source.bytes); ++attempt) {
             if (FAILED(answer))
                 return answer == E_FAIL ? IoStoppedByUser : answer;
         }
     }
     ppt::DeckFault fault;
-    const std::unique_ptr<ppt::Deck> deck = ppt::Deck::open(bytes, ask, &fault);
+    const std::unique_ptr<ppt::Deck> deck = ppt::Deck::open(source.device(), pictures, ask, &fault);
     if (!deck && fault == ppt::DeckFault::NotADeck)
         return NotHandled;
     if (!deck && fault == ppt::DeckFault::Encrypted)
@@ -128,15 +146,33 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
     prepared->converted = ppt::convert(*deck, work);
     prepared->toModify = modifyVerifier(*deck);
     prepared->isCutOff = deck->isCutOff();
-    if (medium->kind == MediumFile)
-        prepared->fileName = QFileInfo(bstrToQString(medium->name)).fileName();
+    if (medium.kind == MediumFile)
+        prepared->fileName = QFileInfo(bstrToQString(medium.name)).fileName();
     if (work && work->IsCancelled())
         return IoStoppedByUser;
     createStreamOnBytes(std::exchange(prepared->converted.package, {}), &package.stream);
     KModule reader(QStringLiteral("pptxrw"));
     auto *prepare = reader.load() ? reader.resolve<FilterPrepare>("filterpluginImportPrepare") : nullptr;
     const HRESULT result = prepare ? prepare(0, notifier, &package, work, prepared->package.put()) : E_FAIL;
+    return result == NotHandled ? IoUnknownFormat : result;
+}
+
+MODULE_ENTRY HRESULT filterpluginImportPrepare(
+    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
+{
+    if (!medium || !out)
+        return E_INVALIDARG;
+    const auto prepared = zbase::adoptPtr(new PreparedDeck);
+    const HRESULT result = prepareDeck(notifier, *medium, work, ppt::Deck::Pictures::Read, prepared.get());
     if (result == S_OK)
         *out = tv_stdptr<IKPrepared>(prepared.get()).detach();
-    return result == NotHandled ? IoUnknownFormat : result;
+    return result;
+}
+
+/// Photos are most of a file, and nobody asks whether they can be shown.
+MODULE_ENTRY HRESULT filterpluginImportCheck(const tagFILTERMEDIUM *medium, IBreakIO *work)
+{
+    const auto prepared = zbase::adoptPtr(new PreparedDeck);
+    const HRESULT result = medium ? prepareDeck(nullptr, *medium, work, ppt::Deck::Pictures::LeaveOut, prepared.get()) : E_INVALIDARG;
+    return result == S_OK && prepared->isCutOff ? IoUnknownFormat : result;
 }

@@ -520,7 +520,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
 {
     const auto &origin = page->getSlideLayer()->origin();
     // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
-    if (!origin || origin->package->isCutOff() || origin->digest != PageWriter::digest(m_presentation, page))
+    if (!origin || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;
     if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !macrosOf(page).isEmpty()))
         return false;

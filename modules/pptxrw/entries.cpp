@@ -154,6 +154,8 @@ private:
         QStringList damage = m_reader->damage();
         if (package->isCutOff())
             damage.prepend(cutOffText());
+        else if (package->isDamaged())
+            damage.prepend(QCoreApplication::translate("zav_markup", "Pictures or other parts of it may be missing."));
         if (const int more = damage.size() - MostLines; more > 0) {
             damage = damage.mid(0, MostLines);
             damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));

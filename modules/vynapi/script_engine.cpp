@@ -2,10 +2,13 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/spin_command.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/base/core_object.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/product.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/script_session.h"
@@ -143,7 +146,22 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
         return problem;
     };
     all.print = (...given) => host.print(given.map(String).join(" "));
-    all.alert = text => host.alert(String(text));
+    const box = (text, buttons, title) => host.ask(String(text), buttons, String(title));
+    const input = (text, title, value) => host.askText(String(text), String(title), String(value));
+    all.alert = text => { box(text, 0x40, ""); };
+    all.confirm = text => box(text, 0x24, "") === 6;
+    all.prompt = (text = "", value = "") => input(text, "", value);
+    // Macros of other languages know these.
+    all.MsgBox = (text = "", buttons = 0, title = "") => box(text, buttons, title);
+    all.InputBox = (text = "", title = "", value = "") => input(text, title, value) || "";
+    all.RGB = (...parts) => parts.slice(0, 3).reduceRight((colour, part) => 256 * colour + Math.max(0, Math.min(255, Math.round(part))), 0);
+    for (const name of ["ActivePresentation", "ActiveWindow", "AddIns", "Presentations", "SlideShowWindows", "Windows"]) {
+        Object.defineProperty(all, name, {
+            get: () => all.Application[name],
+            set: value => Object.defineProperty(all, name, { value: value, writable: true }),
+            configurable: true
+        });
+    }
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
     all.console = { log: all.print, info: all.print, warn: all.print, error: all.print, debug: all.print };
@@ -425,16 +443,24 @@ void ScriptEngine::print(const QString &text)
     m_printer(text);
 }
 
-void ScriptEngine::alert(const QString &text)
+int ScriptEngine::ask(const QString &text, int buttons, const QString &title)
 {
     const Visit visit(this);
-    KVApplication *application = KVApplication::getInstance();
-    int32_t state = 0;
-    application->get_StateWord(&state);
-    if (state == KVApplication::NoAlerts)
+    if (!QuietProgram::isQuiet())
+        return zMessageBox(nullptr, text, title, buttons);
+    print(text);
+    constexpr int Closed[] = { AnswerOk, AnswerCancel, AnswerIgnore, AnswerCancel, AnswerNo, AnswerCancel };
+    return Closed[qMin(buttons & 0xF, int(BoxRetryCancel))];
+}
+
+QJSValue ScriptEngine::askText(const QString &text, const QString &title, QString value)
+{
+    const Visit visit(this);
+    if (QuietProgram::isQuiet())
         print(text);
-    else
-        application->showMessageBox(text, BoxInformation);
+    else if (KxInputBoxDlg::getText(nullptr, title.isEmpty() ? zrt::product::name() : title, text, &value))
+        return value;
+    return QJSValue(QJSValue::NullValue);
 }
 
 void ScriptEngine::allowFiles()
@@ -509,15 +535,32 @@ static KCommand *buttonOf(const QString &name)
     return button;
 }
 
+/// As people type into a field or choose from its list, whose entries have numbers from 0.
+static bool fill(KCommand *field, const QJSValue &value)
+{
+    auto *list = qobject_cast<KComboBoxCommand *>(field);
+    auto *number = qobject_cast<KxSpinboxCommand *>(field);
+    const QString text = list && value.isNumber() && !list->isEditable() ? list->itemList().value(value.toInt()) : value.toString();
+    if (number && value.isNumber())
+        number->edit(value.toNumber());
+    else if (list && (list->isEditable() || list->itemList().contains(text)))
+        list->comboBoxTriggered(text);
+    else
+        return false;
+    return true;
+}
+
 void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
 {
     const Visit visit(this);
     const uint32_t id = numberOf(name);
     CommandValue sent(value.toVariant());
     HRESULT result = id ? ::runCommand(CommandCall::here(id, value.isUndefined() ? nullptr : &sent)) : NotHandled;
-    KCommand *button = result == NotHandled && value.isUndefined() ? buttonOf(name) : nullptr;
-    if (button && button->isEnabled()) {
+    KCommand *button = result == NotHandled ? buttonOf(name) : nullptr;
+    if (button && button->isEnabled() && value.isUndefined()) {
         button->trigger();
+        result = S_OK;
+    } else if (button && button->isEnabled() && fill(button, value)) {
         result = S_OK;
     }
     waitForFiles();
@@ -537,6 +580,10 @@ QJSValue ScriptEngine::commandState(const QString &name)
         state.enabled = button->isEnabled();
         state.checked = button->checkedHint();
         state.caption = button->text();
+        if (const auto *list = qobject_cast<const KComboBoxCommand *>(button))
+            state.text = list->selectedText();
+        else if (const auto *number = qobject_cast<const KxSpinboxCommand *>(button))
+            state.value = qRound(number->getValue());
     } else if (!id) {
         m_engine.throwError(QStringLiteral("there is no command “%1”").arg(name));
         return QJSValue();

@@ -49,8 +49,11 @@ public:
     Q_INVOKABLE QJSValue item(int object, int index);
     Q_INVOKABLE QString describe(int object);
     Q_INVOKABLE void print(const QString &text);
-    /// In a message that people close; without anybody there, it is printed.
-    Q_INVOKABLE void alert(const QString &text);
+    /// In a box with such buttons (KBoxFlag); the answer is one of KBoxAnswer. Without anybody there the text is printed,
+    /// and nobody agrees.
+    Q_INVOKABLE int ask(const QString &text, int buttons, const QString &title);
+    /// Null when people cancel.
+    Q_INVOKABLE QJSValue askText(const QString &text, const QString &title, QString value);
     /// As its button does in the active window; a refusal or failure is an error.
     Q_INVOKABLE void runCommand(const QString &name, const QJSValue &value);
     Q_INVOKABLE void replay(const QString &file);

@@ -19,8 +19,11 @@
 
 namespace script {
 
+int QuietProgram::s_alive = 0;
+
 QuietProgram::QuietProgram()
 {
+    ++s_alive;
     KVApplication *application = KVApplication::getInstance();
     application->get_StateWord(&m_alerts);
     application->put_StateWord(KVApplication::NoAlerts);
@@ -28,6 +31,7 @@ QuietProgram::QuietProgram()
 
 QuietProgram::~QuietProgram()
 {
+    --s_alive;
     KVApplication::getInstance()->put_StateWord(m_alerts);
 }
 

@@ -13,8 +13,10 @@ public:
     QuietProgram();
     ~QuietProgram();
     QuietProgram(const QuietProgram &) = delete;
+    static bool isQuiet() { return s_alive > 0; }
 
 private:
+    static int s_alive;
     int32_t m_alerts = 0; ///< as they were
 };
 

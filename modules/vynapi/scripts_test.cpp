@@ -70,6 +70,12 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "const c = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddChart(51).Chart, cells = c.ChartData.Workbook.Worksheets(1);"
           "cells.Range('A1:B3').Value = [['', 'Sales'], ['North', 4], ['South', 7]]; print(cells.Range('B3').Value, c.SeriesCollection(1).Name)",
             "7 Sales\n" },
+        // Lines that people know from other macros.
+        { "print(Presentations === Application.Presentations, RGB(255, 2, 300)); Presentations = 5; { const Windows = 6; print(Presentations + Windows) }",
+            "true 16712447\n11\n" },
+        { "function ActiveWindow() { return 'mine' } const AddIns = 'ours'; print(ActiveWindow(), AddIns)", "mine ours\n" },
+        { "print(MsgBox('Sure?', 4), confirm('Really?'), prompt('Name?'), InputBox('Name?') === '', alert('Done'))",
+            "Sure?\nReally?\nName?\nName?\nDone\n7 false null true undefined\n" },
         // What people leave out has its usual value.
         { "const s = Application.Presentations.Add(0).Slides.Add(1, 12), all = s.Shapes; all.AddTextbox(1, 0, 0, 100); all.AddTable(2, 2);"
           "all.Range([1, 2]).Align(zavAlignLefts); all(1).ScaleHeight(0.5, 0);"
@@ -264,6 +270,7 @@ TEST_F(Scripts, runCommandsInTheActiveWindow)
           "const font = s.TextFrame2.TextRange.Font; s.TextFrame.TextRange.Text = 'one'; font.WordArtformat = 36; font.Size = 30; s.Select();"
           "print(font.WordArtformat); runCommand('ClearWordArt'); print(font.WordArtformat, font.Size)",
             "36\n-2 30\n" },
+        { "const own = Presentations.Add(); print(ActivePresentation === own, ActiveWindow.Presentation === own)", "true true\n" },
         { "runCommand('NewHorizontalGuides')", "can't run here and now" },
         { "commandState('Gruop')", "there is no command “Gruop”" },
     };

@@ -25,6 +25,24 @@ void longWork(benchmark::State &state, const char *work)
     }
 }
 
+/// Changes all of a deck that was just opened: nobody has looked at its slides.
+void changeAll(benchmark::State &state, const char *work)
+{
+    const TestProgram program;
+    const QByteArray start = begin(program, state);
+    const BenchScript make(program,
+        start + "for (let i = 1; i <= count; ++i) deck.Slides.Add(i, 2).Shapes(2).TextFrame.TextRange.Text = 'Some words\\rand more';"
+        "deck.SaveAs(folder + 'deck.pptx'); deck.Close();");
+    bool isGood = make.run();
+    const BenchScript open(program, start + "deck.Close(); Application.Presentations.Open(folder + 'deck.pptx');");
+    isGood = isGood && open.run();
+    const BenchScript change(program, start + "deck.Close(); const all = Application.Presentations(1);" + work);
+    for (auto _ : state) {
+        if (!isGood || !change.run())
+            state.SkipWithError("the script failed");
+    }
+}
+
 /// Noise, so that no decoder has it easy.
 void savePhoto(const QString &path)
 {
@@ -93,6 +111,14 @@ const bool registered = [] {
     for (const auto &work : works) {
         benchmark::RegisterBenchmark((std::string("longWork/") + work.name).c_str(), longWork, work.work)
             ->Arg(work.most / 4)->Arg(work.most)->Iterations(1)->Unit(benchmark::kMillisecond);
+    }
+    const struct { const char *name, *work; } changes[] = {
+        { "replace", "if (all.FindText('more').ReplaceAll('less') != count) throw 'not all';" },
+        { "design", "all.ApplyTemplate(designs + 'Brick.potx');" },
+    };
+    for (const auto &change : changes) {
+        benchmark::RegisterBenchmark((std::string("changeAll/") + change.name).c_str(), changeAll, change.work)
+            ->Arg(500)->Arg(2000)->Iterations(1)->Unit(benchmark::kMillisecond);
     }
     return true;
 }();

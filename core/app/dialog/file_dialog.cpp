@@ -7,7 +7,9 @@
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
+#include <QCompleter>
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -17,6 +19,8 @@
 #include <QHeaderView>
 #include <QImageReader>
 #include <QLabel>
+#include <QLineEdit>
+#include <QMouseEvent>
 #include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -128,6 +132,31 @@ void addPreview(QFileDialog &dialog)
     QObject::connect(preview, &QObject::destroyed, [] { previewMaker()({}, {}); });
 }
 
+/// The list of names below the one that is typed takes the click that closes it. People meant the button there.
+class ClickThrough : public QObject {
+public:
+    explicit ClickThrough(QFileDialog *dialog)
+        : QObject(dialog)
+        , m_dialog(dialog)
+    {
+        const auto *name = dialog->findChild<QLineEdit *>(QStringLiteral("fileNameEdit"));
+        if (name && name->completer())
+            name->completer()->popup()->installEventFilter(this);
+    }
+    bool eventFilter(QObject *list, QEvent *event) override
+    {
+        const auto *mouse = event->type() == QEvent::MouseButtonPress ? static_cast<QMouseEvent *>(event) : nullptr;
+        if (mouse && !static_cast<QWidget *>(list)->rect().contains(mouse->pos())) {
+            if (auto *button = qobject_cast<QAbstractButton *>(m_dialog->childAt(m_dialog->mapFromGlobal(mouse->globalPos()))))
+                QTimer::singleShot(0, button, &QAbstractButton::click);
+        }
+        return false;
+    }
+
+private:
+    QFileDialog *const m_dialog;
+};
+
 /// Sizes and dates are readable in whole; names take what is left.
 int runReadable(QFileDialog &dialog)
 {
@@ -136,6 +165,7 @@ int runReadable(QFileDialog &dialog)
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
         dialog.resize(dialog.size().expandedTo({ px(760), px(480) }));
         addPreview(dialog);
+        new ClickThrough(&dialog);
     }
     return runModal(&dialog);
 }

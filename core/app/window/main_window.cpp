@@ -395,7 +395,7 @@ static void followCore(KxMainWindow *window)
 
 bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 {
-    const StaysBehind behind(this); // until somebody brings it
+    const StaysBehind behind(this); // who wants it in front activates it himself
     KxSubWindow *frame = frameOf(window);
     if (!frame)
         createSubWindow(window);

@@ -20,10 +20,13 @@ using drawing::AbstractShape;
 
 bool AnimationTargets::has(const KEzuEffect &effect) const
 {
-    const EffectTarget target = effect.target();
-    const auto isTarget = [&](const AbstractShape *shape) { return shape->id() == target.shape; };
+    const unsigned moved = shapes.empty() ? 0 : effect.shape();
+    const auto isTarget = [&](const AbstractShape *shape) { return shape->id() == moved; };
     if (std::none_of(shapes.begin(), shapes.end(), isTarget))
         return false;
+    if (points.empty() && paragraphs.empty())
+        return true;
+    const EffectTarget target = effect.target();
     if (!points.empty() && !target.point().isNull())
         return std::find(points.begin(), points.end(), target.point()) != points.end();
     const auto isInside = [&](int paragraph) { return target.firstParagraph <= paragraph && paragraph <= target.lastParagraph; };

@@ -21,9 +21,9 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// Tests have no server and no full disk. The whole program calls these two instead of the system's.
+// Tests have no server and no full disk. The whole program calls these instead of the system's.
 
-static QByteArray s_server, s_full;
+static QByteArray s_server, s_full, s_phone;
 
 static bool liesIn(int file, const QByteArray &folder)
 {
@@ -48,7 +48,20 @@ extern "C" int fsync(int file)
         errno = ENOSPC;
         return -1;
     }
+    if (liesIn(file, s_phone)) {
+        errno = EINVAL;
+        return -1;
+    }
     return int(::syscall(SYS_fsync, file));
+}
+
+extern "C" int fchmod(int file, mode_t mode) noexcept
+{
+    if (liesIn(file, s_phone)) {
+        errno = ENOTSUP;
+        return -1;
+    }
+    return int(::syscall(SYS_fchmod, file, mode));
 }
 
 namespace {
@@ -94,6 +107,19 @@ TEST(Backups, lostWorkIsFoundOnAServer)
     backup::remove(lost);
     EXPECT_FALSE(QFile::exists(lost));
     s_server.clear();
+}
+
+TEST(Backups, andFilesAreKeptByDisksThatKnowNoRights)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    s_phone = QFile::encodeName(program.folder.path());
+    EXPECT_EQ(S_OK, presentation->autoSave().backUp());
+    for (const char *name : { "new.pptx", "old.ppt", "pages.pdf" }) {
+        for (int i = 0; i < 2; ++i)
+            EXPECT_EQ(S_OK, presentation->writeCopy(program.file(name), formatOfPath(program.file(name)))) << name;
+    }
+    s_phone.clear();
 }
 
 TEST(Backups, goElsewhereWhileTheDiskIsFull)

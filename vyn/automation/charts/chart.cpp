@@ -395,7 +395,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
                 view->remove("c:hPercent");
             else if (view)
                 view->set("c:hPercent", view->number("c:hPercent", 100));
-            return S_OK; // flat charts have no height of their own
+            return view || value ? S_OK : E_FAIL; // flat charts have no height of their own
         });
     }
     CHART_FLAG(ShowDataLabelsOverMaximum, "c:chart/c:showDLblsOverMax", true)

@@ -311,7 +311,9 @@ HRESULT ScriptPresentation::put_FarEastLineBreakLevel(int32_t value)
 {
     int32_t now = UsualBreaks;
     get_FarEastLineBreakLevel(&now);
-    if (value != UsualBreaks || now == value)
+    if (value != UsualBreaks)
+        return value == OwnBreaks ? S_OK : E_INVALIDARG; // own ones begin when they are given
+    if (now == value)
         return S_OK;
     return asStep(&undo(), _zav_TxTransDesc_API, [&] {
         const HRESULT hr = coreDocument()->setNoBreakBefore(nullptr);

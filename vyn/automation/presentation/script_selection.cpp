@@ -9,6 +9,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
+#include "vyn/automation/tables/table_object.h"
 #include "vyn/automation/text/text_range.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -77,6 +78,19 @@ HRESULT ScriptSelection::get_ChildShapeRange(vynoldapi::ShapeRange **result)
     const QList<drawing::AbstractShape *> shapes = selectedShapes();
     const bool areMembers = !shapes.isEmpty() && shapes.first()->isChildShape();
     return areMembers ? rangeOnPage(document(), shapes, result) : E_FAIL;
+}
+
+HRESULT ScriptSelection::get_CellRange(vynoldapi::CellRange **result)
+{
+    const QList<drawing::AbstractShape *> shapes = selectedShapes();
+    auto *graphic = shapes.size() == 1 ? dynamic_cast<objtable::TableGraphic *>(shapes.first()->getGraphicData()) : nullptr;
+    tv_stdptr<vynoldapi::ShapeRange> range;
+    tv_stdptr<vynoldapi::Table> table;
+    HRESULT hr = graphic && hasSelectedCells(graphic) ? get_ShapeRange(range.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = range->get_Table(table.put());
+    const KObjTableCellRange cells = SUCCEEDED(hr) ? meantCells(graphic) : KObjTableCellRange();
+    return SUCCEEDED(hr) ? table->GetCellRange(cells.firstRow, cells.endRow, cells.firstCol, cells.endCol, result) : hr;
 }
 
 HRESULT ScriptSelection::ShapeRange(oldapi::ZavShapeRange **out)

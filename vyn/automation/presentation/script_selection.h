@@ -10,6 +10,7 @@ public:
     HRESULT get_ShapeRange(vynoldapi::ShapeRange **result) override;
     HRESULT get_ChildShapeRange(vynoldapi::ShapeRange **result) override;
     HRESULT get_TextRange(vynoldapi::TextRange **result) override;
+    HRESULT get_CellRange(vynoldapi::CellRange **result) override;
     HRESULT ShapeRange(oldapi::ZavShapeRange **out) override;
     HRESULT ChildShapeRange(oldapi::ZavShapeRange **out) override;
     HRESULT Cut() override;

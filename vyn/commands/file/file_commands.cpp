@@ -7,6 +7,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/parameters.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
@@ -194,6 +195,8 @@ class KCommand_BackupManagement final : public CommandHandler {
         KxTaskPaneContainer *panes = container();
         if (!panes)
             return E_FAIL;
+        if (!isAllowed(call))
+            return E_ACCESSDENIED;
         // Pressed again, people want more than the pane offers.
         if (call.id == CmdNewFile && panes->isActivated(PaneNewDocument))
             return openNewFromTemplateDialog();
@@ -204,6 +207,12 @@ class KCommand_BackupManagement final : public CommandHandler {
     {
         const KxTaskPaneContainer *panes = container();
         item.setChecked(panes && panes->isActivated(paneOf(call)));
+        item.setEnabled(isAllowed(call));
+    }
+    /// A backup is a copy.
+    static bool isAllowed(const CommandCall &call)
+    {
+        return call.id != CmdBackupManagement || mayDo(call.window ? call.window->GetPresentation() : nullptr, RightSaveAs);
     }
     static KxTaskPaneContainer *container()
     {

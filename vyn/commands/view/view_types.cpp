@@ -70,6 +70,9 @@ class KCommand_ViewType final : public CommandHandler {
         constexpr int minimised = 1;
         item.setEnabled(window->GetWindowState() != minimised);
         item.setChecked(viewTypeOf(call.id) == now);
+        static const NamedText normal { "Normal" }, restoring { "Normal (Restore Panes)" };
+        if (call.id == CmdNormal)
+            item.setCaption((now == ViewType::Normal && !window->GetThumbnailWindow()->IsVisible() ? restoring : normal).characters());
     }
 };
 

@@ -208,6 +208,7 @@ void KVyOutlineSelectionUil::syncSlideSelection()
     if (tool->GetSelected() == touched)
         return;
     const QScopedValueRollback<bool> syncing(m_isSyncing, true);
-    for (auto slide = touched.rbegin(); slide != touched.rend(); ++slide)
-        tool->AddToSelection(*slide, slide == touched.rbegin());
+    tool->AddToSelection(touched.front(), true);
+    if (touched.size() > 1)
+        tool->ExtendSelection(touched.back(), false);
 }

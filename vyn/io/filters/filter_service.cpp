@@ -37,7 +37,7 @@ std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *m
                 continue;
             asked.insert(module);
             if (FilterPrepare *prepare = readerIn(type))
-                readers.push_back({ &type, prepare });
+                readers.push_back({ &type, prepare, nullptr });
         }
     }
     return readers;
@@ -47,7 +47,7 @@ FilterReader KVynFilterService::readerOf(int format)
 {
     const FileType *type = fileType(format);
     const bool isRead = type && type->directions & FilterOpen;
-    return { type, isRead ? readerIn(*type) : nullptr };
+    return { type, isRead ? readerIn(*type) : nullptr, isRead ? entryOf<FilterCheck>(type->module, "filterpluginImportCheck") : nullptr };
 }
 
 bool FilterReader::canRead(const tagFILTERMEDIUM *medium, IBreakIO *work) const
@@ -56,9 +56,11 @@ bool FilterReader::canRead(const tagFILTERMEDIUM *medium, IBreakIO *work) const
     if (type && isConverted(type->format))
         return true;
     tv_stdptr<IKPrepared> prepared;
-    const HRESULT result = prepare
-        ? prepare(type->filterId, nullptr, const_cast<tagFILTERMEDIUM *>(medium), work, prepared.put())
-        : HRESULT(NotHandled);
+    HRESULT result = NotHandled;
+    if (check)
+        result = check(medium, work);
+    else if (prepare)
+        result = prepare(type->filterId, nullptr, const_cast<tagFILTERMEDIUM *>(medium), work, prepared.put());
     return result == S_OK || result == IoPasswordNeeded;
 }
 

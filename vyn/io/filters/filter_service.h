@@ -13,6 +13,7 @@ struct FilterReader {
 
     const FileType *type = nullptr;
     FilterPrepare *prepare = nullptr;
+    FilterCheck *check = nullptr; ///< most have none
 };
 
 /// What the first half of reading has brought, which needs no document.

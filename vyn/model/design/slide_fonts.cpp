@@ -2,6 +2,7 @@
 
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/smartart/diagram.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -9,6 +10,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 using drawing::GroupShape;
@@ -40,15 +42,21 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
 
 void fitPlaceholderTexts(ISlideBase *slide)
 {
+    const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide))
         fitText(shape);
 }
 
+static void followFont(ISlideBase *slide, const QString &before)
+{
+    const VisualsForNow measured(slide->getSlideLayer());
+    followFont(slide->getShapeTree(), before, bodyFont(slide));
+}
+
 void followDesign(ISlideBase *slide, const QString &fontBefore)
 {
-    const QString now = bodyFont(slide);
-    if (now != fontBefore)
-        followFont(slide->getShapeTree(), fontBefore, now);
+    if (bodyFont(slide) != fontBefore)
+        followFont(slide, fontBefore);
     else
         fitPlaceholderTexts(slide);
 }
@@ -62,5 +70,5 @@ SlideFonts::SlideFonts(IPresentation *presentation)
 void SlideFonts::follow() const
 {
     for (const auto &[slide, font] : m_before)
-        followFont(slide->getShapeTree(), font, bodyFont(slide));
+        followFont(slide, font);
 }

@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer_types.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/text/east_asian.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -148,17 +149,29 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
 
 // ---- Replacing ----
 
-HRESULT replaceText(const KFoundText &found, const QString &text)
+static HRESULT replaceIn(const KFoundText &found, const QString &text)
 {
     AbstractTextStream *stream = found.frame->textstream();
     if (!stream || stream->isEditLocked())
         return E_ACCESSDENIED;
     zbase::tv_stdptr<IKTextRange> range;
-    HRESULT hr = _TxCreateTextRange(stream, found.range, range.put());
-    if (SUCCEEDED(hr))
-        hr = text.isEmpty() ? range->DeleteText(0) : range->InsertText(wstr(text), text.size(), TextPiece(range.get()).font().get());
-    if (drawing::AbstractTextframeVisual *visual = SUCCEEDED(hr) ? found.frame->textVisual() : nullptr)
+    const HRESULT hr = _TxCreateTextRange(stream, found.range, range.put());
+    if (FAILED(hr))
+        return hr;
+    return text.isEmpty() ? range->DeleteText(0) : range->InsertText(wstr(text), text.size(), TextPiece(range.get()).font().get());
+}
+
+static void fit(AbstractTextFrame *frame)
+{
+    if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
         visual->autoFit(0);
+}
+
+HRESULT replaceText(const KFoundText &found, const QString &text)
+{
+    const HRESULT hr = replaceIn(found, text);
+    if (SUCCEEDED(hr))
+        fit(found.frame);
     return hr;
 }
 
@@ -167,9 +180,14 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
     int count = 0;
     for (AbstractTextFrame *frame : textsOf(presentation)) {
         const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
+        const int before = count;
         // The last one first, so that the others stay where they are.
         for (auto match = matches.rbegin(); match != matches.rend(); ++match)
-            count += SUCCEEDED(replaceText({ frame, *match }, text));
+            count += SUCCEEDED(replaceIn({ frame, *match }, text));
+        if (count == before)
+            continue;
+        const VisualsForNow measured(frame);
+        fit(frame);
     }
     return count;
 }

@@ -5,6 +5,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/base/notify_records.h"
+#include "core/app/view/view.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -16,6 +17,7 @@
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/ui/panes/modules/module_pane.h"
+#include "vyn/ui/views/view_news.h"
 
 #include <QThread>
 
@@ -29,6 +31,8 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     s_instance = this;
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
     connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
+    connect(&ViewNews::get(), &ViewNews::newSlidePane, this, &KxVynApplication::newSlidePane);
+    connect(&ViewNews::get(), &ViewNews::newSlideSmartWidget, this, &KxVynApplication::newSlideSmartWidget);
     KTransPreview::setWanted([] {
         const KVApplication *application = KVApplication::getInstance();
         return !application || application->settings()->number(Setting::EnableLivePreview) != 0;

@@ -3,6 +3,7 @@
 
 #include <memory>
 
+class KxView;
 class KxVynEditLocker;
 namespace core_edit_locker {
 struct IEditLockCluster;
@@ -42,6 +43,11 @@ public:
     void *editLockCluster() override;
     /// Keeps people out of documents meanwhile.
     KxVynEditLocker &editLocker();
+
+Q_SIGNALS:
+    // See ViewNews.
+    void newSlidePane(QWidget *pane, KxView *view);
+    void newSlideSmartWidget(QWidget *buttons, KxView *thumbnails);
 
 protected:
     bool event(QEvent *event) override;

@@ -3,9 +3,11 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/format_pane.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/services/options.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window_event.h"
@@ -19,6 +21,7 @@
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/pages/normal_page.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -119,6 +122,18 @@ TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
     settle();
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "apart.pptx" }));
     EXPECT_FALSE(other) << "it came for one document only";
+}
+
+TEST_F(DocumentTabsTest, normalViewBringsBackTheListOfSlides)
+{
+    auto *page = window->currentDocumentWindow()->findChild<KxVynVpSlideNormal *>();
+    ASSERT_TRUE(page && !page->isCollapsed());
+    page->collapseThumbnailRegion();
+    ASSERT_TRUE(page->isCollapsed());
+    EXPECT_EQ("Normal (Restore Panes)", stateOf(CommandCall::here(CmdNormal)).caption);
+    runCommand(CommandCall::here(CmdNormal));
+    EXPECT_FALSE(page->isCollapsed());
+    EXPECT_EQ("Normal", stateOf(CommandCall::here(CmdNormal)).caption);
 }
 
 // Those that came from outside were tabs all the same.

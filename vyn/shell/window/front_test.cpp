@@ -517,6 +517,20 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
 }
 
+// Their window came over the slides, and stayed.
+TEST_F(FrontTest, whatProgramsOpenStaysBehindATalk)
+{
+    type(Qt::Key_F5);
+    ASSERT_FALSE(window->isActiveWindow());
+    zbase::tv_stdptr<vynoldapi::_Presentation> made;
+    ASSERT_EQ(S_OK, program->application->presentations()->Add(oldapi::ZavTriState(-1), made.put()));
+    settle();
+    EXPECT_FALSE(window->isActiveWindow());
+    made->Close(VARIANT_FALSE);
+    settle();
+    EXPECT_FALSE(window->isActiveWindow());
+}
+
 // The program ended with them.
 TEST_F(FrontTest, oneMainWindowStaysWhenAllAreEmptiedAtOnce)
 {

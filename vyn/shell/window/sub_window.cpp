@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/application/windows/views/thumbnail_window.h"
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/ui/views/document_view.h"
@@ -19,6 +20,7 @@
 #include "vyn/ui/views/pages/podium_page.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
+#include "vyn/ui/views/view_news.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -146,6 +148,7 @@ void KxVynSubWindow::createViewPage(IKVynViewPage *core)
     }
     case ViewPage::Sorter:
         list(SorterView, "SlideSorter1", ShowVerticalBar);
+        Q_EMIT ViewNews::get().newSlidePane(page, page->mainView());
         break;
     case ViewPage::PrintPreview:
         page = new KxVynVpPrintPreview(this, m_pages, core, views());
@@ -242,6 +245,8 @@ void KxVynSubWindow::onThumbnailSizeChanged(double ratio, bool ofMasterPage)
     const int sender = ofMasterPage ? ViewPage::SlideMaster : ViewPage::Normal;
     if (!showsPage(sender))
         return;
+    const KxVynThumbnailViewPage *page = thumbnailPage(sender);
+    static_cast<KVThumbnailWindow *>(vynWindow()->GetThumbnailWindow())->noteVisible(page->isThumbnailVisible() && !page->isCollapsed());
     if (KxVynThumbnailViewPage *other = thumbnailPage(ofMasterPage ? ViewPage::Normal : ViewPage::SlideMaster))
         other->setThumbnailRatio(ratio);
 }

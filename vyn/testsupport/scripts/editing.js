@@ -17,6 +17,7 @@ deck.Slides("B").Delete();
 const after = state();
 same([after, deck.Saved], "2,One,true,0", "edited presentation");
 
+same([ActivePresentation.Name, Presentations.Count, RGB(1, 2, 3)], [deck.Name, Application.Presentations.Count, 0x030201], "names that macros use alone");
 const number = title.Id;
 title.Id = 777;
 deck.Undo();

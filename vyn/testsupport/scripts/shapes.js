@@ -223,6 +223,24 @@ for (const number of [1, 2])
 runCommand("UniteShapes");
 same([open.Count, open(1).Type, Math.round(open(1).Width)], [1, 5, 90], "union of a group's members");
 
+// Connectors follow what people turn, and leave nothing behind when their copies are undone.
+while (open.Count)
+    open(1).Delete();
+const wheel = open.AddShape(1, 300, 200, 200, 40), shaft = open.AddConnector(1, 0, 0, 10, 10);
+shaft.ConnectorFormat.EndConnect(wheel, 2);
+const reach = Math.round(shaft.Left + shaft.Width);
+wheel.Select();
+runCommand("RotateRight");
+same(Math.round(shaft.Left + shaft.Width) - reach, 100, "end of a connector whose shape was turned");
+open.Range().Group();
+open(1).Ungroup();
+open.Range().Select();
+runCommand("Duplicate");
+runCommand("Undo");
+runCommand("Undo");
+open(1).Left += 5;
+same(open.Count, 1, "group that was taken apart");
+
 print("shapes written, undone, saved and found again");
 {
     // What older scripts ask for in passing

@@ -140,5 +140,6 @@ Application.Presentations(1).Close();
 // Text for a table goes into the cells that are selected.
 const shown = Application.Presentations.Add().Slides.Add(1, 12).Shapes, picked = shown.AddTable(2, 2);
 picked.Table.Cell(1, 1).Select();
+same(Application.ActiveWindow.Selection.CellRange.Count, 1, "selected cells");
 shown.Range([picked.Name]).TextFrame.TextRange.Text = "q";
 same([1, 2].map(column => picked.Table.Cell(1, column).Shape.TextFrame.TextRange.Text), "q,", "text for selected cells");

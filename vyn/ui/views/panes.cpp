@@ -19,6 +19,7 @@
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/ruler/ruler.h"
+#include "vyn/ui/views/view_news.h"
 
 #include <QBoxLayout>
 #include <QGridLayout>
@@ -185,6 +186,7 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     layout->setSpacing(0);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addLayout(grid, 1);
+    Q_EMIT ViewNews::get().newSlidePane(this, m_view);
 }
 
 void KxVynSlidePane::showRulers()

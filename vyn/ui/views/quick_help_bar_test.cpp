@@ -8,8 +8,13 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/slide_smart_widget.h"
+#include "vyn/ui/views/view_news.h"
 
 #include <QEventLoop>
+#include <QMouseEvent>
+#include <QPushButton>
 
 using zbase::tv_stdptr;
 
@@ -58,4 +63,33 @@ TEST_F(SlideToolsTest, theButtonOnThumbnailsRemembersWhatPeopleLike)
     EXPECT_EQ(
         button->property("refrenceCommand").value<KCommand *>(), window->commands()->findCommand("DuplicateSlide"));
     KVApplication::getInstance()->settings()->SetValue(Setting::ThumbNewSlideAction, 0);
+}
+
+// An add-on puts its button beside those on the thumbnails.
+TEST_F(SlideToolsTest, addOnsHearOfWidgetsWithRoomForTheirs)
+{
+    QStringList heard;
+    const auto note = [&heard](QWidget *widget, KxView *view) {
+        heard.append(QLatin1String(widget->metaObject()->className()));
+        EXPECT_TRUE(view);
+        auto *own = new QPushButton;
+        if (qobject_cast<KxVynSlideSmartWidget *>(widget))
+            EXPECT_TRUE(widget->setProperty("smartBeautify", reinterpret_cast<qlonglong>(own)));
+        else
+            EXPECT_TRUE(widget->setProperty("smartBeautify", QVariant::fromValue<QWidget *>(own)));
+        EXPECT_TRUE(widget->isAncestorOf(own));
+    };
+    QObject life;
+    QObject::connect(&ViewNews::get(), &ViewNews::newSlidePane, &life, note);
+    QObject::connect(&ViewNews::get(), &ViewNews::newSlideSmartWidget, &life, note);
+    ASSERT_EQ(S_OK, second->NewWindow(nullptr));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(heard.contains("KxVynSlidePane"));
+    for (KxVynView *view : window->findChildren<KxVynView *>()) {
+        if (view->paneKind() != ThumbnailsView || !view->isVisible())
+            continue;
+        QMouseEvent move(QEvent::MouseMove, QPointF(view->width() / 2, 50), Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(view, &move);
+    }
+    EXPECT_TRUE(heard.contains("KxVynSlideSmartWidget"));
 }

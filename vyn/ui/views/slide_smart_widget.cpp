@@ -17,6 +17,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/view_news.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
@@ -52,13 +53,15 @@ KxVynSlideSmartWidget::KxVynSlideSmartWidget(KxVynView *view)
 // ---- Buttons of the slide under the pointer ----
 
 /// When they are first wanted: the ribbon stands by then.
-bool KxVynSlideSmartWidget::buildButtons()
+void KxVynSlideSmartWidget::buildButtons()
 {
+    if (!m_buttons.isEmpty())
+        return;
     const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
     const auto *list = window && window->commands()
         ? qobject_cast<KAbstractListCommand *>(window->commands()->findCommand(QStringLiteral("SlideSmartWidget")))
         : nullptr;
-    for (int i = m_buttons.size(); list && i < list->count(); ++i) {
+    for (int i = 0; list && i < list->count(); ++i) {
         auto *button = new KQuickHelpShadowButton(this);
         button->setDefaultCommand(list->subCommand(i));
         // Small enough to leave the middle of the slide free, where people click to choose it.
@@ -69,7 +72,39 @@ bool KxVynSlideSmartWidget::buildButtons()
         layout()->addWidget(button);
         m_buttons.append(button);
     }
-    return !m_buttons.isEmpty();
+    if (!m_buttons.isEmpty())
+        Q_EMIT ViewNews::get().newSlideSmartWidget(this, m_view);
+}
+
+bool KxVynSlideSmartWidget::fitButtons(int room)
+{
+    constexpr int Always = 2; // the others come from add-ons
+    for (const bool all : { true, false }) {
+        for (int i = 0; i < m_buttons.size(); ++i) {
+            KCommand *command = m_buttons[i]->command();
+            command->instantUpdate();
+            // A theme is for all slides, and offered once.
+            const bool isTheme = command->commandName() == QLatin1String("ChangeThemeOnline");
+            m_buttons[i]->setVisible(i < Always || (all && command->isVisible() && !(isTheme && m_hovered)));
+        }
+        layout()->activate();
+        if (sizeHint().width() <= room)
+            return !m_buttons.isEmpty();
+    }
+    return false;
+}
+
+void KxVynSlideSmartWidget::setExtraButton(qlonglong widget)
+{
+    delete m_extra;
+    m_extra = reinterpret_cast<QWidget *>(widget);
+    if (m_extra)
+        layout()->addWidget(m_extra);
+}
+
+qlonglong KxVynSlideSmartWidget::extraButton() const
+{
+    return reinterpret_cast<qlonglong>(m_extra.data());
 }
 
 bool KxVynSlideSmartWidget::isPopupOpen() const
@@ -110,7 +145,9 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
         && SUCCEEDED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)) && hit.part == PaneHit::OnSlide;
     m_hovered = isOnSlide ? hit.target - 1 : -1;
     const QRect place = thumbnailRect(m_hovered);
-    if (place.isNull() || !buildButtons() || place.width() < sizeHint().width() + px(15)) {
+    if (!place.isNull())
+        buildButtons();
+    if (place.isNull() || !fitButtons(place.width() - px(15))) {
         hide();
         return;
     }

@@ -12,9 +12,13 @@ class KxVynView;
 /// beside them offers the other format.
 class KxVynSlideSmartWidget : public QWidget, public KxDocumentCoreNotify {
     Q_OBJECT
+    Q_PROPERTY(qlonglong smartBeautify READ extraButton WRITE setExtraButton)
 public:
     /// Over the view of thumbnails, which shows the document already.
     explicit KxVynSlideSmartWidget(KxVynView *view);
+    /// The address of an add-on's widget, which belongs to these buttons then; the one before is deleted.
+    void setExtraButton(qlonglong widget);
+    qlonglong extraButton() const;
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -25,7 +29,9 @@ protected:
     bool docCoreNotify(IKDocument *document, zavNotify *notify) override;
 
 private:
-    bool buildButtons();
+    void buildButtons();
+    /// Those that make sense for the slide. False when the thumbnail has no room for any.
+    bool fitButtons(int room);
     bool isPopupOpen() const;
     void hover(const QPoint &point);
     void selectHovered();
@@ -41,6 +47,7 @@ private:
 
     KxVynView *m_view;
     QVector<KQuickHelpShadowButton *> m_buttons;
+    QPointer<QWidget> m_extra;
     int m_hovered = -1; ///< index of the slide
     QPointer<KToolButton> m_paste;
     int m_pasted = -1;

@@ -20,6 +20,8 @@ public:
     AbstractVisualFactory *getVisualFactory() override;
     /// Installs the tools with which shapes are edited.
     HRESULT initUilControl() override;
+    /// Without tools nobody holds the pointer; to ask them would make them.
+    bool isLocalOrCaptureUilLayer() override { return m_uilControl && ShapeTreeControl::isLocalOrCaptureUilLayer(); }
     HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) override;
     drawing::KEquidistancePasteHelper *getEquidistancePasteHelper() override;
     void onSelectionChange(AbstractModel *model) override;

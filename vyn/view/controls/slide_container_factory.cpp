@@ -27,6 +27,6 @@ AbstractLayerControl *SlideContainerFactory::createLayerControl(AbstractLayer *l
     auto *control = new VynSlideControl(slide, context);
     // Pictures of slides come by the hundred, and nobody acts in them.
     if (VynSlideControl::isEditedIn(context->getLayoutType()))
-        control->initUilControl();
+        control->initWhenUsed();
     return control;
 }

@@ -24,6 +24,7 @@ public:
     QList<AbstractLayerControl *> getSubLayerControls() override;
     AbstractLayerControl *layerHitTest(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point) override;
     HRESULT initUilControl() override;
+    bool isLocalOrCaptureUilLayer() override { return m_uilControl && DefaultLayerControl::isLocalOrCaptureUilLayer(); }
     HRESULT getCoreObject(AbstractModel *model, IKCoreObject **out) override;
     HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT subLayerControlsOnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;

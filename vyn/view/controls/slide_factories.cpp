@@ -53,7 +53,7 @@ AbstractLayerControl *VynSlideFactory::createLayerControl(AbstractLayer *layer, 
     }
     auto *control = new VynShapeTreeControl(static_cast<VynShapeTree *>(layer), context);
     if (VynSlideControl::isEditedIn(view))
-        control->initUilControl();
+        control->initWhenUsed();
     else if (view == NotesView || view == OutlineView || view == PresenterNotesView)
         registerFactoryShapeTreeCommands(control->commandRegistry());
     return control;

@@ -246,6 +246,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
+    // A deleted file that is still held takes its room on a full disk.
+    if (p->fileLock().holds(path) && !QFileInfo::exists(path))
+        p->fileLock().release();
     m_job.reset(new Job { {}, request, path });
     if (!request.copy && !std::exchange(p->m_originalKept, true)
         && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
@@ -385,9 +388,9 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->notices().remove(KPresentationNotices::Converted);
         origin.clear();
         p->m_openedFromFile = true;
-        if (!p->fileLock().acquire(path))
-            p->fileLock().release(); // of the former file
     }
+    if (!p->fileLock().acquire(path) && request.saveAs)
+        p->fileLock().release(); // of the former file
     p->m_replaceable = false;
     p->fileLock().remember(path);
     p->autoSave().savedAt(job->changes);

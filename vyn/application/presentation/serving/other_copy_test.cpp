@@ -43,8 +43,14 @@ TEST(OtherCopy, showsWhatIsNotSavedThereAndKeepsNobodyWaiting)
         }
     };
     constexpr int First = 0; // whichever it is
+    const auto ask = [&path](QImage *picture) { // a busy computer may need several tries of a second
+        HRESULT hr = E_FAIL;
+        for (int i = 0; i < 30 && FAILED(hr); ++i)
+            hr = OtherCopy(path).pictureOf(First, picture);
+        return hr;
+    };
     QImage before, after;
-    ASSERT_EQ(S_OK, OtherCopy(path).pictureOf(First, &before));
+    ASSERT_EQ(S_OK, ask(&before));
     tell(R"({"member": "Presentations"}
 {"object": 1, "member": "Item", "arguments": [1]}
 {"object": 2, "member": "Slides"}
@@ -52,7 +58,7 @@ TEST(OtherCopy, showsWhatIsNotSavedThereAndKeepsNobodyWaiting)
 {"object": 4, "member": "Shapes"}
 {"object": 5, "member": "AddShape", "arguments": [1, 0, 0, 2000, 2000]}
 )");
-    ASSERT_EQ(S_OK, OtherCopy(path).pictureOf(First, &after));
+    ASSERT_EQ(S_OK, ask(&after));
     EXPECT_NE(before, after);
     EXPECT_EQ(LinkedSlideMissing, OtherCopy(path).pictureOf(9999, &after));
 

@@ -1129,6 +1129,7 @@ TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
     use(SlideView);
     pane->Activate();
     drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    shapes->getUilControl(); // now they are made
     filters.pop_back();
     const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
     const auto add = [&](float left) {

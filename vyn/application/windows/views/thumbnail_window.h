@@ -13,6 +13,8 @@ public:
     int IsVisible() override { return m_visible; }
     /// Always announced: a user may have closed the column in the widget.
     void SetVisible(int visible) override;
+    /// People did it in the widget.
+    void noteVisible(int visible) { m_visible = visible; }
     void GetWidthRange(int *lowest, int *highest) override;
     void SetWidthRange(int lowest, int highest) override;
     int GetPosition() override { return m_position; }

@@ -116,7 +116,7 @@ static HRESULT makeWebPage(IKDrawingDataMgr *data, const QUrl &page, bool isFilm
     if (FAILED(hr))
         return hr;
     out->atom->setText(MediaName, page.host());
-    out->atom->setText(MediaLink, isFilm ? page.toString(QUrl::FullyEncoded | QUrl::RemovePassword) : linkToWebPage(page));
+    out->atom->setText(MediaLink, isFilm ? page.adjusted(QUrl::RemovePassword).toString(QUrl::FullyEncoded) : linkToWebPage(page));
     return storeFace(data, signOfPage(page), true, &out->face);
 }
 

@@ -2,6 +2,7 @@
 #include "core/drawing/web_page_medium.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/animation.h"
+#include "vyn/application/media/media_graphs.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/media_formats.h"
 #include "vyn/automation/shapes/related_objects.h"
@@ -134,4 +135,23 @@ TEST_F(ShapesTest, scriptsTellHowSoundsPlay)
         }
     }
     EXPECT_EQ(E_FAIL, settings(box())->put_PlayOnEntry(zavTrue)) << "no sound";
+}
+
+TEST_F(ShapesTest, whatPlaysOnTellsNobodyOfADeletedFilm)
+{
+    QFile file(program.file("beep.wav"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
+    KMediaGraphs &graphs = presentation->media();
+    const zbase::tv_stdptr<IKMediaGraph> known(graphs.getShapeMediaGraph(shape)); // as the bar below it does
+    if (!known)
+        GTEST_SKIP() << "nothing here plays sounds";
+    graphs.release(shape);
+    int told = 0;
+    QObject::connect(&graphs, &KMediaGraphs::changed, [&told] { ++told; });
+    known->Stop();
+    EXPECT_EQ(0, told);
 }

@@ -36,8 +36,14 @@ public:
         int index = 0;
         if (files.isEmpty() || !current || !presentation || !info || FAILED(presentation->slides()->indexOf(current, &index)))
             return;
+        tv_stdptr<IKDrawingDataMgr> data;
+        presentation->getDrawingDataManager(data.put());
+        const drawing::StoredBytes stored = static_cast<drawing::PictureStore *>(data->pictureStore())->storedBytes();
         std::vector<drawing::PictureFile> pictures(size_t(files.size()));
-        const auto read = [&](int i) { pictures[size_t(i)] = drawing::readPictureFile(files[i]); };
+        const auto read = [&](int i) {
+            pictures[size_t(i)] = drawing::readPictureFile(files[i]);
+            pictures[size_t(i)].bytes = stored.sameAs(pictures[size_t(i)].bytes);
+        };
         if (makeParts(NamedText("Insert Picture").text(), files.size(), read) != S_OK)
             return;
         const drawing::ReadPictures known(files, std::move(pictures));

@@ -1,6 +1,7 @@
 // Which parts of the table stand out, and how large its cells are.
 #include "core/app/command/command_factory.h"
 #include "core/app/command/spin_command.h"
+#include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/tables/tables.h"
@@ -65,6 +66,23 @@ struct KxVynCellWidthSpinboxCommand : KxWidthSpinboxCommand {
     }
 };
 
+/// Brings the tab of tables forward, from wherever people are in the ribbon.
+class KxVYNTableStyleCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(!tables::selected().empty()); }
+    void onTriggered() override
+    {
+        KRbTabWidget *ribbon = mainWindow() ? mainWindow()->headerBar() : nullptr;
+        if (!ribbon)
+            return;
+        if (ribbon->subTabBar()->status() == KRbSubTabBar::Folded)
+            ribbon->subTabBar()->setStatus(KRbSubTabBar::Open, true);
+        ribbon->setCurrentTab(QStringLiteral("CT_TableTool"));
+    }
+};
+
+const KCommandRegistration<KxVYNTableStyleCommand, KxMainWindow> tools(u"KxVYNTableStyleCommand");
 const KCommandRegistration<KxZavCheckBoxCommand, KxMainWindow> options(u"KxZavCheckBoxCommand");
 const KCommandRegistration<KxVynCellHeightSpinboxCommand, KxMainWindow> height(u"KxVynCellHeightSpinboxCommand");
 const KCommandRegistration<KxVynCellWidthSpinboxCommand, KxMainWindow> width(u"KxVynCellWidthSpinboxCommand");

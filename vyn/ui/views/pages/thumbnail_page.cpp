@@ -130,8 +130,9 @@ bool KxVynThumbnailViewPage::isThumbnailVisible() const
 
 void KxVynThumbnailViewPage::showThumbnail(bool show)
 {
+    // What people shut leaves a strip.
     if (show && columnSize() > 0 && isCollapsed())
-        return unfoldColumn(); // its cross leaves a strip
+        return unfoldColumn();
     if ((columnSize() > 0) == show)
         return;
     if (show)
