@@ -450,9 +450,10 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         if (format.shadow && !forced && !bent && !zpt::isBlackAndWhite(painter))
             drawGlyphs(painter, item, QPointF(format.size, format.size) * 0.05, QColor(128, 128, 128, 160));
         if (format.emboss && !forced && !bent && !zpt::isBlackAndWhite(painter)) {
-            constexpr double Distance = 3 * TwipsPerPoint * M_SQRT1_2;
-            drawGlyphs(painter, item, { -Distance, Distance }, Qt::white);
-            drawGlyphs(painter, item, { Distance, Distance }, QColor(0x99, 0x99, 0x99));
+            // Three points, but small letters would stand double.
+            const double distance = std::min(3 * TwipsPerPoint, format.size * 0.07) * M_SQRT1_2;
+            drawGlyphs(painter, item, { -distance, distance }, Qt::white);
+            drawGlyphs(painter, item, { distance, distance }, QColor(0x99, 0x99, 0x99));
         }
         const drawing::FillType fill = format.fill.type();
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();

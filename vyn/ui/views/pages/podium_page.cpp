@@ -354,6 +354,9 @@ void KxVynVpPodium::showOnlyNotes(bool on)
 {
     m_strip->setVisible(!on);
     m_right->widget(0)->setVisible(!on);
+    QLayout *notes = m_right->widget(1)->layout();
+    const QMargins around = notes->contentsMargins();
+    notes->setContentsMargins(around.left(), px(on ? Margin : HalfGap), around.right(), around.bottom());
     fitSlide();
 }
 
