@@ -112,3 +112,23 @@ TEST(Connector, followsItsShapesIntoGroups)
     KConnectHelper2::UpdateAllConnections(group);
     EXPECT_LT(distance(site(*b, 1), drawn(*line).back()), 10) << "one end is enough";
 }
+
+TEST(Connector, isKnownOnlyWhileItIsThere)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    document->add(ShapeRect, { 0, 0, 2 * Cm, 2 * Cm });
+    EXPECT_TRUE(document->tree->connectors().empty());
+    AbstractShape *line = nullptr;
+    {
+        TestStep step(*document.get());
+        line = document->tree->createIndividualShape(ShapeStraightConnector1);
+        line->setConnector(true);
+    }
+    const std::vector<AbstractShape *> one { line };
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(one, document->tree->connectors());
+        document->tool->Undo(0, 1);
+        EXPECT_TRUE(document->tree->connectors().empty());
+        document->tool->Redo(0, 1);
+    }
+}

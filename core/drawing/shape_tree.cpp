@@ -254,6 +254,9 @@ void ShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
 void ShapeTree::doAfterTransaction(ZavTransactionType type)
 {
     DefaultLayer::doAfterTransaction(type);
+    const bool isReplay = type == TransactionRollingBack || type == TransactionUndoing || type == TransactionRedoing;
+    if (isReplay) // shapes come back before their records say that they are connectors
+        forgetConnectors();
     AbstractLayerTransaction *trans = getTrans();
     if (!trans)
         return;

@@ -453,6 +453,8 @@ bool Package::warmUp(IBreakIO *work) const
     }
     work->AddProgressTotal(steps);
     for (const ZipEntry *entry : entries) {
+        if (isMarkup(entry->name))
+            m_data->archive->keep(*entry); // words are never left out
         for (int64_t at = 0; at <= entry->packed; at += Step) {
             if (work->IsCancelled())
                 return false;
@@ -515,6 +517,11 @@ static thread_local std::vector<zbase::ByteSourcePtr> *s_apart = nullptr;
 
 MediaApart::MediaApart(std::vector<zbase::ByteSourcePtr> *list) { s_apart = list; }
 MediaApart::~MediaApart() { s_apart = nullptr; }
+
+static thread_local MissingMedia *s_missing = nullptr;
+
+MissingMedia::MissingMedia() { s_missing = this; }
+MissingMedia::~MissingMedia() { s_missing = nullptr; }
 
 zbase::ByteSourcePtr wholeSource(const Package &package, const QString &part, const std::vector<zbase::ByteSourcePtr> &list)
 {
@@ -761,12 +768,25 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        const bool isDamaged = old && old->archive->isDamaged();
+        const bool isDamaged = old && old->archive->isDamaged(), isMedium = s_missing && !isMarkup(part.name);
+        const auto leaveOut = [&] {
+            const Packed nothing = pack(part.name, {});
+            zip.add(nothing.entry, nothing.bytes);
+            s_missing->m_names.append(part.name.section(QLatin1Char('/'), -1));
+        };
+        if (isMedium && old && !old->archive->isAtHand(old->entry)) {
+            leaveOut();
+            continue;
+        }
         if (old && !old->entry.encrypted && !isDamaged) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }
         const QByteArray bytes = part.source->read();
+        if (isMedium && !isDamaged && bytes.isEmpty() && part.source->size()) {
+            leaveOut();
+            continue;
+        }
         if (bytes.size() != part.source->size() && !isDamaged) // else what is left of it
             return false;
         const Packed packed = pack(part.name, bytes);

@@ -3,6 +3,7 @@
 #include "core/base/ptr.h"
 #include "core/base/storage.h"
 #include "core/markup/flat_package.h"
+#include "core/markup/media_apart.h"
 #include "core/markup/package_encryption.h"
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/zip_archive.h"
@@ -202,6 +203,30 @@ TEST(Package, whatIsLeftCanAlwaysBeSaved)
         EXPECT_TRUE(writer.finish()) << hole;
         EXPECT_TRUE(Package::fromBytes(file.data())) << hole;
     }
+}
+
+TEST(Package, goesWithoutFilmsWhoseDiskHasGone)
+{
+    struct Gone : zbase::ByteSource {
+        int64_t size() const override { return 1000; }
+        uint32_t checksum() const override { return 1; }
+        QByteArray read() const override { return {}; }
+    };
+    const auto write = [](const char *part) {
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        PackageWriter writer(&file);
+        writer.add(part, "video/mp4", std::make_shared<Gone>());
+        writer.add("ppt/presentation.xml", kXml, "<p/>");
+        return writer.finish() ? file.data() : QByteArray();
+    };
+    EXPECT_EQ(QByteArray(), write("ppt/media/film.mp4")) << "unless somebody knows";
+    opc::MissingMedia missing;
+    const auto rest = Package::fromBytes(write("ppt/media/film.mp4"));
+    ASSERT_TRUE(rest);
+    EXPECT_EQ("<p/>", rest->read("ppt/presentation.xml"));
+    EXPECT_EQ(QStringList("film.mp4"), missing.names());
+    EXPECT_EQ(QByteArray(), write("ppt/slides/slide1.xml")) << "words never go";
 }
 
 TEST(Package, changedBytesNeverHurt)

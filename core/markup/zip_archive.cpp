@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <atomic>
 #include <climits>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -89,7 +90,10 @@ class FileAccess final : public RandomAccess {
         struct stat state {};
         std::atomic<bool> isWanted { true };
         std::mutex copying;
-        bool isCopy = false;
+        std::atomic<bool> isCopy { false };
+        std::mutex keeping;
+        std::map<int64_t, QByteArray> kept; ///< by place
+        int64_t keptBytes = 0;
     };
 
 public:
@@ -113,11 +117,28 @@ public:
         leaveToServer(name, [last] { last->reset(); });
     }
     int64_t size() const override { return m_held->size; }
+    bool isKept() const override { return m_held->isCopy; }
+    void keep(int64_t offset, int64_t count) const override
+    {
+        constexpr int64_t Most = 64 << 20;
+        const QByteArray bytes = m_held->isCopy || m_held->keptBytes + count > Most ? QByteArray() : read(offset, count);
+        if (bytes.isEmpty())
+            return;
+        const std::lock_guard<std::mutex> guard(m_held->keeping);
+        m_held->kept[offset] = bytes;
+        m_held->keptBytes += bytes.size();
+    }
     QByteArray read(int64_t offset, int64_t count) const override
     {
         count = std::min<int64_t>(count, size() - offset);
         if (offset < 0 || count <= 0 || count > INT_MAX - 32)
             return {};
+        if (!m_held->isCopy) {
+            const std::lock_guard<std::mutex> guard(m_held->keeping);
+            auto block = m_held->kept.upper_bound(offset);
+            if (block != m_held->kept.begin() && (--block)->first + block->second.size() >= offset + count)
+                return block->second.mid(int(offset - block->first), int(count));
+        }
         const std::shared_ptr<QFile> file = std::atomic_load(&m_held->file);
         QByteArray bytes;
         bytes.reserve(int(count));
@@ -448,9 +469,25 @@ QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged)
     return bytes;
 }
 
+void ZipArchive::keep(const ZipEntry &entry) const
+{
+    m_file->keep(entry.header, dataOffset(entry) + entry.packed - entry.header);
+}
+
 void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const
 {
     m_file->read(entry.header + LocalSize + from, std::min(count, entry.packed - from));
+}
+
+bool ZipArchive::isAtHand(const ZipEntry &entry) const
+{
+    const int64_t data = dataOffset(entry);
+    for (int64_t at = 0; at < entry.packed && !m_file->isKept(); at += Chunk) {
+        const int64_t piece = std::min(Chunk, entry.packed - at);
+        if (m_file->read(data + at, piece).size() != piece)
+            return false;
+    }
+    return true;
 }
 
 bool ZipArchive::copyPacked(const ZipEntry &entry, QIODevice *to) const

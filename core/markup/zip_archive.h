@@ -18,6 +18,10 @@ public:
     virtual int64_t size() const = 0;
     /// What is there, at most `count` bytes.
     virtual QByteArray read(int64_t offset, int64_t count) const = 0;
+    /// Nothing can take it away any more.
+    virtual bool isKept() const { return true; }
+    /// Reads what lies there and holds it in memory until all is kept.
+    virtual void keep(int64_t, int64_t) const { }
 
     /// What the file holds now, whoever writes to it later: small files are copied at once, large ones in the background.
     /// Null when the file can't be opened.
@@ -51,8 +55,12 @@ public:
 
     /// As much as can be had, at most `limit` bytes; `damaged` is set when that isn't all of the entry.
     QByteArray read(const ZipEntry &entry, int64_t limit, bool *damaged = nullptr) const;
+    /// Its packed bytes outlive the disk where they lie.
+    void keep(const ZipEntry &entry) const;
     /// Makes the system read some of the packed bytes.
     void touch(const ZipEntry &entry, int64_t from, int64_t count) const;
+    /// All its packed bytes can be read.
+    bool isAtHand(const ZipEntry &entry) const;
     /// Writes the packed bytes as they are.
     bool copyPacked(const ZipEntry &entry, QIODevice *to) const;
 

@@ -124,7 +124,7 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
     newer(all, { globalThis: all });
     for (const name in constants)
         Object.defineProperty(all, name, { value: constants[name] });
-    all.arguments = scriptArguments;
+    all.arguments = Array.from(scriptArguments, String); // what the toolkit wraps doesn't last
     all.listen = (what, handler) => {
         const number = handler === undefined ? host.listen(what) : host.follow(fromScript(what).$object, handler);
         return () => host.endFollowing(number);

@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/properties.h"
 
+#include "core/base/list_place.h"
 #include "core/runtime/document_properties.h"
 
 namespace {
@@ -88,7 +89,7 @@ HRESULT KVDocumentProperties::Item(VARIANT index, oldapi::DocumentProperty **res
     if (wanted.vt == VT_BSTR)
         position = presentation()->properties(m_kind)->Find(wanted.bstrVal);
     else if (SUCCEEDED(VariantChangeType(&wanted, &wanted, 0, VT_I4)))
-        position = wanted.lVal - 1;
+        position = listPlace(wanted.lVal);
     zbase::tv_stdptr<IKCoreObject> item;
     const HRESULT found = makeItem(position, item.put());
     return SUCCEEDED(found) ? item->QueryInterface(iidOf<oldapi::DocumentProperty>(), reinterpret_cast<void **>(result))

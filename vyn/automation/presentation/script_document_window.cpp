@@ -27,7 +27,7 @@ HRESULT ScriptDocumentWindow::scroll(int count, int (IKScrollBar::*step)() const
     if (!bar)
         return E_FAIL;
     const int highest = qMax(bar->minimum(), bar->maximum() - bar->pageSize());
-    const int position = qBound(bar->minimum(), bar->value() + (bar->*step)() * count, highest);
+    const int position = int(qBound<int64_t>(bar->minimum(), bar->value() + int64_t((bar->*step)()) * count, highest));
     bar->setValue(position);
     view->GetViewEvent()->OnEvent(ScrolledVertically, ThumbPosition, position);
     return S_OK;

@@ -138,9 +138,10 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
         frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
     }
     const QSizeF scale = factors * ((isVector ? zpt::kVectorDotsPerInch : dots) / TwipsPerInch);
-    const QSize size = QSizeF(bounds.width() * scale.width(), bounds.height() * scale.height()).toSize().expandedTo({ 1, 1 });
-    if (size.width() > MostPixels || size.height() > MostPixels)
+    const QSizeF wanted(bounds.width() * scale.width(), bounds.height() * scale.height());
+    if (wanted.width() > MostPixels || wanted.height() > MostPixels)
         return E_INVALIDARG;
+    const QSize size = wanted.toSize().expandedTo({ 1, 1 });
     const auto paint = [&](QPaintDevice *device) {
         zpt::PainterExt painter(device);
         painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);

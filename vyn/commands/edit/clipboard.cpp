@@ -537,7 +537,7 @@ class KCommand_Paste final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item.setVisible(suits(call.id));
+        item.setVisible(call.id == CmdPaste || suits(call.id));
         // Among slides there is no text to join, and a diagram takes no other looks.
         const bool isText = call.id == CmdExpandPasteText || call.id == CmdExpandPasteFormatText;
         item.setEnabled(suits(call.id) && !(isText && selection::activePaneKind() == SorterView) && !(call.id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
@@ -556,11 +556,11 @@ class KCommand_Paste final : public CommandHandler {
         case CmdRbPasteSourceFormat:
         case CmdUseDestThemePaste: return offer().isOwn;
         case CmdRbPastePicture: return offer().hasPicture && !selection::editedText();
-        default: return true;
+        default: return offer().hasAny;
         }
     }
     struct Offer {
-        bool hasText, hasPicture, isOwn;
+        bool hasAny, hasText, hasPicture, isOwn;
     };
     /// Asks the program that copied once for each change: the ribbon wants to know all the time.
     static const Offer &offer()
@@ -572,7 +572,7 @@ class KCommand_Paste final : public CommandHandler {
             const QStringList types = data ? data->formats() : QStringList();
             const auto isPicture = [](const QString &type) { return type.startsWith(QLatin1String("image/")) || type == QLatin1String("application/x-qt-image"); };
             const ContentKind kind = readDataDescriptorFromMime(data);
-            offer = Offer { data && data->hasText(), kind == SlidesCopied || kind == ShapesCopied || std::any_of(types.begin(), types.end(), isPicture), kind != NothingKnown };
+            offer = Offer { !types.isEmpty(), data && data->hasText(), kind == SlidesCopied || kind == ShapesCopied || std::any_of(types.begin(), types.end(), isPicture), kind != NothingKnown };
         }
         return *offer;
     }

@@ -107,7 +107,9 @@ TEST_F(Rubbish, onSlowMachinesHarmsNothing)
     start(program);
     const auto signal = [&program](int number) { ::kill(pid_t(program.processId()), number); };
     QLocalSocket other;
-    for (int rests = 0; rests < 60 && program.state() == QProcess::Running; ++rests) {
+    // With sanitizers it takes longer until somebody listens.
+    const auto isEnough = [&other](int rests) { return rests >= 1000 || (rests >= 60 && other.state() == QLocalSocket::ConnectedState); };
+    for (int rests = 0; !isEnough(rests) && program.state() == QProcess::Running; ++rests) {
         QThread::msleep(5);
         signal(SIGSTOP);
         if (other.state() == QLocalSocket::UnconnectedState && !files().isEmpty()) {

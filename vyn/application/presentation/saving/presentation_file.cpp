@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 
 #include "core/base/server_files.h"
+#include "core/markup/media_apart.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/log.h"
 #include "core/runtime/thread_pool.h"
@@ -155,9 +156,11 @@ HRESULT KPresentationFile::write(IBreakIO *work)
         backup::keepOriginal(m_originals, m_path);
     backup::makeRoomFor(m_path, m_backups);
     const auto isStopped = [work] { return work && work->IsCancelled(); };
+    const opc::MissingMedia missing;
     const HRESULT hr = m_snapshot->write(&m_medium, work);
     if (FAILED(hr))
         return hr;
+    m_missing = missing.names();
     // What can't be opened again must not take the place of what can.
     const bool canRead = isStopped() || m_reader.canRead(&m_medium, work);
     if (isStopped())

@@ -29,6 +29,8 @@ public:
     void keepOriginalIn(const QString &folder) { m_originals = folder; }
     /// Slow, on any thread: packs, encrypts, looks whether it can be opened again. `work` may be null.
     HRESULT write(IBreakIO *work);
+    /// Films and the like whose disk has gone, which that left out.
+    const QStringList &missing() const { return m_missing; }
     /// Quick: it takes its place.
     HRESULT place();
 
@@ -44,6 +46,7 @@ private:
     QString m_temporary; ///< its name
     std::shared_ptr<KFileReplacement> m_replacement;
     QString m_originals, m_backups;
+    QStringList m_missing;
     HRESULT m_described = S_OK; ///< S_FALSE: there is more
     bool m_inTurn = false;
     zbase::tv_stdptr<IKSnapshot> m_snapshot;

@@ -173,6 +173,19 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
     return S_OK;
 }
 
+HRESULT KPresentationSaving::leaveOut(const QStringList &media, bool isQuiet)
+{
+    if (std::all_of(media.begin(), media.end(), [this](const QString &name) { return m_leftOut.contains(name); }))
+        return S_OK;
+    const QString question = QCoreApplication::translate("vyn_vynuil",
+        "“%1” can't be read any more: its disk or server has gone. Do you want to save the presentation without it?\n"
+        "Choose No to bring the disk back first.");
+    if (isQuiet || m_presentation->application()->showMessageBox(question.arg(media.join(QStringLiteral("”, “"))), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
+        return isQuiet ? STG_E_READFAULT : IoStoppedByUser;
+    m_leftOut = media;
+    return S_OK;
+}
+
 HRESULT KPresentationSaving::fail(HRESULT why, const KSaveRequest &request, const QString &path)
 {
     _zav_CollectIOErrorData(why, 0, wstr(path), "vyn", "save");
@@ -359,6 +372,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = mayWrite(path);
     if (SUCCEEDED(hr) && job->isBeside && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
+    if (SUCCEEDED(hr))
+        hr = leaveOut(job->file.missing(), request.quiet);
     if (SUCCEEDED(hr))
         hr = job->file.place();
     // The next save goes where the document still is.

@@ -40,10 +40,12 @@ private:
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);
     HRESULT replaceWorkOfOthers(const QString &path);
+    HRESULT leaveOut(const QStringList &media, bool isQuiet);
 
     KVPresentation *const m_presentation;
     std::shared_ptr<Job> m_job; ///< the writer has it, too
     std::optional<KSaveRequest> m_next;
     HRESULT m_result = S_OK; ///< of the last one
+    QStringList m_leftOut; ///< what people agreed to save without
     KIOScheduler m_work; ///< ends before what it works with
 };

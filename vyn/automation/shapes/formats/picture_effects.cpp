@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/formats/picture_effects.h"
 
+#include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
@@ -26,7 +27,7 @@ Effects effectsOf(FormatTarget &target)
 
 const PictureEffect *effectAt(const Effects &effects, int position)
 {
-    return dynamic_cast<const PictureEffect *>(effects.item(position - 1));
+    return dynamic_cast<const PictureEffect *>(effects.item(listPlace(position)));
 }
 
 /// Of every picture, which is finished anew. change: HRESULT (Effects &)
