@@ -313,6 +313,15 @@ int PictureStore::count()
     return int(m_pictures.size());
 }
 
+std::vector<BlipAtomPtr> PictureStore::pictures()
+{
+    dropUnused();
+    std::vector<BlipAtomPtr> all;
+    for (const auto &picture : m_pictures)
+        all.push_back(picture.second);
+    return all;
+}
+
 void PictureStore::dropUnused()
 {
     for (auto it = m_pictures.begin(); it != m_pictures.end();) {

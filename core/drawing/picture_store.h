@@ -54,6 +54,8 @@ public:
     HRESULT createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality) override;
     HRESULT createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy = {}) override;
     int count() override;
+    /// Those that somebody else holds.
+    std::vector<BlipAtomPtr> pictures();
     void dropUnused();
     StoredBytes storedBytes() const;
     /// That of the document; empty while it has none.

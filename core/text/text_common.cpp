@@ -3,6 +3,10 @@
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_target.h"
+#include "core/text/unchanged_texts.h"
+
+#include <algorithm>
+#include <vector>
 
 static TxBeanGCPRange rangeOf(IKTextRange *range)
 {
@@ -48,30 +52,76 @@ static bool isBlank(AbstractTextStream *stream, const TxBeanGCPRange &run)
     return pos == run.end();
 }
 
-int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
+namespace {
+
+/// Each format among the letters of a range, once.
+struct Looks {
+    ITextStream *stream = nullptr;
+    TxBeanGCPRange range;
+    std::vector<zbase::tv_stdptr<KTextFontBase>> fonts {};
+    HRESULT read = E_FAIL;
+
+    void add(KTextFontBase *font)
+    {
+        constexpr size_t FewTakeTurns = 4;
+        const auto isSame = [font](const auto &known) {
+            return known->theme() == font->theme() && known->styleList() == font->styleList()
+                && (known->GetProperty() == font->GetProperty() || isEqualPropertyBag(known->GetProperty(), font->GetProperty()));
+        };
+        const auto last = fonts.size() > FewTakeTurns ? fonts.end() - FewTakeTurns : fonts.begin();
+        if (std::none_of(last, fonts.end(), isSame))
+            fonts.emplace_back(font);
+    }
+};
+
+int s_unchanged = 0;
+std::vector<Looks> s_known;
+
+}
+
+UnchangedTexts::UnchangedTexts()
 {
-    bool first = true;
-    ZVALUE common = 0;
+    ++s_unchanged;
+}
+
+UnchangedTexts::~UnchangedTexts()
+{
+    if (--s_unchanged == 0)
+        s_known.clear();
+}
+
+static Looks readLooks(IKTextRange *range)
+{
+    Looks looks { range ? range->GetTextStream() : nullptr, range ? rangeOf(range) : TxBeanGCPRange() };
     // Nobody sees the format of a blank, unless there is nothing else.
     for (const bool withBlanks : { false, true }) {
-        const HRESULT hr = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &run) -> HRESULT {
-            if (!withBlanks && isBlank(static_cast<AbstractTextStream *>(range->GetTextStream()), run))
-                return S_OK;
-            const ZVALUE value = font->GetPropA(id, nullptr);
-            if (!first && !isEqualPropertyValue(id, value, common))
-                return S_FALSE;
-            common = value;
-            first = false;
+        looks.read = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &run) -> HRESULT {
+            if (withBlanks || !isBlank(static_cast<AbstractTextStream *>(looks.stream), run))
+                looks.add(font);
             return S_OK;
         });
-        if (out)
-            *out = common;
-        if (hr != S_OK)
-            return 1;
-        if (!first)
-            return 0;
+        if (looks.read != S_OK || !looks.fonts.empty())
+            break;
     }
-    return 0;
+    return looks;
+}
+
+int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
+{
+    Looks looks;
+    if (s_unchanged && range && rangeOf(range).length) {
+        const auto isKnown = [stream = range->GetTextStream(), all = rangeOf(range)](const Looks &known) { return known.stream == stream && known.range == all; };
+        if (std::none_of(s_known.begin(), s_known.end(), isKnown))
+            s_known.push_back(readLooks(range));
+        looks = *std::find_if(s_known.begin(), s_known.end(), isKnown);
+    } else {
+        looks = readLooks(range);
+    }
+    ZVALUE common = looks.fonts.empty() ? 0 : looks.fonts.front()->GetPropA(id, nullptr);
+    if (out)
+        *out = common;
+    const auto differs = [&](const auto &font) { return !isEqualPropertyValue(id, font->GetPropA(id, nullptr), common); };
+    return looks.read != S_OK || std::any_of(looks.fonts.begin(), looks.fonts.end(), differs);
 }
 
 TxBeanGCPRange txWordAround(ITextStream *stream, int pos)

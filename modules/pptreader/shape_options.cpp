@@ -190,7 +190,8 @@ static void writeGradient(Part &part, const VynShapePropDataImpl &options, int t
 
     // The focus is where the second colour lies: at the end, in the middle, or at the start.
     const int focus = qBound(-100, int32_t(options.value(FillFocus)), 100);
-    const bool isReversed = std::abs(focus) < 50 ? focus >= 0 : focus < 0;
+    const double turn = type == FromCorner || type == FromShape ? 0 : options.fraction(FillAngle, 0);
+    const bool isReversed = (std::abs(focus) < 50 ? focus >= 0 : focus < 0) != (turn < 0);
     if (isReversed) {
         std::reverse(stops.begin(), stops.end());
         for (Stop &stop : stops)
@@ -222,7 +223,7 @@ static void writeGradient(Part &part, const VynShapePropDataImpl &options, int t
         w.attribute("r", 100000 - side(FillToRight)).attribute("b", 100000 - side(FillToBottom));
         w.end();
     } else {
-        const double angle = std::fmod(90 + std::fmod(options.fraction(FillAngle, 0), 360) + 360, 360);
+        const double angle = std::fmod(90 - std::fmod(turn, 360) + 360, 360);
         w.empty("a:lin").attribute("ang", qRound(angle * 60000)).attribute("scaled", true);
     }
     w.end();

@@ -96,7 +96,7 @@ TEST_F(OldPrograms, needThePasswordForAllThatIsInTheFile)
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QByteArray bytes = file.readAll();
-    for (const QByteArray &known : { QByteArray("s\0e\0c\0r\0e\0t", 11), QByteArray("secret"), QByteArray("PNG"), QByteArray("PK\3\4") })
+    for (const QByteArray &known : { QByteArray("s\0e\0c\0r\0e\0t", 11), QByteArray("secret"), QByteArray("\x89PNG"), QByteArray("PK\3\4") })
         EXPECT_FALSE(bytes.contains(known)) << known.constData();
     VynOpenArgs args;
     args.openPassword = QStringLiteral("open sesame");
@@ -426,6 +426,34 @@ TEST_F(OldPrograms, drawDoubleLinesAndGradientsFromCorners)
     EXPECT_EQ(drawn->outline().compoundLine(), found->outline().compoundLine());
     EXPECT_EQ(drawn->fill().focusRectangle(), found->fill().focusRectangle());
     EXPECT_NE(drawn->fill().focusRectangle().left, 0.5);
+}
+
+TEST_F(OldPrograms, runGradientsTheSameWay)
+{
+    using namespace oldapi;
+    enum { Down = 1, Across = 2, FromUpperLeft = 3, FromUpperRight = 4, ThereAndBack = 3 };
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<ZavFillFormat> fill;
+    tv_stdptr<ZavColorFormat> first, last;
+    ASSERT_TRUE(SUCCEEDED(form->get_Fill(fill.put())) && SUCCEEDED(fill->get__ForeColor(first.put())) && SUCCEEDED(fill->get__BackColor(last.put())));
+    ASSERT_TRUE(SUCCEEDED(first->put_RGB(0x0000FF)) && SUCCEEDED(last->put_RGB(0x00FFFF)));
+    // The records of a deck that was saved in both formats have these.
+    const struct { int style; const char *angle; } cases[] = {
+        { Down, "8b0100000000" }, { Across, "8b0100005a00" }, { FromUpperLeft, "8b0100002d00" }, { FromUpperRight, "8b0100003b01" },
+    };
+    for (const auto &c : cases) {
+        for (const int variant : { 1, int(ThereAndBack) }) {
+            ASSERT_EQ(S_OK, fill->TwoColorGradient(ZavGradientStyle(c.style), variant));
+            QByteArray file;
+            VynShapeTree *page = reopened(true, [&file](const QByteArray &bytes) { file = bytes; });
+            ASSERT_TRUE(page && page->childCount());
+            const drawing::Fill found = page->childAt(page->childCount() - 1)->fill();
+            const drawing::Fill drawn = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->fill();
+            EXPECT_TRUE(file.contains(QByteArray::fromHex(c.angle) + QByteArray::fromHex(variant == 1 ? "8c0164000000" : "8c0132000000"))) << c.style;
+            EXPECT_EQ(drawn.linearAngle(), found.linearAngle()) << c.style;
+            EXPECT_TRUE(drawn.stops() == found.stops()) << c.style;
+        }
+    }
 }
 
 TEST_F(OldPrograms, bringSlidesInTheSameWay)

@@ -79,13 +79,13 @@ static void addGradient(ShapeFormats &formats, const ContentNode &shape)
 {
     enum { FromShape = 6, Along = 7 };
     enum Focus { Middle = 50, End = 100 };
-    constexpr int QuarterTurn = 90 * 65536, Half = 0x8000;
+    constexpr int Turn = 360 * 65536, QuarterTurn = Turn / 4, Half = 0x8000;
     constexpr std::pair<int, uint32_t> sides[] = { { FillToLeft, PropFillToLeft }, { FillToTop, PropFillToTop }, { FillToRight, PropFillToLeft },
         { FillToBottom, PropFillToTop } };
     const bool isStraight = shape.number(PropFillKind) == FillKindLinear;
     formats.set(FillType, isStraight ? Along : FromShape);
-    if (isStraight)
-        formats.set(FillAngle, shape.number(PropFillAngle) - QuarterTurn);
+    if (isStraight) // from downwards on, against the clock; below 0 the colours would change places
+        formats.set(FillAngle, (Turn + QuarterTurn - shape.number(PropFillAngle) % Turn) % Turn);
     for (const auto &[side, focus] : sides) {
         if (!isStraight)
             formats.set(side, shape.number(focus, Half));

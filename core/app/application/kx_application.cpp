@@ -14,6 +14,7 @@
 #include "core/layer/application.h"
 #include "core/runtime/product.h"
 #include "core/runtime/services.h"
+#include "core/text/unchanged_texts.h"
 
 #include <QColorDialog>
 #include <QLocale>
@@ -314,6 +315,7 @@ void KxApplication::ForceIdle()
 
 static void refreshButtons(KxMainWindow *window)
 {
+    const UnchangedTexts texts;
     // A refresh may create and delete commands, so it walks over a copy.
     QVector<QPointer<KCommand>> commands;
     for (KCommand *command : KCommand::withWidgets()) {

@@ -11,10 +11,12 @@
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/gradients.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/textures.h"
 #include "core/layer/format_guard.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 
 #include <QButtonGroup>
@@ -58,6 +60,63 @@ private:
     QPixmap m_sample; ///< read when it is first seen
 };
 
+/// A picture that the document has already.
+class OwnPictureItem : public KGalleryModelAbstractItem {
+public:
+    OwnPictureItem(KGalleryAbstractModel *model, BlipAtomPtr picture)
+        : KGalleryModelAbstractItem(model)
+        , picture(std::move(picture))
+    {
+    }
+    QSize sizeHint(ViewType) const override { return { px(44), px(44) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const QRect box = rect.adjusted(px(3), px(3), -px(3), -px(3));
+        if (m_sample.isNull())
+            m_sample = picture->image().toImage(box.size()).scaled(box.size(), Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        QRect place(QPoint(), m_sample.size());
+        place.moveCenter(box.center());
+        painter->drawImage(place, m_sample);
+        KDrawHelper::drawBorder(painter, box, KAppSkin::instance()->colors().line);
+    }
+    const BlipAtomPtr picture;
+
+private:
+    QImage m_sample;
+};
+
+/// The ready-made ones, and behind them the document's own pictures for as long as the list is seen.
+class TextureModel : public KGalleryAbstractModel {
+public:
+    TextureModel(KGalleryComboBox *box, std::function<IKPictureStore *()> store)
+        : KGalleryAbstractModel(nullptr, box)
+        , m_store(std::move(store))
+    {
+        setColumns(6);
+        for (int texture = 1; texture <= TextureCount; ++texture)
+            addElement(new TextureItem(this, texture));
+        connect(box, &KGalleryComboBox::popupHidden, this, &TextureModel::dropOwnPictures, Qt::QueuedConnection);
+    }
+    bool prepareItems() override
+    {
+        dropOwnPictures();
+        auto *store = dynamic_cast<PictureStore *>(m_store());
+        for (const BlipAtomPtr &picture : store ? store->pictures() : std::vector<BlipAtomPtr>()) {
+            if (textureOf(picture.get()) < 1 && !picture->image().isNull())
+                addElement(new OwnPictureItem(this, picture));
+        }
+        return false;
+    }
+
+private:
+    void dropOwnPictures()
+    {
+        while (count() > TextureCount)
+            removeElement(count() - 1);
+    }
+    const std::function<IKPictureStore *()> m_store;
+};
+
 void setOffset(Fill &fill, double RelativeRectangle::*side, int percent)
 {
     RelativeRectangle offsets = fill.stretchRectangle();
@@ -75,6 +134,12 @@ KGalleryModelAbstractItem *createTextureItem(KGalleryAbstractModel *model, int t
 KxFormatGroupContent_Fill::KxFormatGroupContent_Fill(KxFormattingTp *pane, QWidget *parent)
     : KxFormatGroupContent(pane, parent)
 {
+}
+
+/// Where pictures go that the fill shall get.
+static IKPictureStore *picturesFor(const FormatTargetPtr &target)
+{
+    return pictureStoreOf(firstOf(target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); }));
 }
 
 void KxFormatGroupContent_Fill::initUi()
@@ -246,15 +311,15 @@ QWidget *KxFormatGroupContent_Fill::picturePage()
     sources->addWidget(file);
     sources->addWidget(clipboard);
     m_textures = fixed(new KGalleryComboBox(page));
-    auto *textures = new KGalleryAbstractModel(nullptr, m_textures);
-    textures->setColumns(6);
-    for (int texture = 1; texture <= TextureCount; ++texture)
-        textures->addElement(new TextureItem(textures, texture));
-    textures->setDirty(false);
+    auto *textures = new TextureModel(m_textures, [this] { return picturesFor(target()); });
     m_textures->setModel(textures);
     m_textures->setPopupWidth(px(6 * 44 + 12));
-    connect(m_textures, &KGalleryComboBox::indexClicked, this,
-        [this, textures](KGalleryModelAbstractItem *item) { cbTextureIndexClicked(textures->indexOf(item) + 1); });
+    connect(m_textures, &KGalleryComboBox::indexClicked, this, [this, textures](KGalleryModelAbstractItem *item) {
+        if (const auto *own = dynamic_cast<OwnPictureItem *>(item))
+            changeFill([&](Fill &fill) { fill = filledWith(own->picture.get(), true); }, FormatReach::AsSelected);
+        else
+            cbTextureIndexClicked(textures->indexOf(item) + 1);
+    });
     m_pictureTransparency = new KFormatPercent(0, 100, page);
     oneStepForDragging(m_pictureTransparency);
     m_tiled = fixed(new KFormatComboBox(page));
@@ -668,12 +733,6 @@ void KxFormatGroupContent_Fill::cbPicAlignmentCurrentIndexChanged(int index)
 void KxFormatGroupContent_Fill::cbPicMirrorTypeCurrentIndexChanged(int index)
 {
     changeFill([=](Fill &fill) { fill.setTileFlip(TileFlipMode(index)); });
-}
-
-/// Where pictures go that the fill shall get.
-static IKPictureStore *picturesFor(const FormatTargetPtr &target)
-{
-    return pictureStoreOf(firstOf(target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); }));
 }
 
 void KxFormatGroupContent_Fill::cbTextureIndexClicked(int texture)

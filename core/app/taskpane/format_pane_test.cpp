@@ -1,4 +1,6 @@
 #include "core/app/gallery/color_combo.h"
+#include "core/app/gallery/gallery_combo.h"
+#include "core/app/gallery/gallery_model.h"
 #include "core/app/taskpane/format_boxes.h"
 #include "core/app/taskpane/format_fields.h"
 #include "core/app/taskpane/format_fill.h"
@@ -6,8 +8,11 @@
 #include "core/app/widgets/format_controls.h"
 #include "core/app/window_for_tests.h"
 #include "core/drawing/document_for_tests.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
+#include "core/drawing/textures.h"
 
 #include <QButtonGroup>
 #include <QListWidget>
@@ -242,4 +247,23 @@ TEST_F(FormatPaneTest, arrowsMoveTheChosenShapePastTheNextThatIsListed)
     EXPECT_FALSE(arrows[0]->isEnabled());
     arrows[1]->click();
     EXPECT_EQ(third, document->tree->getChild(2)) << "the same shape moved back";
+}
+
+TEST_F(FormatPaneTest, picturesOfTheDocumentAreTextures)
+{
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::darkCyan);
+    BlipAtomPtr picture;
+    ASSERT_EQ(S_OK, pictureStoreOf(first)->createFromImage(BlipPng, image, picture.put()));
+    pane.taskpaneUpdate(nullptr, range.get());
+    for (KGalleryComboBox *box : pane.findChildren<KGalleryComboBox *>()) {
+        if (!box->model() || box->model()->count() != TextureCount)
+            continue;
+        box->model()->fetchItems(); // as opening the list does
+        ASSERT_EQ(TextureCount + 1, box->model()->count());
+        Q_EMIT box->indexClicked(box->model()->element(TextureCount));
+        EXPECT_EQ(picture.get(), second->fill().blip().blipAtom());
+        return;
+    }
+    FAIL() << "no list of textures";
 }

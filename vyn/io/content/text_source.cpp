@@ -7,6 +7,7 @@
 #include "core/runtime/dirs.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
+#include "core/text/fonts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
@@ -66,6 +67,14 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     return f;
 }
 
+/// Symbol fonts have codes of their own. What stands for another character comes from the text's font, or others show a box.
+static bool hasSign(IKFontTable *fonts, int font, int character)
+{
+    constexpr int LastCode = 0xFF, FirstPrivate = 0xF000;
+    TxFontFamilyName family;
+    return character <= LastCode || character >= FirstPrivate || !fonts || FAILED(fonts->GetAt(font, &family)) || !TxFonts::isSymbolFont(family.name());
+}
+
 /// `start`: of the paragraph, for lists that its text keeps; negative for styles.
 FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reduction, ITextStream *stream, int start)
 {
@@ -100,7 +109,7 @@ FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reducti
     const int character = number(Pap::BulletChar);
     f[content::BulletCharacter] = character ? character : 0x2022;
     const auto font = innerOf<DlTextBulletFont>(para.GetPropA(Pap::BulletFont, nullptr, nullptr));
-    f[content::BulletHasFont] = font.kind() == TextBulletFont::Own && font.fontID() >= 0;
+    f[content::BulletHasFont] = font.kind() == TextBulletFont::Own && font.fontID() >= 0 && hasSign(env.fonts(), font.fontID(), character);
     if (f[content::BulletHasFont])
         f[content::BulletFont] = TxThemeFont::isReference(font.fontID())
             ? std::max(0, _TxFontFamilyParse(font.fontID(), env.theme(), env.fonts(), 1033))
