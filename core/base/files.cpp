@@ -2,6 +2,7 @@
 #include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
+#include "core/base/temporary_files.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -178,7 +179,7 @@ BOOL _zav_IsBackupOrRecorveryFile(const WCHAR *path)
 
 QString KTemporaryFileHelper::GenerateFile(const QString &extension, const QString &folder)
 {
-    QTemporaryFile file((folder.isEmpty() ? QDir::tempPath() : folder) + QLatin1String("/vyn-XXXXXX") + extension);
+    QTemporaryFile file((folder.isEmpty() ? QDir::tempPath() + QLatin1String("/vyn-XXXXXX") : patternBeside(folder)) + extension);
     file.setAutoRemove(false);
     return file.open() ? file.fileName() : QString();
 }

@@ -3,10 +3,12 @@
 #include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
 #include "core/base/strings.h"
+#include "core/base/temporary_files.h"
 
 #include <gtest/gtest.h>
 
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
@@ -114,6 +116,32 @@ TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
     }
     EXPECT_EQ(STG_E_MEDIUMFULL, writeWholeFile(target, QByteArray(12000, 'w'))) << "few enough to wait in a buffer";
     EXPECT_EQ("new", content(target));
+}
+
+TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
+{
+    const QTemporaryDir folder;
+    const QByteArray nobody = "999999999", own = QByteArray::number(::getpid());
+    const auto make = [&folder](const QByteArray &name, int age) {
+        const QByteArray path = QFile::encodeName(folder.path()) + '/' + name;
+        const timespec then[2] = { { ::time(nullptr) - age, 0 }, { ::time(nullptr) - age, 0 } };
+        if (name.endsWith("begun"))
+            ::mkdir(path.left(path.lastIndexOf('/')).constData(), 0700);
+        ::close(::open(path.constData(), O_CREAT | O_WRONLY, 0600));
+        ::utimensat(AT_FDCWD, path.constData(), then, 0);
+        ::utimensat(AT_FDCWD, path.left(path.lastIndexOf('/')).constData(), then, 0);
+    };
+    constexpr int Hour = 3600;
+    make(".vyn-" + nobody + "-aaaaaa/begun", Hour);
+    make(".vyn-" + nobody + "-bbbbbb/begun", 0); // on another machine
+    make(".vyn-" + own + "-cccccc/begun", Hour);
+    make(".vyn-" + nobody + "-dddddd.pdf", Hour);
+    make(".~" + nobody + "-0.tmp", Hour);
+    make("mine.tmp", Hour);
+    patternBeside(folder.path());
+    QStringList left { ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc", "mine.tmp" };
+    left.sort();
+    EXPECT_EQ(left, QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name));
 }
 
 TEST(Files, onlyRealOnesAreReadAndReplaced)

@@ -1,7 +1,14 @@
 #include "core/base/temporary_files.h"
 
+#include <QDateTime>
 #include <QDir>
+#include <QDirIterator>
+#include <QRegularExpression>
 #include <QTemporaryFile>
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
 
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -30,6 +37,39 @@ void chooseTemporaryFolder()
     const QString folder = temporaryFolder();
     if (folder != QDir::tempPath())
         qputenv("TMPDIR", QFile::encodeName(folder));
+}
+
+/// Of a folder: when something in it was written last.
+static QDateTime lastWritten(const QFileInfo &file)
+{
+    QDateTime last = file.lastModified();
+    for (QDirIterator inside(file.filePath(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); file.isDir() && inside.hasNext();) {
+        inside.next();
+        last = std::max(last, inside.fileInfo().lastModified());
+    }
+    return last;
+}
+
+void removeLeftovers(const QString &folder)
+{
+    constexpr int Minutes = 10; // people on other machines may be at work here: theirs are younger
+    static const QRegularExpression ofProcess(QStringLiteral("^\\.(?:~|vyn-)(\\d+)-"));
+    const QDateTime old = QDateTime::currentDateTime().addSecs(-60 * Minutes);
+    const QStringList patterns { QStringLiteral(".~*-*.tmp"), QStringLiteral(".vyn-*-*") };
+    for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden)) {
+        const int process = ofProcess.match(file.fileName()).captured(1).toInt();
+        const bool isLeft = process > 0 && ::kill(process, 0) != 0 && errno == ESRCH && lastWritten(file) < old;
+        if (isLeft && file.isDir() && !file.isSymLink())
+            QDir(file.filePath()).removeRecursively();
+        else if (isLeft)
+            QFile::remove(file.filePath());
+    }
+}
+
+QString patternBeside(const QString &folder)
+{
+    removeLeftovers(folder);
+    return QStringLiteral("%1/.vyn-%2-XXXXXX").arg(folder).arg(::getpid());
 }
 
 std::unique_ptr<QFile> namelessFile(qint64 size)

@@ -8,6 +8,10 @@ QString temporaryFolder(qint64 size = 0);
 /// From now on the usual folder is one that has room, for this program and those that it starts. Before any thread begins.
 void chooseTemporaryFolder();
 
+/// The pattern of a temporary file or folder beside people's own. What killed runs left there goes first.
+QString patternBeside(const QString &folder);
+void removeLeftovers(const QString &folder);
+
 /// A file that no folder lists, so it goes with whoever holds it, even when the program is killed. Null when there is no
 /// room for so many bytes.
 std::unique_ptr<QFile> namelessFile(qint64 size);

@@ -1,6 +1,7 @@
 // Effects, 3-D and references to the theme's styles.
 #include "core/drawing/effect.h"
 #include "core/drawing/theme.h"
+#include "core/markup/dml_embossing.h"
 #include "core/markup/dml_names.h"
 
 namespace dml {
@@ -149,6 +150,34 @@ EffectList readEffects(ReadContext &c)
         }
     }
     return effects;
+}
+
+constexpr int kLightSide = 13500000, kDarkSide = 2700000;
+
+void writeEmbossing(xml::Writer &out)
+{
+    constexpr struct {
+        int direction;
+        const char *alignment, *color;
+    } shadows[] = { { kLightSide, "br", "FFFFFF" }, { kDarkSide, "tl", "999999" } };
+    out.start("a:effectDag");
+    out.empty("a:effect").attribute("ref", "fillLine");
+    for (const auto &shadow : shadows) {
+        out.start("a:cont").attribute("type", "tree");
+        out.empty("a:effect").attribute("ref", "fillLine");
+        out.start("a:outerShdw").attribute("dist", 38100).attribute("dir", shadow.direction).attribute("algn", shadow.alignment);
+        out.empty("a:srgbClr").attribute("val", shadow.color);
+        out.end();
+        out.end();
+    }
+    out.end();
+}
+
+bool isEmbossing(std::string_view effects)
+{
+    const size_t light = effects.find("outerShdw"), dark = light == std::string_view::npos ? light : effects.find("outerShdw", light + 1);
+    return dark != std::string_view::npos && effects.find(std::to_string(kLightSide)) != std::string_view::npos
+        && effects.find('"' + std::to_string(kDarkSide)) != std::string_view::npos;
 }
 
 void writeEffects(WriteContext &c, const EffectList &effects)

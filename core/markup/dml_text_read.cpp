@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/markup/dml_embossing.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
 #include "core/markup/math_markup.h"
@@ -118,6 +119,10 @@ KPropertyBagRef readRunAfter(ReadContext &c, LastLink *link)
         switch (xml.name()) {
         case "ln"_x: put(bag, Chp::Outline, DlOutline::NewInstance(readOutline(c))); break;
         case "effectLst"_x: put(bag, Chp::Effects, DlEffectList::NewInstance(readEffects(c))); break;
+        case "effectDag"_x:
+            if (isEmbossing(xml.whole()))
+                bag.set(Chp::Emboss, 1);
+            break;
         case "highlight"_x: put(bag, Chp::Highlight, DlFill::NewInstance(Fill(readColorInside(c)))); break;
         case "uLnTx"_x:
         case "uFillTx"_x: put(bag, Chp::UnderlineFill, DlTextUnderlineFill::NewInstance({ Fill(), true })); break;

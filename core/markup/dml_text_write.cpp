@@ -2,6 +2,7 @@
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/markup/dml_embossing.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
 #include "core/markup/math_markup.h"
@@ -105,7 +106,9 @@ void writeRun(WriteContext &c, const char *name, const KPropertyBag *bag)
         writeFill(c, *linkFill);
     else if (const auto *fill = run.object<DlFill>(Chp::TextColor))
         writeFill(c, fill->inner());
-    if (const auto *effects = run.object<DlEffectList>(Chp::Effects))
+    if (const ZVALUE *isEmbossed = run[Chp::Emboss]; isEmbossed && *isEmbossed)
+        writeEmbossing(out);
+    else if (const auto *effects = run.object<DlEffectList>(Chp::Effects))
         writeEffects(c, effects->inner());
     if (const auto *highlight = run.object<DlFill>(Chp::Highlight)) {
         out.start("a:highlight");

@@ -452,6 +452,8 @@ bool Package::warmUp(IBreakIO *work) const
         steps += uint64_t(entry.packed / Step + 1);
     }
     work->AddProgressTotal(steps);
+    constexpr int64_t MostChecked = 64 << 20; // unpacking hundreds of photos would take seconds
+    int64_t checked = 0;
     for (const ZipEntry *entry : entries) {
         if (isMarkup(entry->name))
             m_data->archive->keep(*entry); // words are never left out
@@ -461,6 +463,8 @@ bool Package::warmUp(IBreakIO *work) const
             m_data->archive->touch(*entry, at, Step);
             work->StepProgress(0);
         }
+        if (!m_data->bombs.contains(entry) && (checked += entry->unpacked) <= MostChecked)
+            m_data->archive->check(*entry);
     }
     // The window's thread will want all pages at once: unpacking them takes longer than reading them.
     constexpr int64_t MostAhead = 128 << 20;

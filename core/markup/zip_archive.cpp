@@ -474,6 +474,14 @@ void ZipArchive::keep(const ZipEntry &entry) const
     m_file->keep(entry.header, dataOffset(entry) + entry.packed - entry.header);
 }
 
+void ZipArchive::check(const ZipEntry &entry) const
+{
+    bool isDamaged = false;
+    read(entry, entry.unpacked, &isDamaged);
+    if (isDamaged && !entry.encrypted)
+        m_damaged = true;
+}
+
 void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const
 {
     m_file->read(entry.header + LocalSize + from, std::min(count, entry.packed - from));

@@ -1,5 +1,6 @@
 #pragma once
 // The zip format, as far as packages use it: stored and deflated entries, random access, files without their end.
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -50,13 +51,14 @@ public:
     const std::vector<ZipEntry> &entries() const { return m_entries; }
     /// The directory at the end was missing; entries were found one by one.
     bool isCutOff() const { return m_cutOff; }
-    /// That, or entries have lost their beginning.
+    /// That, or entries have lost their beginning, or check() found one that isn't as it was.
     bool isDamaged() const { return m_damaged; }
 
     /// As much as can be had, at most `limit` bytes; `damaged` is set when that isn't all of the entry.
     QByteArray read(const ZipEntry &entry, int64_t limit, bool *damaged = nullptr) const;
     /// Its packed bytes outlive the disk where they lie.
     void keep(const ZipEntry &entry) const;
+    void check(const ZipEntry &entry) const;
     /// Makes the system read some of the packed bytes.
     void touch(const ZipEntry &entry, int64_t from, int64_t count) const;
     /// All its packed bytes can be read.
@@ -73,7 +75,8 @@ private:
 
     std::shared_ptr<RandomAccess> m_file;
     std::vector<ZipEntry> m_entries;
-    bool m_cutOff = false, m_damaged = false;
+    bool m_cutOff = false;
+    mutable std::atomic<bool> m_damaged { false };
 };
 
 /// Raw deflated bytes.

@@ -1,8 +1,11 @@
 #include "core/runtime/encoding.h"
 
+#include <QRegularExpression>
 #include <QTextCodec>
 
 #include <uchardet/uchardet.h>
+
+#include <cctype>
 
 namespace {
 
@@ -38,6 +41,12 @@ bool isUtf8(const QByteArray &bytes)
 /// Latin text in 16 bits has a zero in every second byte.
 int utf16Page(const QByteArray &bytes)
 {
+    // Pages begin with a sign that has a zero beside it, however few of their letters do.
+    const QByteArray start = bytes.left(64).trimmed();
+    if (start.startsWith(QByteArray("<\0", 2)))
+        return CodePageUtf16;
+    if (start.startsWith(QByteArray("\0<", 2)))
+        return CodePageUtf16Big;
     int zeros[2] = { 0, 0 };
     for (int i = 0; i < bytes.size(); ++i)
         zeros[i % 2] += bytes[i] == 0;
@@ -110,8 +119,41 @@ QString textFromUnknownPage(const QByteArray &bytes)
     return textFromCodePage(bytes, _XCorrectGuessEncoding(_XGuessEncoding(bytes.constData(), bytes.size())));
 }
 
+/// Old mail programs wrote letters in seven bits: "Gr+APw-e". Null when that isn't so all through.
+static QString textFromUtf7(const QByteArray &bytes)
+{
+    QString text;
+    for (int at = 0; at < bytes.size(); ++at) {
+        const char letter = bytes.at(at);
+        if (letter & 0x80)
+            return {};
+        if (letter != '+') {
+            text += QLatin1Char(letter);
+            continue;
+        }
+        const int start = at + 1;
+        const auto isCoded = [&bytes](int i) { return i < bytes.size() && (isalnum(uchar(bytes.at(i))) || bytes.at(i) == '+' || bytes.at(i) == '/'); };
+        while (isCoded(at + 1))
+            ++at;
+        const QByteArray coded = QByteArray::fromBase64(bytes.mid(start, at + 1 - start));
+        for (int i = 0; i + 1 < coded.size(); i += 2)
+            text += QChar(uchar(coded.at(i)) << 8 | uchar(coded.at(i + 1)));
+        if (at + 1 < bytes.size() && bytes.at(at + 1) == '-') {
+            if (at + 1 == start)
+                text += QLatin1Char('+');
+            ++at;
+        }
+    }
+    return text;
+}
+
 QString textOfWebPage(const QByteArray &html, const QByteArray &charset)
 {
+    static const QRegularExpression sevenBits(QStringLiteral("charset\\s*=\\s*[\"']?utf-7"), QRegularExpression::CaseInsensitiveOption);
+    if (!charset.compare("utf-7", Qt::CaseInsensitive) || QString::fromLatin1(html.left(4096)).contains(sevenBits)) {
+        if (const QString text = textFromUtf7(html); !text.isEmpty())
+            return text;
+    }
     // Browsers write 16 bits whatever the page says.
     const int guess = _XGuessEncoding(html.constData(), html.size());
     const bool isWide = guess == CodePageUtf16 || guess == CodePageUtf16Big;

@@ -68,6 +68,13 @@ TEST(Encoding, isGuessedFromTheText)
         EXPECT_EQ(c.page, page);
         EXPECT_EQ(text, textFromCodePage(bytes, page));
     }
+    // Pages without a mark at their start, and hardly any letter of ours.
+    const QString page = QStringLiteral("<p>") + chinese + chinese + QStringLiteral("</p>");
+    for (const int wide : { CodePageUtf16, CodePageUtf16Big }) {
+        const QByteArray bytes = encoded(page, wide);
+        EXPECT_EQ(page, textOfWebPage(bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF") ? bytes.mid(2) : bytes));
+    }
+    EXPECT_EQ(QString::fromUtf8("Größe 1+1"), textOfWebPage("Gr+APYA3w-e 1+-1", "utf-7"));
     // Cut in the middle of a sign.
     const QByteArray cut = german.toUtf8().left(3);
     EXPECT_EQ(CodePageUtf8, _XGuessEncoding(cut.constData(), cut.size()));

@@ -1,5 +1,6 @@
 #include "core/text/text_painter.h"
 
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/fill_painter.h"
@@ -448,6 +449,12 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
     if (!piece.glyphs.isEmpty()) {
         if (format.shadow && !forced && !bent && !zpt::isBlackAndWhite(painter))
             drawGlyphs(painter, item, QPointF(format.size, format.size) * 0.05, QColor(128, 128, 128, 160));
+        if (format.emboss && !forced && !bent && !zpt::isBlackAndWhite(painter)) {
+            // Three points, but small letters would stand double.
+            const double distance = std::min(3 * TwipsPerPoint, format.size * 0.07) * M_SQRT1_2;
+            drawGlyphs(painter, item, { -distance, distance }, Qt::white);
+            drawGlyphs(painter, item, { distance, distance }, QColor(0x99, 0x99, 0x99));
+        }
         const drawing::FillType fill = format.fill.type();
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();
         const bool outlined = !forced && format.outline.isVisible();

@@ -242,9 +242,7 @@ TEST(BinaryPresentations, embossedLettersAreSeenByTheirShadow)
     zbase::tv_stdptr<KTextFontBase> font;
     ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(1), font.put(), nullptr));
     EXPECT_EQ(drawing::Color::Background1, font->GetTextFill().color().getScheme());
-    const auto *effects = reinterpret_cast<const drawing::DlValue<drawing::EffectList> *>(font->GetPropA(Chp::Effects, nullptr));
-    ASSERT_TRUE(effects && effects->inner().hasOuterShadow());
-    EXPECT_EQ(0xC0C0C0u, effects->inner().getOuterShadow()->color.getRgb());
+    EXPECT_TRUE(font->GetPropA(Chp::Emboss, nullptr));
 }
 
 TEST(BinaryPresentations, shapesDoWhatTheyDid)

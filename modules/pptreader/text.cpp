@@ -1,6 +1,7 @@
 #include "modules/pptreader/text.h"
 
 #include "core/base/units.h"
+#include "core/markup/dml_embossing.h"
 #include "core/markup/languages.h"
 
 #include <algorithm>
@@ -318,9 +319,11 @@ static void writeCharFormat(
         part.writeTextColor(isEmbossed ? part.textGround : f.has(KSpanPropImp::Color) ? f.color : part.levelColor);
         w.end();
     }
-    if (f.mask & (KSpanPropImp::Shadow | KSpanPropImp::Emboss)) {
+    if (isEmbossed) {
+        dml::writeEmbossing(w);
+    } else if (f.mask & (KSpanPropImp::Shadow | KSpanPropImp::Emboss)) {
         w.start("a:effectLst");
-        if (f.styles & (KSpanPropImp::Shadow | KSpanPropImp::Emboss)) {
+        if (f.styles & KSpanPropImp::Shadow) {
             w.start("a:outerShdw").attribute("blurRad", 38100).attribute("dist", 38100).attribute("dir", 2700000);
             w.attribute("algn", "tl");
             w.empty("a:srgbClr").attribute("val", defaultTextShadow(part, f));

@@ -1,8 +1,10 @@
 #include "modules/pptwriter/content_tree.h"
 
+#include "core/base/memory.h"
 #include "core/base/strings.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
+#include "vyn/io/content/shared_tags.h"
 
 #include <algorithm>
 
@@ -23,10 +25,58 @@ const ContentNode::Attribute *ContentNode::find(uint32_t id) const
     return known == m_attributes.end() ? nullptr : &*known;
 }
 
+/// Modules from elsewhere tell numbers of any type.
+static int numberIn(const VARIANT &value, int missing)
+{
+    KVariant number;
+    if (value.vt == VT_I4)
+        return value.lVal;
+    const bool isNumber = value.vt != VT_EMPTY && value.vt != VT_BSTR && !(value.vt & (VT_ARRAY | VT_BYREF)) && value.vt != VT_UNKNOWN;
+    return isNumber && SUCCEEDED(VariantChangeType(&number, &value, 0, VT_I4)) ? number.lVal : missing;
+}
+
 int ContentNode::number(uint32_t id, int missing) const
 {
     const Attribute *known = find(id);
-    return known && known->value.vt == VT_I4 ? known->value.lVal : missing;
+    return known ? numberIn(known->value, missing) : missing;
+}
+
+void ContentNode::set(uint32_t id, int value)
+{
+    const auto known = std::find_if(m_attributes.begin(), m_attributes.end(), [id](const Attribute &a) { return a.id == id; });
+    if (known != m_attributes.end())
+        known->value = KVariant(int32_t(value));
+    else
+        addNumber(id, value);
+}
+
+void ContentNode::addNumber(uint32_t id, int value)
+{
+    m_attributes.push_back({ id, KVariant(int32_t(value)), {}, nullptr });
+}
+
+void ContentNode::set(uint32_t id, const QString &text)
+{
+    m_attributes.push_back({ id, KVariant(text), {}, nullptr });
+}
+
+void ContentNode::setBytes(uint32_t id, const QByteArray &bytes)
+{
+    m_attributes.push_back({ id, {}, bytes, nullptr });
+}
+
+ContentNode &ContentNode::addList(uint32_t id)
+{
+    m_attributes.push_back({ id, {}, {}, std::make_unique<ContentNode>(id) });
+    return *m_attributes.back().list;
+}
+
+void ContentNode::take(ContentNode &from, uint32_t id, uint32_t as)
+{
+    for (Attribute &attribute : from.m_attributes) {
+        if (attribute.id == id)
+            m_attributes.push_back({ as, std::move(attribute.value), attribute.bytes, std::move(attribute.list) });
+    }
 }
 
 QString ContentNode::string(uint32_t id) const
@@ -62,11 +112,33 @@ void ContentNode::forEachList(uint32_t id, const std::function<void(const Conten
     }
 }
 
+void ContentNode::forEachAnyList(const std::function<void(const ContentNode &)> &see) const
+{
+    for (const Attribute &attribute : m_attributes) {
+        if (attribute.list)
+            see(*attribute.list);
+    }
+}
+
 void ContentNode::forEachNumber(uint32_t id, const std::function<void(int)> &see) const
 {
     for (const Attribute &attribute : m_attributes) {
         if (attribute.id == id && attribute.value.vt == VT_I4)
             see(attribute.value.lVal);
+    }
+}
+
+/// By their places.
+static void readArray(IKKernDataKeeper *array, ContentNode *to)
+{
+    const void *data = array->GetData();
+    const bool isText = array->GetKind() == IKKernDataKeeper::Texts;
+    const size_t count = data ? size_t(qMax(0, static_cast<const int32_t *>(data)[-1])) / (isText ? sizeof(WCHAR *) : sizeof(int32_t)) : 0;
+    for (size_t i = 0; i < count; ++i) {
+        if (isText)
+            to->set(uint32_t(i), toQString(static_cast<const WCHAR *const *>(data)[i]));
+        else
+            to->set(uint32_t(i), static_cast<const int32_t *>(data)[i]);
     }
 }
 
@@ -84,8 +156,17 @@ void ContentNode::read(IKAttributes *attributes)
             if (SUCCEEDED(attributes->GetAt(++i, &id, &size)))
                 attribute.bytes = QByteArray(bytes, size->lVal);
         } else if (value->vt == VT_BYREF) {
-            attribute.list = std::make_unique<ContentNode>();
+            attribute.list = std::make_unique<ContentNode>(id);
             attribute.list->read(static_cast<IKAttributes *>(value->byref));
+        } else if (const auto list = zbase::queryInterface<IKAttributes>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
+            attribute.list = std::make_unique<ContentNode>(id);
+            attribute.list->read(list.get());
+        } else if (const auto array = zbase::queryInterface<IKKernDataKeeper>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
+            attribute.list = std::make_unique<ContentNode>(id);
+            readArray(array.get(), attribute.list.get());
+        } else if (const auto bytes = zbase::queryInterface<IKLockedBuffer>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
+            attribute.bytes = lockedBytes(bytes.get());
+            attribute.value = KVariant(*value);
         } else {
             attribute.value = KVariant(*value);
         }
@@ -125,6 +206,8 @@ HRESULT ContentTree::AddValue(const VARIANT *value)
         node.data = medium->data();
         node.name = medium->text(MediaName);
         node.kind = medium->mediaKind();
+    } else if (const auto bytes = zbase::queryInterface<IKLockedBuffer>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
+        node.data = zbase::byteSource(lockedBytes(bytes.get()));
     }
     return S_OK;
 }

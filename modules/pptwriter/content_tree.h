@@ -29,16 +29,27 @@ public:
     const ContentNode &child(uint32_t tag) const;
 
     bool has(uint32_t id) const { return find(id); }
+    /// Of whatever type it was told.
     int number(uint32_t id, int missing = 0) const;
     QString string(uint32_t id) const;
     KVariant value(uint32_t id) const;
     QByteArray bytes(uint32_t id) const;
     /// The attributes inside the first one with that id; empty ones without it.
     const ContentNode &list(uint32_t id) const;
+    void forEachAnyList(const std::function<void(const ContentNode &)> &see) const; ///< their tags are the ids
     void forEachNumber(uint32_t id, const std::function<void(int)> &see) const;
     void forEachList(uint32_t id, const std::function<void(const ContentNode &)> &see) const;
 
     void read(IKAttributes *attributes);
+
+    // For documents that are put together here. Only lists may be there several times.
+    void set(uint32_t id, int value);
+    void set(uint32_t id, const QString &text);
+    void setBytes(uint32_t id, const QByteArray &bytes);
+    ContentNode &addList(uint32_t id);
+    void addNumber(uint32_t id, int value); ///< one more of them
+    /// All with that id, under another one.
+    void take(ContentNode &from, uint32_t id, uint32_t as);
 
 private:
     struct Attribute {

@@ -7,11 +7,16 @@
 #include "core/markup/save_medium.h"
 #include "core/runtime/gpcrypt.h"
 #include "modules/pptwriter/deck_records.h"
+#include "modules/pptwriter/told_document.h"
 #include "vyn/io/content/content_source.h"
+#include "vyn/io/content/content_tags.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QIODevice>
+
+#include <limits>
+#include <memory>
 
 using zbase::tv_stdptr;
 
@@ -19,10 +24,25 @@ namespace {
 
 class DeckSnapshot final : public zbase::KUnknown<IKSnapshot> {
 public:
+    HRESULT describe(double seconds) override
+    {
+        const HRESULT hr = teller ? teller->tell(seconds) : S_OK;
+        if (hr != S_FALSE)
+            teller.reset();
+        return hr;
+    }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
         if (!medium)
             return E_INVALIDARG;
+        const HRESULT described = describe(std::numeric_limits<double>::infinity()); // unless somebody did
+        if (FAILED(described))
+            return described;
+        if (isFromElsewhere) {
+            content->document = ppt::ownDocument(std::move(content->document));
+            if (!content->document.child(content::Document).child(content::SlidesPart).tag)
+                return E_FAIL;
+        }
         std::vector<QByteArray> file = ppt::DeckRecords(content->document).file(work, isLocked ? QString() : password);
         if (file.empty())
             return IoStoppedByUser;
@@ -46,8 +66,10 @@ public:
     }
 
     tv_stdptr<ppt::ContentTree> content = zbase::adoptPtr(new ppt::ContentTree);
+    std::unique_ptr<PresentationTeller> teller; ///< while there is more to describe
     QString password; ///< empty: everybody can open it
     bool isLocked = false; ///< all of it, and not as other programs do
+    bool isFromElsewhere = false; ///< a module told it in its own way
 };
 
 }
@@ -64,19 +86,16 @@ MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify
     presentation->getCryptDocument(holder.put());
     if (const auto passwords = holder.query<IKDocumentPasswords>())
         snapshot->password = passwords->openPassword();
-    tv_stdptr<IKContentSource> content;
-    HRESULT result = createPresentationContentSource(presentation, nullptr, content.put());
-    if (SUCCEEDED(result))
-        result = content->Translate(snapshot->content.get());
-    if (SUCCEEDED(result))
-        *out = snapshot.detach();
-    return result;
+    snapshot->teller = std::make_unique<PresentationTeller>(presentation, snapshot->content.get());
+    *out = snapshot.detach();
+    return S_OK;
 }
 
 /// For readers that know a document only as what they tell.
 MODULE_ENTRY HRESULT filterpluginContentToFile(IKContentHandler **handler, IKSnapshot **file)
 {
     const auto snapshot = zbase::adoptPtr(new DeckSnapshot);
+    snapshot->isFromElsewhere = true;
     *handler = tv_stdptr<ppt::ContentTree>(snapshot->content).detach();
     *file = tv_stdptr<DeckSnapshot>(snapshot).detach();
     return S_OK;

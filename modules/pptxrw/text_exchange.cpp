@@ -11,6 +11,8 @@
 
 #include <QBuffer>
 
+#include <utility>
+
 namespace pptxrw {
 
 using namespace xml::literals;
@@ -34,42 +36,6 @@ public:
 private:
     VynTextFrame *m_frame;
 };
-
-QByteArray writeTextPiece(KPresentation *presentation, KTextStreamBase *text, const TxBeanGCPRange &range)
-{
-    TxData data = text->data();
-    const int last = data.text.size() - 1;
-    const bool isWhole = range.length && data.text.at(range.end() - 1) == QChar(TxParagraphMark);
-    const int end = std::min(range.end() - isWhole, last);
-    data.boxStyles.reset();
-    data.replace(end, last - end, {}, emptyTextBag());
-    data.replace(0, range.start, {}, emptyTextBag());
-    const LooseText piece;
-    piece.stream()->setData(std::move(data));
-    if (isWhole && !range.start && range.length == text->GetLength())
-        piece.frame()->setFrameProperties(*text->GetTextFrame());
-
-    PageNames names;
-    names.source = presentation->identity();
-    WriteHost host(presentation, names);
-    tv_stdptr<IKFontTable> fonts;
-    presentation->getFontTable(fonts.put());
-    QBuffer buffer;
-    buffer.open(QIODevice::WriteOnly);
-    opc::PackageWriter package(&buffer);
-    xml::Writer out;
-    dml::WriteContext c { out, &package, kPart };
-    c.fonts = fonts.get();
-    c.host = &host;
-    out.start("text")
-        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
-        .attribute("whole", isWhole);
-    dml::writeTextBody(c, "txBody", piece.frame());
-    package.add(kPart, QStringLiteral("application/xml"), out.finish());
-    package.setRelationships(kPart, c.relationships);
-    return package.finish() ? buffer.data() : QByteArray();
-}
 
 /// Runs and fields, one after another.
 static HRESULT insertRuns(KTextStreamBase *text, int position, const TxData &piece, int length)
@@ -120,6 +86,62 @@ static void formatParagraphs(KTextStreamBase *text, int position, const TxData &
             continue;
         text->SetParaProp({ position + start, para.length }, withOwnList(text, para.pap, piece).get(), TxReplace, 0, 0);
     }
+}
+
+/// Only what lies in that range, with a mark at its end.
+static TxData cutOut(KTextStreamBase *text, const TxBeanGCPRange &range, bool *isWhole)
+{
+    TxData data = text->data();
+    const int last = data.text.size() - 1;
+    *isWhole = range.length && data.text.at(range.end() - 1) == QChar(TxParagraphMark);
+    const int end = std::min(range.end() - *isWhole, last);
+    data.boxStyles.reset();
+    data.replace(end, last - end, {}, emptyTextBag());
+    data.replace(0, range.start, {}, emptyTextBag());
+    return data;
+}
+
+QByteArray writeTextPiece(KPresentation *presentation, const std::vector<TxPart> &parts)
+{
+    const LooseText piece;
+    bool isWhole = false, isFirst = true;
+    for (const TxPart &part : parts) {
+        auto *text = dynamic_cast<KTextStreamBase *>(part.text);
+        if (!text)
+            continue;
+        TxData data = cutOut(text, part.range, &isWhole);
+        if (std::exchange(isFirst, false)) {
+            piece.stream()->setData(std::move(data));
+            if (isWhole && parts.size() == 1 && !part.range.start && part.range.length == text->GetLength())
+                piece.frame()->setFrameProperties(*text->GetTextFrame());
+            continue;
+        }
+        piece.stream()->InsertParagraph(piece.stream()->GetLength() - 1);
+        const int position = piece.stream()->GetLength() - 1, length = data.text.size() - 1;
+        insertRuns(piece.stream(), position, data, length);
+        formatParagraphs(piece.stream(), position, data, length);
+    }
+
+    PageNames names;
+    names.source = presentation->identity();
+    WriteHost host(presentation, names);
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    xml::Writer out;
+    dml::WriteContext c { out, &package, kPart };
+    c.fonts = fonts.get();
+    c.host = &host;
+    out.start("text")
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("whole", isWhole);
+    dml::writeTextBody(c, "txBody", piece.frame());
+    package.add(kPart, QStringLiteral("application/xml"), out.finish());
+    package.setRelationships(kPart, c.relationships);
+    return package.finish() ? buffer.data() : QByteArray();
 }
 
 /// False when the piece can't be read.

@@ -79,12 +79,16 @@ static KPresentation *presentationOf(KTextStreamBase *text)
     return frame ? dynamic_cast<KPresentation *>(getDocumentLayer(frame)) : nullptr;
 }
 
-MODULE_ENTRY HRESULT ExportArtText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange *range)
+MODULE_ENTRY HRESULT ExportArtText(IStream *stream, const std::vector<TxPart> *parts)
 {
-    KPresentation *presentation = presentationOf(text);
-    if (!stream || !presentation || !range || range->start < 0 || range->length < 1 || range->end() > text->GetLength())
+    KPresentation *presentation = parts && !parts->empty() ? presentationOf(dynamic_cast<KTextStreamBase *>(parts->front().text)) : nullptr;
+    if (!stream || !presentation)
         return E_INVALIDARG;
-    const QByteArray piece = writeTextPiece(presentation, text, *range);
+    for (const auto &[text, range] : *parts) {
+        if (range.start < 0 || range.length < 1 || range.end() > text->GetLength())
+            return E_INVALIDARG;
+    }
+    const QByteArray piece = writeTextPiece(presentation, *parts);
     return piece.isEmpty() ? E_FAIL : writeToStream(stream, piece);
 }
 
@@ -107,7 +111,7 @@ MODULE_ENTRY HRESULT ExportTextFormat(IStream *stream, AbstractTextFrame *text)
     KPresentation *presentation = presentationOf(own);
     if (!stream || !presentation)
         return E_INVALIDARG;
-    const QByteArray format = writeTextPiece(presentation, own, { 0, own->GetLength() });
+    const QByteArray format = writeTextPiece(presentation, { { own, { 0, own->GetLength() } } });
     return format.isEmpty() ? E_FAIL : writeToStream(stream, format);
 }
 

@@ -1,10 +1,15 @@
 #include "modules/pptxrw/view_settings.h"
 
 #include "core/base/units.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/panes/pane_lookups.h"
+
+#include <QRegularExpression>
 
 #include <cmath>
 
@@ -112,7 +117,8 @@ static QByteArray withGrid(QByteArray markup, int spacing, bool isUsual)
     return markup.insert(isExtended ? markup.lastIndexOf("<p:extLst", end) : end, element);
 }
 
-static QByteArray withSnapping(QByteArray markup, bool snaps)
+/// isNeeded: something else has to say how slides are seen.
+static QByteArray withSnapping(QByteArray markup, bool snaps, bool isNeeded)
 {
     const QByteArray value = snaps ? "1" : "0", attribute = " snapToGrid=\"";
     const int view = markup.indexOf("<p:cSldViewPr"), end = view < 0 ? -1 : markup.indexOf('>', view);
@@ -125,14 +131,68 @@ static QByteArray withSnapping(QByteArray markup, bool snaps)
         return snaps ? markup : markup.insert(view + int(qstrlen("<p:cSldViewPr")), attribute + value + '"');
     }
     const int root = markup.indexOf("<p:viewPr"), start = root < 0 ? -1 : markup.indexOf('>', root) + 1;
-    if (snaps || start <= 0 || markup[start - 2] == '/')
+    if ((snaps && !isNeeded) || start <= 0 || markup[start - 2] == '/')
         return markup;
     const int panes = markup.indexOf("</p:normalViewPr>");
-    const QByteArray element = "<p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:cViewPr><p:scale>"
+    const QByteArray element = "<p:slideViewPr><p:cSldViewPr snapToGrid=\"" + value + "\"><p:cViewPr><p:scale>"
                                "<a:sx xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
                                "<a:sy xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
                                "</p:scale><p:origin x=\"0\" y=\"0\"/></p:cViewPr></p:cSldViewPr></p:slideViewPr>";
     return markup.insert(panes < 0 ? start : panes + int(qstrlen("</p:normalViewPr>")), element);
+}
+
+/// How its first window shows it.
+struct Look {
+    QByteArray view; ///< empty for slides one by one, null when nobody sees it
+    int zoom = -1; ///< per cent; 0: as large as the window lets it be, -1: not known
+};
+
+static Look lookOf(KPresentation *presentation)
+{
+    const auto document = zbase::queryInterface<vynoldapi::_Presentation>(presentation->getDocument());
+    zbase::tv_stdptr<vynoldapi::DocumentWindows> windows;
+    zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
+    zbase::tv_stdptr<vynoldapi::View> view;
+    int32_t type = 0, zoom = 0;
+    if (!document || FAILED(document->get_Windows(windows.put())) || !windows || FAILED(windows->Item(1, window.put())) || !window)
+        return {};
+    window->get_ViewType(&type);
+    if (type == ViewType::SlideSorter || type == ViewType::NotesPage)
+        return { type == ViewType::SlideSorter ? "sldSorterView" : "notesView" };
+    oldapi::ZavTriState fits {};
+    const bool isKnown = type == ViewType::Normal && SUCCEEDED(window->get_View(view.put())) && view && SUCCEEDED(view->get_Zoom(&zoom))
+        && SUCCEEDED(view->get_ZoomToFit(&fits));
+    return { "", !isKnown ? -1 : int(fits) ? 0 : zoom };
+}
+
+static QByteArray withZoom(QByteArray markup, int percent)
+{
+    const int slides = markup.indexOf("<p:slideViewPr"), end = slides < 0 ? -1 : markup.indexOf("</p:slideViewPr>", slides);
+    const int view = end < 0 ? -1 : markup.indexOf("<p:cViewPr", slides);
+    if (percent < 0 || view < 0 || view > end)
+        return markup;
+    QString part = QString::fromUtf8(markup.mid(view, end - view));
+    const int tag = int(qstrlen("<p:cViewPr"));
+    part.replace(QRegularExpression(QStringLiteral("^(<p:cViewPr[^>]*?) varScale=\"[^\"]*\"")), QStringLiteral("\\1"));
+    if (percent == 0)
+        part.insert(tag, QLatin1String(" varScale=\"1\""));
+    else
+        part.replace(QRegularExpression(QStringLiteral("(<a:s[xy][^>]*?) n=\"[0-9]+\" d=\"[0-9]+\"")), QStringLiteral("\\1 n=\"%1\" d=\"100\"").arg(percent));
+    return markup.replace(view, end - view, part.toUtf8());
+}
+
+static QByteArray withView(QByteArray markup, const QByteArray &view)
+{
+    const QByteArray attribute = " lastView=\"";
+    const int root = markup.indexOf("<p:viewPr"), end = root < 0 ? -1 : markup.indexOf('>', root), old = markup.indexOf(attribute, root);
+    if (end < 0 || view.isNull())
+        return markup;
+    if (old < 0 || old > end)
+        return view.isEmpty() ? markup : markup.insert(root + int(qstrlen("<p:viewPr")), attribute + view + '"');
+    const int from = old + attribute.size(), size = markup.indexOf('"', from) - from;
+    const QByteArray before = markup.mid(from, size);
+    const bool wasOther = before == "sldSorterView" || before == "notesView";
+    return view.isEmpty() && !wasOther ? markup : markup.replace(from, size, view.isEmpty() ? QByteArray("sldView") : view);
 }
 
 QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
@@ -141,20 +201,24 @@ QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
     float twips = 0;
     presentation->getGridDistance(&twips);
     const int spacing = int(std::lround(twips * EmuPerTwip));
+    const Look look = lookOf(presentation);
     const bool isUsual = spacing == Usual, snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
+    const auto updated = [&](const QByteArray &markup) {
+        return withView(withZoom(withSnapping(withGrid(markup, spacing, isUsual), snaps, look.zoom > 0), look.zoom), look.view);
+    };
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
             continue;
         raw.remove(part.owner, part.name);
-        part.bytes = zbase::byteSource(withSnapping(withGrid(part.bytes->read(), spacing, isUsual), snaps), part.bytes->name());
+        part.bytes = zbase::byteSource(updated(part.bytes->read()), part.bytes->name());
         raw.append(part);
         return {};
     }
-    if (isUsual && snaps)
+    if (isUsual && snaps && look.view.isEmpty() && look.zoom <= 0)
         return {};
     const QByteArray fresh = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
                              "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>";
-    return withSnapping(withGrid(fresh, spacing, isUsual), snaps);
+    return updated(fresh);
 }
 
 }

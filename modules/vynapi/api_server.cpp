@@ -73,13 +73,13 @@ private:
             m_socket->deleteLater();
     }
 
-    /// People wait for a file: until it is there, nobody else may edit. Nor while they are in a dialog: what it is about must
-    /// be the same when they have answered. Questions go on.
+    /// People wait for a file: until it is there, nobody else may edit. Nor while they are in a dialog or menu: what it is about
+    /// must be the same when they have chosen. Questions go on.
     bool mustWait(const QByteArray &line) const
     {
         if (KIOScheduler::isWaiting())
             return true;
-        if (!QApplication::activeModalWidget())
+        if (!QApplication::activeModalWidget() && !QApplication::activePopupWidget())
             return false;
         const QJsonObject request = QJsonDocument::fromJson(line).object();
         IUnknown *object = m_objects.at(request.value(QLatin1String("object")).toInt());

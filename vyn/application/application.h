@@ -154,7 +154,7 @@ public:
         {
             ++application->m_lastMacro;
         }
-        ~MacroStep() { m_application->m_macroStep = m_outer; }
+        ~MacroStep();
         MacroStep(const MacroStep &) = delete;
 
     private:
@@ -352,6 +352,7 @@ private:
     int m_fileOperations = 0;
     int m_drops = 0;
     int m_locks = 0, m_previewServers = 0;
+    bool m_quitsAfterMacro = false;
     int m_updates = 0;
     bool m_tellsSmartDocuments = false;
     int m_backupState = 0;

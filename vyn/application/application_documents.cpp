@@ -4,6 +4,7 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
+#include "core/store/raw_parts.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
@@ -14,10 +15,13 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/front.h"
+#include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
 
+#include <QApplication>
 #include <QFileInfo>
-#include <QGuiApplication>
+#include <QRegularExpression>
 #include <QScreen>
 
 using zbase::adoptPtr;
@@ -123,6 +127,31 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
     return args.status;
 }
 
+/// A file tells how people left it: among all slides, with its notes, or with its slides as large as they wanted.
+static void showAsLeft(KVPresentation *presentation)
+{
+    static const QRegularExpression lastView(QStringLiteral("<p:viewPr[^>]* lastView=\"(sldSorterView|notesView)\""));
+    static const QRegularExpression slideScale(
+        QStringLiteral("<p:slideViewPr(?:(?!</p:slideViewPr).)*?<p:cViewPr(?![^>]*varScale=\"(?:1|true)\")[^>]*>\\s*<p:scale>\\s*<a:sx[^>]* n=\"([0-9]+)\" d=\"([0-9]+)\""),
+        QRegularExpression::DotMatchesEverythingOption);
+    KVDocumentWindow *window = presentation->documentWindows()->GetCount() ? static_cast<KVDocumentWindow *>(presentation->documentWindows()->itemAt(0)) : nullptr;
+    for (const zav::RawParts::Part &part : presentation->coreDocument()->getRecord()->rawParts().parts()) {
+        if (!window || !part.name.endsWith(QLatin1String("/viewProps")) || !part.bytes)
+            continue;
+        const QString markup = QString::fromUtf8(part.bytes->read());
+        if (const QString view = lastView.match(markup).captured(1); !view.isEmpty()) {
+            window->showViewType(view == QLatin1String("notesView") ? ViewType::NotesPage : ViewType::SlideSorter);
+            continue;
+        }
+        // 100 % is what programs write that know nothing of windows.
+        const QRegularExpressionMatch scale = slideScale.match(markup);
+        const int percent = scale.captured(1).toInt() * 100 / qMax(1, scale.captured(2).toInt());
+        tv_stdptr<vynoldapi::View> slides;
+        if (percent > 0 && percent != 100 && SUCCEEDED(window->get_View(slides.put())) && slides)
+            slides->put_Zoom(percent);
+    }
+}
+
 HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
 {
     const PerfProxy::KEnvState measured("KVApplication::OpenDocument");
@@ -135,8 +164,10 @@ HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
             showAgain(opened.get());
     } else {
         m_presentations->addItem(opened.get());
-        if (args.withWindow)
+        if (args.withWindow) {
             _AddWindows(args.targetWindow, opened.get(), args.activate);
+            showAsLeft(opened.get());
+        }
         args.registered = true;
         opened->OnLoadCompleted();
         ImportExtDataHandlers();
@@ -193,6 +224,13 @@ void KVApplication::ImportExtDataHandlers()
 
 // ---- Into windows ----
 
+/// Nothing comes before a talk: what programs open meanwhile waits behind it.
+static bool isSomebodySpeaking()
+{
+    IKVynWindow *front = Front::get().window();
+    return front && front->GetWindowKind() == KVSlideShowWindow::FullScreenShow && QApplication::activeWindow();
+}
+
 /// The file was open already.
 void KVApplication::showAgain(KVPresentation *presentation)
 {
@@ -203,7 +241,8 @@ void KVApplication::showAgain(KVPresentation *presentation)
         _AddWindows(nullptr, presentation, true);
     } else {
         window->SetDisplayState(1);
-        Front::get().bringWithMainWindow(window);
+        if (!isSomebodySpeaking())
+            Front::get().bringWithMainWindow(window);
     }
 }
 
@@ -219,7 +258,7 @@ void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow 
     add(m_globalWindows.get());
     window->SetDisplayState(1);
     main->SetUse(IKVynMainWindow::InUse);
-    if (activate)
+    if (activate && !isSomebodySpeaking())
         window->Activate();
     // The titles number the windows of a presentation.
     if (auto *presentation = dynamic_cast<KVPresentation *>(window->GetPresentation()))
@@ -279,6 +318,7 @@ void KVApplication::spreadWindows()
 {
     const bool isApart = m_settings->number(Setting::ShowWindowInTaskbar) > 0;
     const auto main = documentMainWindow();
+    const tv_stdptr<vynoldapi::DocumentWindow> front(appWindows()->frontWindow());
     for (uint32_t i = 0; main && i < m_windows->GetCount(); ++i) {
         auto *window = static_cast<KVDocumentWindow *>(m_windows->itemAt(i));
         IKMainWindow *own = window->GetMainWindow();
@@ -287,6 +327,8 @@ void KVApplication::spreadWindows()
         else if (own && own->windows() && own->windows()->GetCount() > 1)
             moveToNewWindow(window);
     }
+    if (front)
+        front->Activate();
 }
 
 void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate)

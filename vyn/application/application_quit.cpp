@@ -44,9 +44,20 @@ HRESULT KVApplication::TryToQuit()
         if (window->GetKind() != IKVynMainWindow::FrameWindow && window->GetUse() == IKVynMainWindow::InUse)
             return S_FALSE;
     }
+    // Dialogs that a macro still shows would close unanswered.
+    m_quitsAfterMacro = m_macroStep.number != 0;
+    if (m_quitsAfterMacro)
+        return hold("KVApplication::TryToQuit::IKJSApiService::InExecute");
     zavNotify notify(NotifyQuit, this);
     FireCoreNotify(&notify);
     return S_OK;
+}
+
+KVApplication::MacroStep::~MacroStep()
+{
+    m_application->m_macroStep = m_outer;
+    if (!m_outer.number && std::exchange(m_application->m_quitsAfterMacro, false))
+        m_application->TryToQuit();
 }
 
 int KVApplication::QueryQuit()

@@ -50,6 +50,9 @@ HRESULT KVApplication::setTemplates(const WCHAR *next, const WCHAR *standard)
 {
     m_settings->setText(Setting::UserDefaultTemplateFile, toQString(standard));
     m_pendingTemplate = toQString(next);
+    // A new default counts from the one after.
+    if (m_pendingTemplate.isEmpty() && !toQString(standard).isEmpty())
+        m_pendingTemplate = zrt::i18n::getFilePath(QStringLiteral("templates/newfile.pptx"));
     return S_OK;
 }
 

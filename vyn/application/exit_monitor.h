@@ -7,11 +7,12 @@
 /// after the start, added, saved, whether any was ever changed, without shell, state, and running shows.
 class KExceptExitMonitor {
 public:
-    /// mode: the bits of the command line.
     explicit KExceptExitMonitor(uint32_t mode = 0)
         : m_mode(mode)
     {
     }
+    /// Of the command line.
+    void setMode(uint32_t mode) { m_mode = mode; }
     void startupFinished();
     /// True: the program begins to end. False: it has ended as it should, and nothing is noted any more.
     void setClosing(bool closing);
@@ -30,7 +31,7 @@ private:
     bool setModified(const void *document, bool modified);
 
     QHash<const void *, bool> m_documents; ///< true: holds unsaved changes
-    const uint32_t m_mode;
+    uint32_t m_mode;
     int m_atStartup = 0, m_added = 0, m_saved = 0, m_shows = 0;
     bool m_everModified = false;
     State m_state = Created;

@@ -113,6 +113,8 @@ void KCommands::addCommand(KCommand *command, const QString &name)
         m_byName.insert(name, command);
     if (command->commandName() != name)
         command->setCommandName(name);
+    if (m_all.isEmpty() || (m_all.last() != command && !m_all.contains(command)))
+        m_all.append(command);
     connect(command, &QObject::destroyed, this, [this, name, command] {
         m_all.removeOne(command);
         if (m_byName.value(name) == command)

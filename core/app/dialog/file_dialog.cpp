@@ -42,7 +42,7 @@ class FileDialog : public QFileDialog {
 public:
     /// begin: the folder; where the last one ended if it is empty.
     FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
-        : QFileDialog(goStraightTo(begin, parent), title, begin, kinds)
+        : QFileDialog(goStraightTo(standing(begin), parent), title, standing(begin), kinds)
     {
     }
     ~FileDialog() override
@@ -61,6 +61,8 @@ public:
     }
 
 private:
+    /// The toolkit would take a folder that isn't there for the name of a file.
+    static QString standing(const QString &folder) { return folder.isEmpty() || QFileInfo(folder).isDir() ? folder : QDir::homePath(); }
     /// It would first look where the last one ended, and that folder may be the silent one.
     static QWidget *goStraightTo(const QString &begin, QWidget *parent)
     {

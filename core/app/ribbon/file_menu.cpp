@@ -8,6 +8,7 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
 #include "core/paint/file_preview.h"
 #include "core/runtime/thread_pool.h"
 
@@ -292,6 +293,7 @@ void KxFileMenuWidget::open(const QString &entry)
         if (qobject_cast<KxRbFileMenuPopupPaneCommand *>(section->subCommand(i)))
             first = section->subCommand(i);
     }
+    m_document = m_window->currentSubWindow();
     showPane(first);
     setGeometry(m_window->rect());
     show();
@@ -310,6 +312,12 @@ void KxFileMenuWidget::closeMenu()
 {
     hide(); // the window hands the keys on
     forgetPanes();
+}
+
+void KxFileMenuWidget::followDocument()
+{
+    if (isVisible() && m_document.data() != m_window->currentSubWindow())
+        closeMenu();
 }
 
 void KxFileMenuWidget::choose(KCommand *command)

@@ -27,6 +27,8 @@ public:
     /// Opens at the first pane, or at the entry with this name.
     void open(const QString &entry = QString());
     void closeMenu();
+    /// What it offers is for the document that was in front when it opened: it closes when another one came.
+    void followDocument();
 
 protected:
     bool event(QEvent *event) override;
@@ -43,5 +45,6 @@ private:
     QWidget *m_list;
     QStackedWidget *m_panes;
     QPointer<KCommand> m_current;
+    QPointer<QWidget> m_document;
     QVector<QPair<QPointer<KCommand>, QWidget *>> m_made;
 };

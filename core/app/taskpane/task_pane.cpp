@@ -204,6 +204,8 @@ bool KxTaskPaneApiAdapter::visibleNotify(zavNotify *)
 {
     if (m_pane && !m_pane->GetVisible())
         m_container->hideItem(this);
+    else if (m_pane && m_command && m_command->hasOwnDock())
+        Activate(); // others come by taking their turn
     return true;
 }
 

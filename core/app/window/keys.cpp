@@ -12,9 +12,15 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QScopedValueRollback>
 
 void returnKeys(KxMainWindow *window)
 {
+    // A frame that comes up on the way, as from a minimised window, asks the same again: it gets them anyway.
+    static bool isReturning = false;
+    if (isReturning)
+        return;
+    const QScopedValueRollback<bool> returning(isReturning, true);
     IKView *pane = window->getActiveCoreView();
     const auto control = zbase::queryInterface<IShellBaseCtrl>(pane ? pane->GetPrimaryHost() : nullptr);
     QWidget *view = control ? control->widget() : nullptr;

@@ -214,6 +214,8 @@ void KMainWindow::mdiSubWindowChange()
 {
     for (KxMiniToolBar *bar : findChildren<KxMiniToolBar *>())
         bar->hide(); // it was about the document that people left
+    if (m_fileMenu)
+        m_fileMenu->followDocument();
     updateTitle();
     if (KAppIdleService *idle = KApplication::idleService())
         idle->markDirty();

@@ -83,17 +83,26 @@ HRESULT KVynDiagram::put_AutoLayout(ZavTriState value) { return staysOn(value); 
 HRESULT KVynDiagram::get_AutoFormat(ZavTriState *result) { return alwaysOn(result); }
 HRESULT KVynDiagram::put_AutoFormat(ZavTriState value) { return staysOn(value); }
 
+/// Organisation charts have no order that could be turned round, and of other kinds nobody knew then.
+static bool hasOrder(KVynDiagram *diagram)
+{
+    int32_t type = NoType;
+    return SUCCEEDED(diagram->get_Type(&type)) && type != NoType && type != OrganisationChart;
+}
+
 HRESULT KVynDiagram::get_Reverse(ZavTriState *result)
 {
-    if (!result || !group())
-        return result ? E_FAIL : E_INVALIDARG;
+    if (!result)
+        return E_INVALIDARG;
+    if (!hasOrder(this))
+        return E_FAIL;
     *result = triState(Diagram(group()).isReversed());
     return S_OK;
 }
 
 HRESULT KVynDiagram::put_Reverse(ZavTriState value)
 {
-    return change({ "KDiagram", "put_Reverse" }, [=](Diagram &diagram) {
+    return !hasOrder(this) ? E_FAIL : change({ "KDiagram", "put_Reverse" }, [=](Diagram &diagram) {
         diagram.setReversed(wantedState(value, diagram.isReversed()));
         return true;
     }, value);

@@ -19,7 +19,6 @@
 #include "vyn/automation/presentation/adv_api.h"
 #include "vyn/automation/presentation/task_panes.h"
 #include "vyn/automation/services/application_ex.h"
-#include "vyn/automation/services/service_table.h"
 #include "vyn/model/records/hand_out.h"
 
 #include <QGuiApplication>
@@ -46,6 +45,7 @@ void ScriptApplication::_OnDestroy()
     m_advanced.reset();
     m_extended.reset();
     m_fileDialogs.clear();
+    m_services.clear();
     KVApplication::_OnDestroy();
 }
 
@@ -363,9 +363,8 @@ HRESULT ScriptApplication::queryExtension(const GUID &id, void **out)
 }
 HRESULT ScriptApplication::queryService(const GUID &id, void **out)
 {
-    tv_stdptr<IKCoreObject> service;
     const HRESULT hr = SUCCEEDED(queryExtension(id, out)) ? S_OK : KVApplication::queryService(id, out);
-    return hr == E_NOINTERFACE && SUCCEEDED(findService(this, id, service.put())) ? service->QueryInterface(id, out) : hr;
+    return hr == E_NOINTERFACE ? findService(this, id, m_services, out) : hr;
 }
 HRESULT ScriptApplication::Service(BSTR id, IKCoreObject **result)
 {

@@ -1,6 +1,7 @@
 #pragma once
 #include "vyn/application/application.h"
 #include "vyn/automation/macros/add_ins.h"
+#include "vyn/automation/services/service_table.h"
 
 #include <map>
 
@@ -62,6 +63,7 @@ private:
     KMacroStore m_macros { this };
     // Made when first asked for.
     zbase::tv_stdptr<IKCoreObject> m_advanced, m_extended;
+    KeptServices m_services;
     zbase::tv_stdptr<KVynAddIns> m_addIns;
     std::map<int, zbase::tv_stdptr<IKCoreObject>> m_fileDialogs;
 };

@@ -10,7 +10,12 @@
 #include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
 
 namespace {
 
@@ -30,6 +35,12 @@ public:
         KPresentation *document = shown();
         return draw(document ? document->designs()->masterItem(design - 1) : nullptr, picture, { width, height });
     }
+    HRESULT DrawLayout(int32_t design, int32_t layout, BSTR picture, int32_t width, int32_t height) override
+    {
+        KPresentation *document = shown();
+        IMaster *master = document ? document->designs()->masterItem(design - 1) : nullptr;
+        return draw(master ? KCoreMasterBaseVisitor(document).getLayout(master, layout - 1) : nullptr, picture, { width, height });
+    }
 
 private:
     static KPresentation *shown()
@@ -44,7 +55,15 @@ private:
             return E_INVALIDARG;
         if (!mayDo(KVApplication::getInstance()->activePresentation(), RightExport))
             return E_ACCESSDENIED;
-        return KDrawUtil4IO(page).image(size).save(bstrToQString(picture)) ? S_OK : STG_E_WRITEFAULT;
+        QString path = bstrToQString(picture);
+        if (QFileInfo(path).isDir()) {
+            const WCHAR *name = nullptr;
+            page->getName(&name);
+            path += QLatin1Char('/') + toQString(name).replace(QRegularExpression(QStringLiteral("[/\\\\:*?\"<>|]")), QStringLiteral("_"));
+        }
+        if (QFileInfo(path).suffix().isEmpty())
+            path += QLatin1String(".png");
+        return KDrawUtil4IO(page).image(size).save(path) ? S_OK : STG_E_WRITEFAULT;
     }
 };
 

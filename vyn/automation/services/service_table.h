@@ -1,7 +1,14 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "core/base/ptr.h"
+
+#include <utility>
+#include <vector>
 
 class KVApplication;
 
+/// Made for the first who asked, and the same for all others.
+using KeptServices = std::vector<std::pair<GUID, zbase::tv_stdptr<IKCoreObject>>>;
+
 /// By the id of its interface; with a reference. E_NOINTERFACE when the program offers nothing under it.
-HRESULT findService(KVApplication *application, const GUID &id, IKCoreObject **out);
+HRESULT findService(KVApplication *application, GUID id, KeptServices &kept, void **out);

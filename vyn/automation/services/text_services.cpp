@@ -1,8 +1,10 @@
 #include "vyn/automation/services/text_services.h"
 
+#include "core/base/answer.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/dirs.h"
+#include "core/text/spelling/language_guess.h"
 #include "core/text/spelling/spell_checker.h"
 #include "core/text/spelling/thesaurus.h"
 #include "vyn/api/framework/made_items.h"
@@ -12,7 +14,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QTextBoundaryFinder>
 
 using zbase::tv_stdptr;
@@ -216,29 +217,7 @@ class Guesser : public KCoreObject<vynoldapi::LanguageGuesser> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    /// The language whose dictionary knows most of the words, if that is more than half of them.
-    HRESULT Guess(BSTR text, int32_t *result) override
-    {
-        if (!result)
-            return E_INVALIDARG;
-        constexpr int Enough = 50; // words
-        static const QRegularExpression word(QStringLiteral("\\p{L}+"));
-        QStringList words;
-        for (auto found = word.globalMatch(bstrToQString(text)); found.hasNext() && words.size() < Enough;)
-            words.append(found.next().captured());
-        SpellChecker *checker = SpellChecker::instance();
-        int best = words.size() / 2;
-        *result = 0;
-        for (const QString &name : checker->languages()) {
-            const int language = zrt::i18n::localeToLcid(name);
-            const int known = int(std::count_if(words.begin(), words.end(), [&](const QString &each) { return checker->isRight(each, language); }));
-            if (known > best) {
-                best = known;
-                *result = language;
-            }
-        }
-        return S_OK;
-    }
+    HRESULT Guess(BSTR text, int32_t *result) override { return answer(result, guessLanguage(bstrToQString(text))); }
 };
 
 class Segmentation : public KCoreObject<vynoldapi::TextSegmentation> {

@@ -49,6 +49,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -217,7 +218,9 @@ HRESULT KVynShape::get_OcrText(BSTR *result)
         hr = runOutsideProgram(QStringLiteral("Support/TextReaderCommand"), { { QLatin1String("{file}"), picture } }, nullptr, &text);
     if (SUCCEEDED(hr))
         *result = bstrFrom(QString::fromUtf8(text).trimmed());
-    return hr;
+    else if (hr == E_NOTIMPL)
+        zrt::reportProblem(QCoreApplication::translate("KVynShape", "Text in pictures is read by the program “tesseract”, which is not installed."));
+    return hr == E_NOTIMPL ? E_FAIL : hr;
 }
 
 HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)

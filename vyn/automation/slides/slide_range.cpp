@@ -412,7 +412,7 @@ HRESULT KVSlideRange::MoveToSectionAt(int32_t section, VARIANT_BOOL atEnd)
             tv_stdptr<ISections> sections;
             if (slides.empty() || FAILED(slides.front()->getPresentation()->getSections(sections.put())))
                 return slides.empty() ? S_FALSE : E_FAIL;
-            const tv_stdptr<ISection> target(sections->getSection(section - 1));
+            const tv_stdptr<ISection> target(sections->getSection(listPlace(section)));
             if (!target)
                 return DISP_E_BADINDEX;
             slides.erase(std::remove_if(slides.begin(), slides.end(),

@@ -27,9 +27,9 @@ class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
         static constexpr struct {
             NamedText name;
             const char *patterns;
-        } kinds[] = { { "All Outline", "*.txt *.rtf *.docx *.docm" },
+        } kinds[] = { { "All Outline", "*.txt *.rtf *.docx *.docm *.doc" },
             { "Text Files", "*.txt" }, { "RTF Files", "*.rtf" },
-            { "Microsoft Word Document", "*.docx" },
+            { "Microsoft Word Document", "*.docx *.doc" },
             { "Microsoft Word Macro-Enabled Document", "*.docm" },
             { "All Files", "*" } };
         QStringList filters;

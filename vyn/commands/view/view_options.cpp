@@ -33,6 +33,7 @@
 #include <QUrl>
 
 #include <functional>
+#include <utility>
 
 namespace {
 
@@ -196,9 +197,29 @@ class KCommand_NextPane final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
         KxMainWindow *window = KxApplication::currentMainWindow();
-        return window ? (window->moveFocus(1), S_OK) : S_FALSE;
+        if (!window)
+            return S_FALSE;
+        if (!window->isActiveWindow())
+            return activateNext(); // for scripts, whose window hasn't the keys
+        window->moveFocus(1);
+        return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(KxApplication::currentMainWindow()); }
+
+private:
+    static HRESULT activateNext()
+    {
+        KVDocumentWindow *window = getActiveDocumentWindow();
+        KVPane *now = window ? window->activePane() : nullptr;
+        constexpr std::pair<int, int> order[] = { { ThumbnailsView, SlideView }, { OutlineView, SlideView }, { SlideView, NotesView },
+            { NotesView, ThumbnailsView }, { MasterThumbnailsView, MasterView }, { MasterView, MasterThumbnailsView } };
+        for (const auto &[from, to] : order) {
+            KVPane *next = now && now->GetKind() == from ? window->findPaneByKind(to) : nullptr;
+            if (next)
+                return goOnIn(next), S_OK;
+        }
+        return S_FALSE;
+    }
 };
 
 /// Where the presentation is saved, in the program for files.

@@ -91,11 +91,14 @@ VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray 
     setData(Descriptor, describe(kind));
 }
 
+/// Designs and layouts are for this program alone; their kinds are no bits.
+static bool offers(ContentKind kind, const ClipboardFormat &format) { return kind < LayoutsCopied && format.kinds & kind; }
+
 QStringList VynMimeData::formats() const
 {
     QStringList all = QMimeData::formats();
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (format.kinds & m_copied.kind && !all.contains(QLatin1String(format.mimeType)))
+        if (offers(m_copied.kind, format) && !all.contains(QLatin1String(format.mimeType)))
             all.append(QLatin1String(format.mimeType));
     }
     return all;
@@ -104,7 +107,7 @@ QStringList VynMimeData::formats() const
 QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) const
 {
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (!(format.kinds & m_copied.kind) || type != QLatin1String(format.mimeType))
+        if (!offers(m_copied.kind, format) || type != QLatin1String(format.mimeType))
             continue;
         return format.make ? QVariant(format.make(m_copied)) : QVariant(m_copied.picture());
     }
@@ -173,43 +176,33 @@ static bool isCopyPermitted(const AbstractModel *part)
     return mayDo(documentOf(part), RightCopy);
 }
 
-std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &asked)
+std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    if (!text || asked.length < 1 || !isCopyPermitted(text->GetTextFrame()))
-        return nullptr;
-    const TxBeanGCPRange range = text->integralRange(asked);
-    auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }),
-        getSlideBase(text->GetTextFrame()));
-    if (data) {
-        data->setText(plainTextOf(text, range));
-        data->setHtml(htmlOf(text, range));
-    }
-    return data;
+    return text ? copyOfTexts({ { text, range } }) : nullptr;
 }
 
-std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts)
+std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
 {
-    if (parts.size() == 1)
-        return copyOfText(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range);
-    if (parts.empty() || !isCopyPermitted(parts.front().text->GetTextFrame()))
-        return nullptr;
+    std::vector<TxPart> parts;
     QStringList plain;
     QString html;
-    for (const TxPart &part : parts) {
-        auto *text = dynamic_cast<KTextStreamBase *>(part.text);
-        // The marks between the texts are line feeds already.
-        const TxBeanGCPRange visible { part.range.start, std::min(part.range.length, part.text->GetLength() - 1 - part.range.start) };
-        if (!text || visible.length < 1)
+    for (const auto &[text, range] : asked) {
+        // Between texts there is a mark already.
+        const int length = asked.size() == 1 ? range.length : std::min(range.length, text->GetLength() - 1 - range.start);
+        auto *own = dynamic_cast<KTextStreamBase *>(text);
+        if (!own || length < 1)
             continue;
-        const TxBeanGCPRange range = text->integralRange(visible);
-        plain.append(plainTextOf(text, range));
-        html += htmlParagraphsOf(text, range);
+        parts.push_back({ text, own->integralRange({ range.start, length }) });
+        plain.append(plainTextOf(own, parts.back().range));
+        html += htmlParagraphsOf(own, parts.back().range);
     }
-    if (plain.isEmpty())
+    if (parts.empty() || !isCopyPermitted(parts.front().text->GetTextFrame()))
         return nullptr;
-    auto data = std::make_unique<QMimeData>();
-    data->setText(plain.join(QLatin1Char('\n')));
-    data->setHtml(htmlPage(html));
+    auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, parts); }), getSlideBase(parts.front().text->GetTextFrame()));
+    if (data) {
+        data->setText(plain.join(QLatin1Char('\n')));
+        data->setHtml(htmlPage(html));
+    }
     return data;
 }
 

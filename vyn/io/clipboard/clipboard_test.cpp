@@ -95,6 +95,27 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
     }
 }
 
+TEST_F(ClipboardTest, severalTextsKeepTheirFormatsTogether)
+{
+    const auto first = box(), second = box(), third = box();
+    KTextStreamBase *title = textOf(first.get()), *body = textOf(second.get()), *target = textOf(third.get());
+    ASSERT_GT(insertHtml(title, 0, "<p>one <b>two</b></p>"), 0);
+    ASSERT_GT(insertHtml(body, 0, "<ul><li>point</li><ol><li><i>number</i></li></ol></ul>"), 0);
+    const auto data = vynMimeData::copyOfTexts({ { title, { 4, title->GetLength() - 4 } }, { body, { 0, body->GetLength() } } });
+    ASSERT_TRUE(data);
+    EXPECT_EQ(data->text(), "two\npoint\nnumber");
+    int added = 0;
+    ASSERT_EQ(S_OK, pasteText(data.get(), target, { 0, 0 }, PasteMode::KeepsFormat, &added));
+    EXPECT_EQ(target->text(0, added), "two\rpoint\rnumber");
+    const QString formats = runs(target);
+    EXPECT_TRUE(formats.contains("[b") && formats.contains("[i") && formats.indexOf("point") > 0) << formats.toStdString();
+    tv_stdptr<KTextParaBase> last;
+    int level = 0;
+    target->GetCurTextPara(2, last.put(), nullptr);
+    last->GetOutline(&level);
+    EXPECT_EQ(1, level);
+}
+
 TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)
 {
     const auto shape = box();
@@ -175,6 +196,8 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     ISlideBase *layout = slide()->getFollowedSlide(), *master = layout->getFollowedSlide();
     EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::copyOfPages({ layout }).get()), vynMimeData::LayoutsCopied);
     EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::copyOfPages({ layout, master }).get()), vynMimeData::MastersCopied);
+    EXPECT_FALSE(vynMimeData::copyOfPages({ layout, master })->hasImage());
+    EXPECT_FALSE(vynMimeData::copyOfPages({ layout, master })->hasFormat("image/png"));
     // Torn records give nothing, and end.
     QMimeData torn;
     for (const int size : { 0, 3, 7, 15 }) {

@@ -27,6 +27,11 @@
 #include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/view/guides/guide_lines.h"
 
+#include <QElapsedTimer>
+
+#include <limits>
+#include <utility>
+
 using namespace drawing;
 using zbase::tv_stdptr;
 
@@ -39,7 +44,10 @@ public:
         , m_work(work)
     {
     }
-    HRESULT Translate(IKContentHandler *handler) override;
+    HRESULT Translate(IKContentHandler *handler) override
+    {
+        return handler ? PresentationTeller(m_presentation, handler, m_work.get()).tell(std::numeric_limits<double>::infinity()) : E_INVALIDARG;
+    }
 
 private:
     KPresentation *const m_presentation;
@@ -323,37 +331,49 @@ void writeHyperlinks(KContentWriter &out, const KVynExportEnv &env)
 
 }
 
-HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
+struct PresentationTeller::State {
+    State(KPresentation *presentation, IKContentHandler *handler, IBreakIO *work)
+        : presentation(presentation)
+        , handler(handler)
+        , env(presentation)
+        , out(handler, work)
+    {
+    }
+    void tellSettings();
+    void tellWhatPagesReferTo();
+
+    KPresentation *const presentation;
+    const tv_stdptr<IKContentHandler> handler;
+    KVynExportEnv env;
+    KContentWriter out;
+    KPageSource pages { env, out };
+    std::deque<TellingStep> steps;
+    HRESULT result = S_FALSE;
+};
+
+void PresentationTeller::State::tellSettings()
 {
-    if (!handler)
-        return E_INVALIDARG;
-    HRESULT hr = handler->StartDocument(0);
-    if (FAILED(hr))
-        return hr;
-    KVynExportEnv env(m_presentation);
-    env.setCurrentSlide(m_presentation->designs()->masterItem(0)); // whose colours and fonts the settings have
-    KContentWriter out(handler, m_work.get());
-    out.start(content::Document);
-    writeProperties(out, m_presentation);
+    env.setCurrentSlide(presentation->designs()->masterItem(0)); // whose colours and fonts the settings have
+    writeProperties(out, presentation);
     out.start(content::DocumentPart);
     KAttributes own;
     tv_stdptr<IKTags> tags;
-    m_presentation->getTags(tags.put(), false);
+    presentation->getTags(tags.put(), false);
     writeTags(out, tags.get(), own);
-    writeSections(out, m_presentation, own);
+    writeSections(out, presentation, own);
     out.attributes(own);
-    writeModifyLock(out, m_presentation);
-    writePageSetup(out, m_presentation);
-    writePrintOptions(out, m_presentation);
+    writeModifyLock(out, presentation);
+    writePageSetup(out, presentation);
+    writePrintOptions(out, presentation);
     writeSlideShowSettings(out, env);
-    writeViewSettings(out, m_presentation);
+    writeViewSettings(out, presentation);
     writeTextSettings(out, env);
     writeDefaultShape(out, env);
-    writeMacros(out, m_presentation);
-    if (ISlideBase *master = m_presentation->designs()->masterItem(0))
+    writeMacros(out, presentation);
+    if (ISlideBase *master = presentation->designs()->masterItem(0))
         writePiece(out, content::KeptTextStyles, master, PresentationPiece::DefaultText);
-    for (const auto &[tag, master] : { std::pair<uint32_t, ISlideBase *> { content::SlideHeaderFooter, m_presentation->designs()->masterItem(0) },
-             { content::NotesHeaderFooter, m_presentation->notesMaster() } }) {
+    for (const auto &[tag, master] : { std::pair<uint32_t, ISlideBase *> { content::SlideHeaderFooter, presentation->designs()->masterItem(0) },
+             { content::NotesHeaderFooter, presentation->notesMaster() } }) {
         KAttributes list;
         if (master)
             headerFooterAttributes(master, list);
@@ -361,15 +381,13 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     }
     writeTextStyles(out, flatTextStyles(env, nullptr));
     out.end();
-    out.start(content::SlidesPart);
-    KPageSource pages(env, out);
-    pages.writeMasters();
-    pages.writePageMasters();
-    pages.writeSlides();
-    out.end();
+}
+
+void PresentationTeller::State::tellWhatPagesReferTo()
+{
     writeFontList(out, env.fonts());
-    writeEmbeddedFonts(out, m_presentation);
-    if (ISlide *first = m_presentation->slides()->item(0))
+    writeEmbeddedFonts(out, presentation);
+    if (ISlide *first = presentation->slides()->item(0))
         writePiece(out, content::TableStyles, first, PresentationPiece::TableStyles);
     out.start(content::Media);
     writeObjects(out, content::Pictures, content::Picture, env.pictures());
@@ -381,9 +399,48 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
         apart.push_back(drawing::createBlipAtom(BlipOther, bytes));
     writeObjects(out, content::MediaApart, content::Picture, apart);
     out.end();
-    out.end();
-    hr = handler->EndDocument(!out.isOk());
-    return out.isOk() ? hr : out.result();
+}
+
+PresentationTeller::PresentationTeller(KPresentation *presentation, IKContentHandler *handler, IBreakIO *work)
+    : m_state(std::make_unique<State>(presentation, handler, work))
+{
+    State *const all = m_state.get();
+    const auto start = [all](uint32_t tag) { return [all, tag] { all->out.start(tag); }; };
+    const TellingStep end { [all] { all->out.end(); }, true };
+    all->steps.push_back({ start(content::Document) });
+    all->steps.push_back({ [all] { all->tellSettings(); } });
+    all->steps.push_back({ start(content::SlidesPart) });
+    all->pages.addSteps(all->steps);
+    all->steps.push_back(end);
+    all->steps.push_back({ [all] { all->tellWhatPagesReferTo(); } });
+    all->steps.push_back(end);
+}
+
+PresentationTeller::~PresentationTeller() = default;
+
+HRESULT PresentationTeller::tell(double seconds)
+{
+    State &all = *m_state;
+    QElapsedTimer time;
+    time.start();
+    if (all.result == S_FALSE && !std::exchange(m_hasBegun, true)) {
+        const HRESULT begun = all.handler->StartDocument(0);
+        if (FAILED(begun))
+            return all.result = begun;
+    }
+    while (!all.steps.empty()) {
+        const TellingStep step = std::move(all.steps.front());
+        all.steps.pop_front();
+        if (all.out.isOk() || step.closes)
+            step.tell();
+        if (!all.steps.empty() && time.elapsed() >= seconds * 1000)
+            return S_FALSE;
+    }
+    if (all.result == S_FALSE) {
+        const HRESULT ended = all.handler->EndDocument(!all.out.isOk());
+        all.result = all.out.isOk() ? ended : all.out.result();
+    }
+    return all.result;
 }
 
 HRESULT createPresentationContentSource(KPresentation *presentation, IBreakIO *work, IKContentSource **out)

@@ -148,22 +148,44 @@ bool isCarriedByMaster(ISlideLayout *layout)
     return !layout->getBackground(0) && layout->displayMasterShapes() && !layout->getSchemeColorMapping();
 }
 
-void KPageSource::writeMasters()
+void KPageSource::addSteps(std::deque<TellingStep> &steps)
 {
     IDesigns *designs = m_env.presentation()->designs();
+    const auto end = [this] { m_out.end(); };
+    steps.push_back({ [this] { m_out.start(content::Masters); } });
     for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
         const WCHAR *name = nullptr;
         if (SUCCEEDED(master->design()->getName(&name)))
             m_names.append(toQString(name));
+        steps.push_back({ [=] {
+            if (m_out.step())
+                writeMaster(master, i + 1);
+        } });
     }
-    m_out.start(content::Masters);
     for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
-        if (!m_out.step())
-            break;
-        writeMaster(master, i + 1);
+        for (int n = 0; n < master->followLayoutCount(); ++n) {
+            ISlideLayout *layout = master->followLayout(n);
+            if (!isCarriedByMaster(layout))
+                steps.push_back({ [=] { writeLayoutAsMaster(layout, i + 1, n + 1); } });
+        }
     }
-    writeLayoutMasters();
-    m_out.end();
+    steps.push_back({ end, true });
+    steps.push_back({ [this] { writePageMasters(); } });
+
+    ISlides *slides = m_env.presentation()->slides();
+    int count = 0;
+    slides->getCount(&count);
+    steps.push_back({ [=] {
+        m_out.expect(uint64_t(count));
+        m_out.start(content::Slides);
+    } });
+    for (int i = 0; ISlide *slide = slides->item(i); ++i) {
+        steps.push_back({ [=] {
+            if (m_out.step())
+                writeSlide(slide);
+        } });
+    }
+    steps.push_back({ end, true });
 }
 
 void KPageSource::writeMaster(IMaster *master, int number)
@@ -192,17 +214,6 @@ void KPageSource::writeMaster(IMaster *master, int number)
     }
     writeDesign(master);
     m_out.end();
-}
-
-void KPageSource::writeLayoutMasters()
-{
-    IDesigns *designs = m_env.presentation()->designs();
-    for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
-        for (int n = 0; n < master->followLayoutCount() && m_out.isOk(); ++n) {
-            if (!isCarriedByMaster(master->followLayout(n)))
-                writeLayoutAsMaster(master->followLayout(n), i + 1, n + 1);
-        }
-    }
 }
 
 QString KPageSource::uniqueMasterName(QString base)
@@ -257,21 +268,6 @@ void KPageSource::writePageMasters()
 }
 
 // ---- Slides ----
-
-void KPageSource::writeSlides()
-{
-    ISlides *slides = m_env.presentation()->slides();
-    int count = 0;
-    slides->getCount(&count);
-    m_out.expect(uint64_t(count));
-    m_out.start(content::Slides);
-    for (int i = 0; ISlide *slide = slides->item(i); ++i) {
-        if (!m_out.step())
-            break;
-        writeSlide(slide);
-    }
-    m_out.end();
-}
 
 /// The layout codes of old files, by what placeholders there are.
 static int slideLayoutCode(ISlideLayout *layout)

@@ -2,24 +2,31 @@
 #include "vyn/io/content/export_env.h"
 #include "vyn/io/filters/presentation_module.h"
 
+#include <deque>
+#include <functional>
+
 struct IMaster;
 struct ISlide;
 struct ISlideLayout;
 struct IKTags;
+
+/// What is told at once. Once telling has failed, only those follow that close what is open.
+struct TellingStep {
+    std::function<void()> tell;
+    bool closes = false;
+};
 
 /// Tells the pages of a presentation.
 class KPageSource {
 public:
     KPageSource(KVynExportEnv &env, KContentWriter &out);
 
-    void writeMasters();
-    /// Of handouts and of notes.
-    void writePageMasters();
-    void writeSlides();
+    /// Masters, those of handouts and notes, and slides, each in a step of its own.
+    void addSteps(std::deque<TellingStep> &steps);
 
 private:
+    void writePageMasters();
     void writeMaster(IMaster *master, int number);
-    void writeLayoutMasters();
     void writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, int layoutNumber);
     QString uniqueMasterName(QString base);
     void writeSlide(ISlide *slide);

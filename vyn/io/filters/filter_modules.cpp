@@ -14,6 +14,9 @@
 #include <QDir>
 #include <QIODevice>
 
+#include <limits>
+#include <memory>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -59,18 +62,25 @@ HRESULT prepareContent(uint32_t id, IKFilterEventNotify *notifier, tagFILTERMEDI
     return FAILED(hr) ? hr : acceptor->prepare(notifier, work, out);
 }
 
-/// The module has written into memory; any thread may store that.
+/// The module writes into memory; any thread may store that.
 struct WrittenFile final : zbase::KUnknown<IKSnapshot> {
-    explicit WrittenFile(const QByteArray &bytes)
-        : bytes(bytes)
+    HRESULT describe(double seconds) override
     {
+        const HRESULT hr = teller ? teller->tell(seconds) : S_OK;
+        if (hr != S_FALSE)
+            teller.reset();
+        return hr;
     }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *) override
     {
-        const auto store = [this](QIODevice *device) { return device->write(bytes) == bytes.size() ? S_OK : STG_E_WRITEFAULT; };
-        return medium ? opc::saveTo(medium, {}, store) : E_INVALIDARG;
+        const HRESULT described = describe(std::numeric_limits<double>::infinity()); // unless somebody did
+        const QByteArray bytes = readWholeStream(stream.get());
+        const auto store = [&bytes](QIODevice *device) { return device->write(bytes) == bytes.size() ? S_OK : STG_E_WRITEFAULT; };
+        return FAILED(described) ? described : medium ? opc::saveTo(medium, {}, store) : E_INVALIDARG;
     }
-    const QByteArray bytes;
+
+    tv_stdptr<IStream> stream;
+    std::unique_ptr<PresentationTeller> teller; ///< while there is more to describe
 };
 
 }
@@ -103,24 +113,21 @@ HRESULT takeContentSnapshot(const char *module, uint32_t id, IKFilterEventNotify
     if (!create || !presentation)
         return create ? E_INVALIDARG : E_NOTIMPL;
     tv_stdptr<IUnknown> made;
-    tv_stdptr<IStream> stream;
-    tv_stdptr<IKContentSource> content;
     HRESULT hr = create(id, notifier, made.put());
     const auto file = made.query<IKFilterMediaInit>();
     const auto handler = made.query<IKContentHandler>();
     if (FAILED(hr) || !file || !handler)
         return FAILED(hr) ? hr : E_NOINTERFACE;
-    createStreamOnBytes({}, stream.put());
+    auto written = zbase::adoptPtr(new WrittenFile);
+    createStreamOnBytes({}, written->stream.put());
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
-    medium.stream = tv_stdptr<IStream>(stream).detach();
+    medium.stream = tv_stdptr<IStream>(written->stream).detach();
     const KFilterMediumGuardian guardian(medium);
     hr = file->initMedium(&medium, 0);
-    if (SUCCEEDED(hr))
-        hr = createPresentationContentSource(presentation, nullptr, content.put());
-    if (SUCCEEDED(hr))
-        hr = content->Translate(handler.get());
-    if (SUCCEEDED(hr))
-        *out = new WrittenFile(readWholeStream(stream.get()));
+    if (FAILED(hr))
+        return hr;
+    written->teller = std::make_unique<PresentationTeller>(presentation, handler.get());
+    *out = written.detach();
     return hr;
 }

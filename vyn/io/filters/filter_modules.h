@@ -1,6 +1,7 @@
 #pragma once
 // Formats of modules from elsewhere. Such a module needs to know nothing of this program: it tells or hears a document as
-// elements with numbered attributes (vyn/io/content/content_tags.h), the same that our own writers of old formats hear.
+// elements with numbered attributes: readers those that all programs of the suite know (vyn/io/content/shared_tags.h), or the
+// same that our own writers of old formats hear (vyn/io/content/content_tags.h).
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
 

@@ -35,9 +35,9 @@ HRESULT compareDesigns(IMaster *first, IMaster *second, bool withAdditions)
     return call<CompareDesignObjectsEntry>("compareDesignObjects", first, second, withAdditions);
 }
 
-HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range)
+HRESULT exportText(IStream *stream, const std::vector<TxPart> &parts)
 {
-    return call<ExportArtTextEntry>("ExportArtText", stream, text, &range);
+    return call<ExportArtTextEntry>("ExportArtText", stream, &parts);
 }
 
 HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added)

@@ -11,7 +11,7 @@ struct ISlideBase;
 struct IStream;
 class KTextStreamBase;
 class VynShapeTree;
-struct TxBeanGCPRange;
+struct TxPart;
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -51,8 +51,9 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
 /// withAdditions: also in what people drew on them, in transitions and in headers and footers.
 HRESULT compareDesigns(IMaster *first, IMaster *second, bool withAdditions);
 
-/// A piece of text with its formats, links and fields; read into another text, whose caller has deleted what it replaces.
-HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range);
+/// Text with its formats, links and fields; each part begins a paragraph. Read into another text, whose caller has deleted
+/// what it replaces.
+HRESULT exportText(IStream *stream, const std::vector<TxPart> &parts);
 /// `added`: how many characters came in.
 HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added);
 
@@ -73,7 +74,7 @@ using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
 using ImportSlidesEntry = HRESULT(SlidesImportEnvParam *);
 using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);
 using ImportDrawingsEntry = HRESULT(IStream *, VynShapeTree *, ShapePointers *);
-using ExportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, const TxBeanGCPRange *);
+using ExportArtTextEntry = HRESULT(IStream *, const std::vector<TxPart> *);
 using ImportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, int, int *);
 using TextFormatEntry = HRESULT(IStream *, drawing::AbstractTextFrame *);
 using ExportPieceEntry = HRESULT(IStream *, ISlideBase *);

@@ -97,18 +97,33 @@ void setSize(HtmlStyle &style, const QString &value)
 
 void setLine(HtmlStyle &style, int side, const QString &value)
 {
+    static const QStringList kinds { QStringLiteral("solid"), QStringLiteral("dashed"), QStringLiteral("dotted"), QStringLiteral("double") };
     HtmlLine &line = style.lines[side];
     for (const QString &word : parted(value, ' ')) {
         if (const auto width = lengthOf(word, 0))
             line.width = *width;
         else if (word == QLatin1String("none") || word == QLatin1String("hidden"))
             line.isHidden = true;
-        else if (word == QLatin1String("dashed") || word == QLatin1String("dotted"))
-            line.isDashed = true, line.isHidden = false;
-        else if (word == QLatin1String("solid") || word == QLatin1String("double"))
-            line.isDashed = line.isHidden = false;
+        else if (const int kind = kinds.indexOf(word); kind >= 0)
+            line.kind = HtmlLine::Kind(kind), line.isHidden = false;
         else if (const QColor color = parseCssColor(word); color.isValid())
             line.color = color;
+    }
+}
+
+/// Office programs write "black gray-50" or "windowtext pct-20 auto" beside the background.
+void setPattern(HtmlStyle &style, const QString &value)
+{
+    static const QHash<QString, int> patterns { { "gray-0625", 6 }, { "pct-5", 6 }, { "gray-125", 7 }, { "pct-10", 7 }, { "pct-12", 7 }, { "pct-15", 8 },
+        { "pct-20", 8 }, { "gray-25", 9 }, { "pct-25", 9 }, { "pct-30", 10 }, { "pct-35", 11 }, { "pct-37", 11 }, { "pct-40", 11 }, { "gray-50", 12 },
+        { "pct-50", 12 }, { "pct-60", 13 }, { "pct-62", 13 }, { "pct-70", 14 }, { "gray-75", 15 }, { "pct-75", 15 }, { "pct-80", 16 }, { "pct-85", 17 },
+        { "pct-90", 17 }, { "horz-stripe", 29 }, { "vert-stripe", 28 }, { "reverse-diag-stripe", 20 }, { "diag-stripe", 21 }, { "thin-horz-stripe", 25 },
+        { "thin-vert-stripe", 24 }, { "thin-reverse-diag-stripe", 18 }, { "thin-diag-stripe", 19 } };
+    for (const QString &word : parted(value, ' ')) {
+        if (const int pattern = patterns.value(word))
+            style.pattern = pattern;
+        else if (const QColor color = parseCssColor(word); color.isValid())
+            style.patternColor = color;
     }
 }
 
@@ -236,6 +251,8 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "color", [](S s, V v) { s.font.color = parseCssColor(v); } },
         { "background-color", [](S s, V v) { s.background = parseCssColor(v); } },
         { "background", [](S s, V v) { s.background = parseCssColor(parted(v, ' ').value(0)); } },
+        { "mso-pattern", setPattern },
+        { "mso-shading", setPattern },
         { "mso-highlight", [](S s, V v) { s.font.highlight = parseCssColor(v); } },
         { "text-decoration", setDecoration },
         { "text-decoration-line", setDecoration },

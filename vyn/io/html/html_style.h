@@ -24,7 +24,9 @@ struct HtmlFont {
 struct HtmlLine {
     double width = 0.75;
     QColor color;
-    bool isDashed = false, isHidden = true;
+    enum Kind { Solid, Dashed, Dotted, Double };
+    Kind kind = Solid;
+    bool isHidden = true;
     bool isSeen() const { return !isHidden && width > 0; }
 };
 
@@ -48,6 +50,8 @@ struct HtmlStyle {
     int tabs = 0; ///< that its text stands for
     double width = 0, height = 0;
     QColor background;
+    int pattern = 0; ///< drawing::PresetPattern, on the background
+    QColor patternColor;
     int anchor = -1; ///< drawing::TextAnchoringType
     double padding[4] = { -1, -1, -1, -1 }; ///< left, top, right, bottom
     HtmlLine lines[4]; ///< in the same order

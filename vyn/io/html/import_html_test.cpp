@@ -149,11 +149,13 @@ TEST(ImportHtml, readsLinesAndMarginsHoweverBrowsersWriteThem)
         const char *style;
         double left, bottom; ///< widths of lines, 0 for none
         QColor color;
-        bool isDashed = false;
+        HtmlLine::Kind kind = HtmlLine::Solid;
     } const cases[] = {
         { "border: 2pt solid rgb(255, 0, 0)", 2, 2, Qt::red },
         { "border-width:3pt;border-style:solid;border-color:red", 3, 3, Qt::red },
-        { "border-style:dotted none none dashed;border-width:1pt 2pt 3pt 4pt", 4, 0, {}, true },
+        { "border-style:dotted none none dashed;border-width:1pt 2pt 3pt 4pt", 4, 0, {}, HtmlLine::Dashed },
+        { "border:3pt double", 3, 3, {}, HtmlLine::Double },
+        { "border-left:1pt dotted blue", 1, 0, Qt::blue, HtmlLine::Dotted },
         { "border:0px solid red", 0, 0, Qt::red },
         { "border-bottom-style:solid;border-bottom-width:2pt", 0, 2, {} },
     };
@@ -163,8 +165,11 @@ TEST(ImportHtml, readsLinesAndMarginsHoweverBrowsersWriteThem)
         EXPECT_EQ(c.left, lines[0].isSeen() ? lines[0].width : 0) << c.style;
         EXPECT_EQ(c.bottom, lines[3].isSeen() ? lines[3].width : 0) << c.style;
         EXPECT_EQ(c.color, lines[0].color) << c.style;
-        EXPECT_EQ(c.isDashed, lines[0].isDashed) << c.style;
+        EXPECT_EQ(c.kind, lines[0].kind) << c.style;
     }
+    const KImportHtml patterned(QStringLiteral("<table><tr><td style='background:yellow;mso-pattern:red gray-50'>a<td>b</table>"));
+    const HtmlStyle &cell = patterned.pieces().at(0).table->cells.at(0).style;
+    EXPECT_EQ(std::make_tuple(12, QColor(Qt::red), QColor(Qt::yellow)), std::make_tuple(cell.pattern, cell.patternColor, cell.background));
     EXPECT_EQ(40, KImportHtml(QStringLiteral("<p style='margin:0 0 0 40pt'>a")).pieces().at(0).paragraphs.at(0).left);
 }
 

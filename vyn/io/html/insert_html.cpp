@@ -204,8 +204,15 @@ KHtmlTableGrid KHtmlTableGrid::rowsFrom(int first, int end, bool withHeader) con
 
 static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
 {
-    if (style.background.isValid())
+    if (style.pattern) {
+        drawing::Fill fill(drawing::FillPattern);
+        fill.setPattern(drawing::PresetPattern(style.pattern));
+        fill.setColor(drawing::Color::fromQColor(style.patternColor.isValid() ? style.patternColor : QColor(Qt::black)));
+        fill.setBackgroundColor(drawing::Color::fromQColor(style.background.isValid() ? style.background : QColor(Qt::white)));
+        to->setFill(fill);
+    } else if (style.background.isValid()) {
         to->setFill(drawing::Fill(drawing::Color::fromQColor(style.background)));
+    }
     constexpr objtable::CellPart sides[] = { objtable::LeftLine, objtable::TopLine, objtable::RightLine, objtable::BottomLine };
     for (int side = 0; side < 4; ++side) {
         const HtmlLine &said = style.lines[side];
@@ -214,7 +221,9 @@ static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
         drawing::Outline line;
         line.setWidth(qMin(said.width, 20.0) * EmuPerPoint);
         line.setFill(drawing::Fill(drawing::Color::fromQColor(said.color.isValid() ? said.color : QColor(Qt::black))));
-        line.setDashType(said.isDashed ? drawing::DashDash : drawing::DashSolid);
+        line.setDashType(said.kind == HtmlLine::Dashed ? drawing::DashDash : said.kind == HtmlLine::Dotted ? drawing::DashSysDot : drawing::DashSolid);
+        if (said.kind == HtmlLine::Double)
+            line.setCompoundLine(drawing::CompoundDouble);
         to->setLine(sides[side], line);
     }
 }

@@ -1,11 +1,13 @@
 #include "vyn/io/import/outline_file.h"
 
+#include "core/base/compound_file.h"
 #include "core/base/files.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/runtime/encoding.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
+#include "vyn/io/import/word_file.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -161,6 +163,16 @@ Lines readRichLines(const QByteArray &bytes)
     return lines;
 }
 
+Lines readWordLines(const QByteArray &bytes)
+{
+    Lines lines;
+    for (const WordParagraph &paragraph : readWordFile(bytes)) {
+        const int own = paragraph.outlineLevel;
+        lines.push_back({ own < 0 ? levelOfStyle(paragraph.styleName) : own < BodyText ? own : NoHeading, paragraph.text });
+    }
+    return lines;
+}
+
 }
 
 std::vector<OutlineLine> readOutlineFile(const QString &path)
@@ -174,10 +186,8 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         if (!openToRead(file) || file.size() > Largest)
             return {};
         const QByteArray bytes = file.readAll();
-        if (bytes.startsWith("\xD0\xCF\x11\xE0"))
-            return {}; // nothing that people could read
-        const bool isDamaged = QStringList { "docx", "docm", "rtf" }.contains(QFileInfo(path).suffix().toLower());
-        lines = isRichText(bytes) ? readRichLines(bytes) : isDamaged ? Lines() : readPlainText(bytes);
+        const bool isDamaged = QStringList { "docx", "docm", "doc", "rtf" }.contains(QFileInfo(path).suffix().toLower());
+        lines = isCompoundFile(bytes) ? readWordLines(bytes) : isRichText(bytes) ? readRichLines(bytes) : isDamaged ? Lines() : readPlainText(bytes);
     }
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
         [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });

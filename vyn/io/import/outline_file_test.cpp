@@ -1,5 +1,7 @@
 #include "vyn/io/import/outline_file.h"
 
+#include "core/base/compound_file.h"
+#include "core/base/memory.h"
 #include "core/markup/package.h"
 
 #include <QTemporaryDir>
@@ -40,6 +42,53 @@ TEST(OutlineFile, LinesAndHeadings)
     };
     for (const auto &one : cases)
         EXPECT_EQ(read(one.file), QString::fromUtf8(one.outline));
+}
+
+/// As Word wrote them until 2003: formats stand elsewhere than the letters that they are for.
+TEST(OutlineFile, HeadingsOfOldFiles)
+{
+    const auto put = [](QByteArray &bytes, int at, std::initializer_list<int> words) {
+        bytes.append(QByteArray(std::max(0, at + int(words.size()) * 2 - bytes.size()), 0));
+        for (const int word : words) {
+            bytes[at++] = char(word);
+            bytes[at++] = char(word >> 8);
+        }
+    };
+    constexpr int Text = 512, Formats = 1024, TableOf = 154, Pieces = 64, Pages = 96;
+    const QByteArray text = "One\rplain\r\x13 TOC \x14Two\x15\r";
+    QByteArray document(Formats + 512, 0), table;
+    put(document, 0, { 0xA5EC, 193 });
+    put(document, 76, { text.size() });
+    put(document, TableOf + 1 * 8, { 0, 0, Pieces });
+    put(document, TableOf + 13 * 8, { Pages, 0, 12 });
+    put(document, TableOf + 33 * 8, { Pieces, 0, 21 });
+    document.replace(Text, text.size(), text);
+    // Three paragraphs; the styles of the first and the last are headings.
+    put(document, Formats, { Text, 0, Text + 4, 0, Text + 10, 0, Text + text.size(), 0 });
+    for (int i = 0; i < 3; ++i) {
+        document[Formats + 16 + i * 13] = char(100 + i * 2);
+        put(document, Formats + (100 + i * 2) * 2, { 2 | (i << 8) });
+    }
+    document[Formats + 511] = 3;
+    put(table, 0, { 6, 3, 10, 0 }); // styles: heading 1, one of people, heading 2
+    for (const int builtin : { 1, 0xFFE, 2 })
+        put(table, table.size(), { 14, builtin, 0, 0, 0, 0, 1, 'x' });
+    put(table, Pieces, { 2 });
+    put(table, Pieces + 1, { 16, 0, 0, 0, text.size(), 0, 0, Text * 2, 0x4000, 0 });
+    put(table, Pages, { Text, 0, Text + text.size(), 0, Formats / 512, 0 });
+    StorageEntry root;
+    root.isStorage = true;
+    for (const auto &[name, bytes] : { std::pair { "WordDocument", document }, { "0Table", table } }) {
+        const auto stream = std::make_shared<StorageEntry>();
+        stream->name = QString::fromLatin1(name);
+        stream->data = shareBlock(gblFromBytes(bytes));
+        root.insert(stream);
+    }
+    EXPECT_EQ(read(writeCompoundFile(root)), "0One|1Two|");
+    for (const int size : { 0, 100, 600, 1100 }) { // torn ones end, too
+        root.find("WordDocument")->data = shareBlock(gblFromBytes(document.left(size)));
+        read(writeCompoundFile(root));
+    }
 }
 
 TEST(OutlineFile, HeadingsOfPackages)

@@ -73,7 +73,7 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
 
 bool isOutlineFile(const QString &path)
 {
-    return QDir::match(QStringLiteral("*.txt;*.rtf;*.docx;*.docm"), QFileInfo(path).fileName().toLower());
+    return QDir::match(QStringLiteral("*.txt;*.rtf;*.docx;*.docm;*.doc"), QFileInfo(path).fileName().toLower());
 }
 
 static HRESULT insertLines(const std::vector<OutlineLine> &lines, IPresentation *presentation, int position, int first, int last, int *count)

@@ -467,7 +467,9 @@ HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &picture)
         const double stored = markup.object ? markup.object->attribute(attribute).toDouble() : 0;
         return stored > 0 ? stored : missing;
     };
-    const QSizeF old(before("imgW", size.width()), before("imgH", size.height()));
+    // Where nobody wrote how large the old picture was, the object keeps its width.
+    const double perWidth = natural.width() / qMax(size.width(), 1.0);
+    const QSizeF old(before("imgW", natural.width()), before("imgH", size.height() * perWidth));
     // Programs measure slides in different ways. Only one of another form needs another frame.
     const bool isSlide = !isIcon() && progId().startsWith(QLatin1String("PowerPoint."));
     const QSizeF fitted = isSlide && isSameForm(natural, old)

@@ -6,7 +6,10 @@
 #include "core/paint/vector_file.h"
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/view/visuals/print_picture.h"
 
@@ -52,6 +55,8 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
         EXPECT_EQ(KVynOleCoreObject(shape).progId(), i == 1 ? "Excel.Sheet.12" : "Package");
         EXPECT_TRUE(file.name.endsWith(QString(files[i].name).section('.', 1))) << file.name.toStdString();
         EXPECT_EQ(KVynOleCoreObject(shape).replace("changed"), file.isLinked ? E_FAIL : S_OK);
+        const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record();
+        EXPECT_TRUE(click && click->GetAction() == RunVerb) << "a click in the show opens it";
         if (file.isLinked) {
             EXPECT_EQ(file.name, program.file(files[i].name));
         } else {

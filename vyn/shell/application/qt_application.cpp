@@ -3,7 +3,9 @@
 #include "core/app/application/idle.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/gallery/preview.h"
+#include "core/app/taskpane/core_task_panes.h"
 #include "core/app/view/view.h"
+#include "core/base/notify_records.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -14,6 +16,7 @@
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/window/main_window.h"
+#include "vyn/ui/panes/modules/module_pane.h"
 #include "vyn/ui/views/view_news.h"
 
 #include <QThread>
@@ -71,6 +74,10 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
     // Scripts run without the program's own loop and go on; quitting would stop every loop that they need later.
     if (notify->code == NotifyQuit && thread()->loopLevel() > 0)
         quit();
+    if (notify->code == NotifyCustomTaskPane) {
+        auto *wish = static_cast<zavCustomTaskPaneExNotify *>(notify);
+        wish->pane = requireModulePane(currentMainWindow(), int(wish->id), wish->title);
+    }
     return notify->code != NotifyQueryQuit || KxVynMainWindow::closeAll();
 }
 

@@ -77,8 +77,8 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     const struct {
         ULONG key;
         const char *place, *next;
-    } cases[] = { { 0, "Slide 2 of 4", "Slide 3" }, { KeyEnd, "Slide 4 of 4", "End of Slide Show" }, { KeyRight, "Slide 4 of 4", "" },
-        { KeyLeft, "Slide 4 of 4", "End of Slide Show" }, { KeyHome, "Slide 1 of 4", "Slide 2" } };
+    } cases[] = { { 0, "Slide 2 of 4", "Next Slide: 3" }, { KeyEnd, "Slide 4 of 4", "End of Slide Show" }, { KeyRight, "Slide 4 of 4", "" },
+        { KeyLeft, "Slide 4 of 4", "End of Slide Show" }, { KeyHome, "Slide 1 of 4", "Next Slide: 2" } };
     for (const auto &c : cases) {
         press(c.key);
         EXPECT_EQ(QLatin1String(c.place), label("bottomTextLabel", QLatin1String(c.place))) << c.key;
@@ -94,6 +94,25 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     label("");
     EXPECT_EQ(ViewType::Normal, viewType());
     EXPECT_EQ(0u, second->showWindows()->GetCount());
+}
+
+TEST_F(DeskTest, showsWhatTheSpeakerNeeds)
+{
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    const auto find = [this](const char *name) { return window->currentView()->window()->findChild<QToolButton *>(QLatin1String(name)); };
+    const QWidget *next = window->currentView()->window()->findChild<QLabel *>(QStringLiteral("Next Slide"));
+    QWidget *slide = window->currentView();
+    ASSERT_TRUE(next && find("onlyNotesButton") && find("exchangeButton"));
+    find("onlyNotesButton")->click();
+    label("");
+    EXPECT_FALSE(next->isVisible());
+    find("onlyNotesButton")->click();
+    const auto isLeft = [&] { return slide->mapToGlobal({}).x() < next->mapToGlobal({}).x(); };
+    EXPECT_TRUE(isLeft());
+    find("exchangeButton")->click();
+    label("");
+    EXPECT_FALSE(isLeft());
 }
 
 TEST_F(DeskTest, leavesMastersInTheirView)

@@ -148,10 +148,12 @@ TEST_F(DocumentTabsTest, everyDocumentHasAWindowOfItsOwnWherePeopleWantIt)
     core->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
     program->application->presentations()->waitForOpenings();
     EXPECT_EQ(3, mainWindows());
+    static_cast<KVDocumentWindow *>(first->documentWindows()->activeWindow())->Activate();
     program->application->options()->put_ShowWindowInTaskbar(0);
     QCoreApplication::processEvents();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(1, mainWindows());
+    EXPECT_EQ(first, program->application->activePresentation()) << "it was in front before";
 }
 
 TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)

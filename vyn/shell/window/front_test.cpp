@@ -517,6 +517,45 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
 }
 
+// Keys went round between frame and pane until the program ended.
+TEST_F(FrontTest, programsActivateDocumentsInMinimisedWindows)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> here = window;
+    ASSERT_EQ(S_OK, second->NewWindow(nullptr));
+    settle();
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    KVAppWindows *windows = program->application->appWindows();
+    ASSERT_EQ(3u, windows->GetCount());
+    for (KMainWindow *main : mainWindows())
+        main->showMinimized();
+    QCoreApplication::processEvents();
+    for (const uint32_t i : { 0u, 1u, 2u })
+        windows->itemAt(i)->Activate();
+    here->showNormal();
+    QCoreApplication::processEvents();
+    windows->itemAt(0)->Activate();
+    settle();
+    EXPECT_EQ(first, front()->GetPresentation());
+    EXPECT_EQ("", faults());
+}
+
+// "Save" and "Close" meant the new one, under the print page of the old.
+TEST_F(FrontTest, theFileMenuGoesWithItsDocument)
+{
+    press(window->headerBar()->fileButton());
+    const auto *menu = window->findChild<KxFileMenuWidget *>();
+    ASSERT_TRUE(menu && menu->isVisible());
+    static_cast<KVDocumentWindow *>(first->documentWindows()->activeWindow())->Activate();
+    settle();
+    EXPECT_FALSE(menu->isVisible());
+    press(window->headerBar()->fileButton());
+    settle();
+    EXPECT_TRUE(menu->isVisible());
+    type(Qt::Key_Escape);
+}
+
 // Their window came over the slides, and stayed.
 TEST_F(FrontTest, whatProgramsOpenStaysBehindATalk)
 {

@@ -2,6 +2,7 @@
 
 #include "core/base/disk_space.h"
 #include "core/base/files.h"
+#include "core/base/temporary_files.h"
 #include "vyn/application/presentation/output/output.h"
 
 #include <QCoreApplication>
@@ -74,7 +75,7 @@ bool VideoFile::fail(const QString &problem)
 
 bool VideoFile::start()
 {
-    m_folder = std::make_unique<QTemporaryDir>(QFileInfo(m_path).absolutePath() + QStringLiteral("/.video-XXXXXX"));
+    m_folder = std::make_unique<QTemporaryDir>(patternBeside(QFileInfo(m_path).absolutePath()));
     if (!m_folder->isValid())
         return fail(tr("Nothing can be written to “%1”.").arg(QFileInfo(m_path).absolutePath()));
     const Format &format = this->format();

@@ -11,6 +11,7 @@ const kept = { // what: the value, how it is set, how it is read
         deck => [deck.Slides(1).NotesPage.FollowMasterBackground, deck.Slides(1).NotesPage.Background.Fill.ForeColor.RGB]],
     "the format of a date": [true, deck => deck.Slides(1).Shapes(1).TextFrame.TextRange.InsertDateTime(7, -1),
         deck => /^[A-Z][a-z]+-\d\d$/.test(deck.Slides(1).Shapes(1).TextFrame.TextRange.Text)],
+    "embossed letters": [-1, (deck, v) => deck.Slides(1).Shapes(1).TextFrame.TextRange.Font.Emboss = v, deck => deck.Slides(1).Shapes(1).TextFrame.TextRange.Font.Emboss],
     "extra colours": ["2,255,4660", deck => [4660, 255].forEach(color => deck.ExtraColors.Add(color)),
         deck => [deck.ExtraColors.Count, deck.ExtraColors(1), deck.ExtraColors(2)]],
     "a program to run": ["/usr/bin/x y", (deck, v) => { click(deck, 1).Action = 9; click(deck, 1).Run = v; },

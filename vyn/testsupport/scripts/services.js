@@ -18,13 +18,17 @@ same(lists.Count, count, "lists after deleting one");
 fails(() => list.AddWord("x"), "a deleted list");
 
 same(service("7E2990D6-E832-4E5F-8BAE-1E1CDD53622B").Words("Don't stop, Ann!"), "Don't,stop,Ann", "words of a text");
-same(service("059CDD47-6DD7-4488-AE5D-26D65F920619").Guess("123"), 0, "language of numbers");
+const guesser = service("059CDD47-6DD7-4488-AE5D-26D65F920619");
+for (const [text, language] of [["123", 0], ["The plan is ready for the team.", 1033], ["Der Plan ist für das Team fertig.", 1031], ["Le plan est prêt pour les équipes.", 1036],
+    ["El plan está listo para los equipos.", 3082], ["План готов для всех.", 1049], ["План готовий для всіх.", 1058], ["計画はできました。", 1041], ["计划已经完成", 2052], ["這個計畫", 1028], ["계획이 준비되었습니다", 1042]])
+    same(guesser.Guess(text), language, "language of " + text);
 same(service("F7AB5870-CC6A-4C8A-9574-C2608923A21C").Synonyms("qwrtz", 1033).length, 0, "synonyms of nonsense");
 
 const sounds = service("9FAD2E47-05F3-4AB3-8585-1EA6C4858C02");
 same([sounds.Count, sounds(sounds(3).Name).Id, sounds.FindById(sounds(5).Id).Name], [19, sounds(3).Id, sounds(5).Name], "sounds");
 fails(() => sounds("whisper"), "an unknown sound");
 
+same(service("D48ADD82-B7D6-43BF-BCDC-6A27E2B87412") != null, true, "the drawing utility by its other name");
 const groups = service("4A5AB84A-CEF0-4656-B7D4-770ACCD32313"), layouts = groups.Layouts, four = layouts.Find(24);
 same([layouts.Count, four.Name, four.Group, four.PlaceholderCount, four.PlaceholderType(5)], [31, "Title and 4 Content", "Content Layouts", 5, 7], "layouts");
 same([layouts.Find(12).PlaceholderCount, layouts.Find(19).PlaceholderPlace(1)], [0, [1080, 865, 19440, 3600]], "places in layouts");
@@ -124,7 +128,10 @@ same(bare.Designs(1).Name === "plain.pptx", false, "one step for all of it");
 tool.RequestDesignPreview(arguments[0] + "/plain.pptx", arguments[0] + "/plain.png", 160, 90);
 fails(() => tool.RequestDesignPreview(arguments[0] + "/plain.pptx", arguments[0] + "/plain.png", 0, 90), "a picture without width");
 bare.Slides.Add(1, 2);
-service("C26E0C9B-2307-4B45-926B-B5216E3B336A").DrawSlide(1, arguments[0] + "/slide.png", 160, 90);
+const painter = service("C26E0C9B-2307-4B45-926B-B5216E3B336A");
+painter.DrawSlide(1, arguments[0] + "/slide.png", 160, 90);
+painter.DrawLayout(1, 2, arguments[0], 160, 90);
+fails(() => painter.DrawLayout(1, 99, arguments[0], 160, 90), "a layout that isn't there");
 same(listFolder(arguments[0]).filter(name => name.endsWith(".png")).length >= 2, true, "pictures of pages");
 same(service("D78A4430-34E1-4B8F-9D8B-04F80C077435").AddTemplate(arguments[0] + "/plain.pptx").length > 0, true, "a template of one's own");
 same(service("D78A4430-34E1-4B8F-9D8B-04F80C077435").Recent[0].endsWith("plain.pptx"), true, "the template used last");

@@ -17,6 +17,17 @@ for (const type of [7, 2, 3, 4, 5, 9]) { // sorter, masters, notes, back to norm
     window.ViewType = type;
     same([window.ViewType, view.Type], [type, type], "kind of view");
 }
+window.ViewType = 7;
+deck.SaveCopyAs(arguments[0] + "/sorted.pptx");
+window.ViewType = 9;
+const sorted = Application.Presentations.Open(arguments[0] + "/sorted.pptx");
+same(sorted.Windows(1).ViewType, 7, "view as it was left");
+sorted.Close();
+view.Zoom = 140;
+deck.SaveCopyAs(arguments[0] + "/large.pptx");
+const large = Application.Presentations.Open(arguments[0] + "/large.pptx");
+same([large.Windows(1).View.Zoom, large.Windows(1).View.ZoomToFit], "140,0", "zoom as it was left");
+large.Close();
 same([...window.Panes].length >= 3, true, "panes");
 deck.SlideMaster.Shapes.AddTextbox(1, 0, 0, 200, 30).TextFrame.TextRange.Text = "on all slides";
 deck.FindText("all slides")(1).Select();

@@ -30,7 +30,6 @@ public:
     explicit KxSaveInkDlg(QWidget *parent)
         : KxShellDialog(parent)
     {
-        constexpr int Keep = 6, Discard = 7;
         setWndClassName(this, "KxSaveInkDlg");
         setWindowTitle(zrt::product::name());
         auto *icon = new QLabel(this);
@@ -51,6 +50,11 @@ public:
         grid->addWidget(buttons, 1, 0, 1, 2);
     }
     int dialogType() const override { return SaveInkDialog; }
+    /// Who leaves a show presses Escape once too often: what was kept can be undone, what was dropped is gone.
+    void reject() override { done(Keep); }
+
+private:
+    static constexpr int Keep = 6, Discard = 7;
 };
 
 /// Keys and clicks of a show.

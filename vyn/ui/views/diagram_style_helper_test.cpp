@@ -38,10 +38,10 @@ struct Document : zbase::KFakeUnknown<IKDgmStyleServices> {
 
 TEST(DiagramStyles, objectsAreDrawnWithTheServiceOfTheirDocument)
 {
-    KDefectCodeHandlingHelper::KxVynDrawDgmStyleHelper helper;
     StyledObject object;
     StyleService other;
     Document document;
+    KDefectCodeHandlingHelper::KxVynDrawDgmStyleHelper helper;
     EXPECT_TRUE(helper.drawStyle(&object, 1, 2, 3, 4));
     EXPECT_FALSE(object.service) << "nothing is bound yet";
     EXPECT_FALSE(helper.bindStyleService(nullptr));

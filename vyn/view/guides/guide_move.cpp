@@ -189,12 +189,12 @@ static std::array<double, 3> linesOf(const drawing::ShapeVisual *shape, bool ver
 
 std::vector<drawing::ShapeVisual *> KVynGuideMove::shapesAt(bool vertical, double at, bool on) const
 {
-    constexpr double Near = 20;
+    constexpr double Near = 100; // placed by hand, they lie a little beside it
     std::vector<drawing::ShapeVisual *> shapes;
     for (AbstractVisual *child : slide()->getShapeTreeVisual()->getSubVisuals()) {
         auto *shape = dynamic_cast<drawing::ShapeVisual *>(child);
         const auto lines = shape ? linesOf(shape, vertical) : std::array<double, 3>();
-        if (shape && on == std::any_of(lines.begin(), lines.end(), [at](double line) { return std::fabs(line - at) < Near; }))
+        if (shape && on == std::any_of(lines.begin(), lines.end(), [at](double line) { return std::fabs(line - at) <= Near; }))
             shapes.push_back(shape);
     }
     return shapes;

@@ -86,6 +86,20 @@ TEST(DamagedFiles, leadToTheirCopiesOrToAnotherName)
     made->Close(VARIANT_TRUE);
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray bytes = file.readAll();
+    const int part = bytes.indexOf("ppt/theme/theme1.xml");
+    ASSERT_GT(part, 0);
+    file.seek(part + 200); // its packed bytes
+    file.write(QByteArray(50, '\0'));
+    file.flush();
+    program.application->presentations()->startOpening(path, {});
+    program.application->presentations()->waitForOpenings();
+    ASSERT_EQ(1u, program.application->presentations()->GetCount());
+    EXPECT_EQ(1u, program.application->presentations()->presentationAt(0)->notices().all().count(KPresentationNotices::Damaged));
+    program.application->presentations()->presentationAt(0)->Close(VARIANT_FALSE);
+    file.seek(0);
+    file.write(bytes);
+    file.flush();
     const qint64 whole = file.size();
     ASSERT_TRUE(file.resize(whole - 100));
     KVPresentation *rest = program.open(path);

@@ -4,6 +4,7 @@
 #include "core/base/disk_space.h"
 #include "core/base/files.h"
 #include "core/base/server_files.h"
+#include "core/base/temporary_files.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
@@ -66,7 +67,7 @@ std::shared_ptr<QTemporaryDir> folderBeside(const QString &path)
     QString place = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
     while (!QFileInfo::exists(place))
         place = QFileInfo(place).absolutePath();
-    const auto folder = std::make_shared<QTemporaryDir>(place + QLatin1String("/.vyn-XXXXXX"));
+    const auto folder = std::make_shared<QTemporaryDir>(patternBeside(place));
     return folder->isValid() ? folder : nullptr;
 }
 

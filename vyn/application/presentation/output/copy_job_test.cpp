@@ -15,6 +15,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 
+#define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFPageObjectHelper.hh>
 

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/package.h"
 
 #include "core/base/filter_medium.h"
+#include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/layer/format_guard.h"
@@ -396,7 +397,7 @@ HRESULT packagePresentation(
     KVPresentation *presentation, const PackageRequest &request, const std::function<bool(int, int)> &goOn)
 {
     const QDir location(request.workshop.isEmpty() ? request.location : request.workshop);
-    QTemporaryDir work(location.filePath(QStringLiteral(".vyn-XXXXXX")));
+    QTemporaryDir work(patternBeside(location.path()));
     if (!presentation->hasFile() || !work.isValid())
         return work.isValid() ? E_INVALIDARG : E_ACCESSDENIED;
     const QString folder = work.filePath(request.name), archive = work.filePath(QStringLiteral("archive"));

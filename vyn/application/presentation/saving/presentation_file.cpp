@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 
 #include "core/base/server_files.h"
+#include "core/base/temporary_files.h"
 #include "core/markup/media_apart.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/log.h"
@@ -20,7 +21,6 @@
 #include <QFileInfo>
 
 #include <cerrno>
-#include <csignal>
 #include <limits>
 
 #include <fcntl.h>
@@ -45,18 +45,6 @@ QString makeTempFileName(const QString &path)
             return {};
     }
     return {};
-}
-
-/// What a run left behind that ended while it saved. People on other machines may be at work here: theirs are younger.
-void removeLeftovers(const QString &folder)
-{
-    constexpr int Minutes = 10;
-    const QDateTime old = QDateTime::currentDateTime().addSecs(-60 * Minutes);
-    for (const QFileInfo &file : QDir(folder).entryInfoList({ QStringLiteral(".~*-*.tmp") }, QDir::Files | QDir::Hidden)) {
-        const qint64 process = file.fileName().mid(2).section('-', 0, 0).toLongLong();
-        if (process > 0 && file.lastModified() < old && kill(pid_t(process), 0) && errno == ESRCH)
-            QFile::remove(file.absoluteFilePath());
-    }
 }
 
 bool writeWhole(const QString &path, const QByteArray &content)

@@ -121,7 +121,7 @@ static bool hasNoWriter(int type, const QString &name)
 {
     constexpr int Uof = 42, Uop = 43, Secured = 101;
     const QString ending = QFileInfo(name).suffix().toLower();
-    const bool isNational = type == Uof || type == Uop || QStringList { "uof", "uop", "uop3", "uopt3" }.contains(ending);
+    const bool isNational = type == Uof || type == Uop || QStringList { "uof", "uop", "uop3", "uopt3", "pic" }.contains(ending);
     return type == Secured || (isNational && !canSaveFormat(formatOfPath(name)));
 }
 

@@ -95,8 +95,10 @@ void KVDocumentWindow::bring()
 HRESULT KVDocumentWindow::Activate()
 {
     bring();
-    // Keys must not stay in another main window. Who works in another program isn't disturbed.
-    if (QApplication::activeWindow())
+    // Keys must not stay in another main window. Who works in another program isn't disturbed, but a minimised window comes up.
+    constexpr int Minimised = 1;
+    IKMainWindow *main = GetMainWindow();
+    if (QApplication::activeWindow() || (main && main->GetWindowState() == Minimised))
         Front::get().bringWithMainWindow(this);
     return S_OK;
 }

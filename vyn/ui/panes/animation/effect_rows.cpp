@@ -165,7 +165,11 @@ static QString masterPlaceholderLabel(const InheritedEffect &effect)
 std::vector<InheritedEffectRecord> inheritedRows(ISlideBase *slide)
 {
     std::vector<InheritedEffectRecord> rows;
-    for (const InheritedEffect &effect : listInheritedEffects(slide))
-        rows.push_back({ effect.isOfMaster, effect.effect.kind(), effect.effect.start(), presetOf(effect.effect), masterPlaceholderLabel(effect) });
+    for (const InheritedEffect &effect : listInheritedEffects(slide)) {
+        const InheritedEffectRecord row { effect.isOfMaster, effect.effect.kind(), effect.effect.start(), presetOf(effect.effect), masterPlaceholderLabel(effect) };
+        // The paragraphs of a text usually do the same one after the other.
+        if (rows.empty() || rows.back().place != row.place || rows.back().kind != row.kind || rows.back().preset != row.preset)
+            rows.push_back(row);
+    }
     return rows;
 }

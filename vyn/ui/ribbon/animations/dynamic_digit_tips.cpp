@@ -36,7 +36,15 @@ KxVynDynamicDigitAniTips::KxVynDynamicDigitAniTips(QWidget *anchor, QWidget *par
         parent->installEventFilter(this);
     constexpr int FrameTime = 40;
     m_frames.setInterval(FrameTime);
-    connect(&m_frames, &QTimer::timeout, this, QOverload<>::of(&QWidget::update));
+    connect(&m_frames, &QTimer::timeout, this, [this] { isAnchorSeen() ? update() : void(close()); });
+}
+
+/// Pages that cover the ribbon hide nothing.
+bool KxVynDynamicDigitAniTips::isAnchorSeen() const
+{
+    const QWidget *window = m_anchor->window();
+    const QWidget *seen = m_anchor->isVisible() ? window->childAt(m_anchor->mapTo(window, m_anchor->rect().center())) : nullptr;
+    return seen && (seen == m_anchor || m_anchor->isAncestorOf(seen));
 }
 
 void KxVynDynamicDigitAniTips::updatePosition()

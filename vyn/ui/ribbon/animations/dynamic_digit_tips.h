@@ -21,6 +21,8 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    bool isAnchorSeen() const;
+
     QWidget *const m_anchor;
     int m_xOffset, m_yOffset;
     QElapsedTimer m_time;

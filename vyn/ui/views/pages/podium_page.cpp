@@ -327,6 +327,13 @@ QWidget *KxVynVpPodium::makeRight()
         sizes->addWidget(made);
     }
     sizes->addStretch(1);
+    auto *exchange = makeButton(below, "exchangeButton", "SwitchRowColumn", tr("Exchange Sides"), Row);
+    connect(exchange, &QToolButton::clicked, this, &KxVynVpPodium::exchangeHalves);
+    auto *only = makeButton(below, "onlyNotesButton", "NotesPage", tr("Only the Slide and Its Notes"), Row);
+    only->setCheckable(true);
+    connect(only, &QToolButton::toggled, this, &KxVynVpPodium::showOnlyNotes);
+    sizes->addWidget(exchange);
+    sizes->addWidget(only);
     auto *notes = new QVBoxLayout(below);
     notes->setContentsMargins(px(HalfGap), px(HalfGap), px(Margin), px(Margin));
     notes->addWidget(m_notes, 1);
@@ -341,6 +348,29 @@ void KxVynVpPodium::showList(bool on)
     m_next->setVisible(!on);
     m_list->setVisible(on);
     refresh();
+}
+
+void KxVynVpPodium::showOnlyNotes(bool on)
+{
+    m_strip->setVisible(!on);
+    m_right->widget(0)->setVisible(!on);
+    QLayout *notes = m_right->widget(1)->layout();
+    const QMargins around = notes->contentsMargins();
+    notes->setContentsMargins(around.left(), px(on ? Margin : HalfGap), around.right(), around.bottom());
+    fitSlide();
+}
+
+void KxVynVpPodium::exchangeHalves()
+{
+    auto *halves = static_cast<QSplitter *>(m_right->parentWidget());
+    const QList<int> sizes = halves->sizes();
+    halves->insertWidget(0, halves->widget(1));
+    halves->setSizes({ sizes.last(), sizes.first() });
+    // The wide margins stay outside.
+    for (const QWidget *part : { m_main->parentWidget(), m_right->widget(0), m_right->widget(1) }) {
+        const QMargins around = part->layout()->contentsMargins();
+        part->layout()->setContentsMargins(around.right(), around.top(), around.left(), around.bottom());
+    }
 }
 
 // ---- Room ----
@@ -359,7 +389,13 @@ void KxVynVpPodium::layoutRightPane()
 void KxVynVpPodium::resizeEvent(QResizeEvent *event)
 {
     KxVynViewPage::resizeEvent(event);
-    const int others = px(Margin) + px(Row) + px(12) + px(8) + px(Tool) + px(Strip) + px(10) + px(Turn) + px(36);
+    fitSlide();
+}
+
+void KxVynVpPodium::fitSlide()
+{
+    const int strip = m_strip->isHidden() ? 0 : px(Strip);
+    const int others = px(Margin) + px(Row) + px(12) + px(8) + px(Tool) + strip + px(10) + px(Turn) + px(36);
     m_main->setMaximumWidth(qMax(px(120), int((height() - others) * m_slide.width() / m_slide.height())));
     // The clock ends where the slide does.
     QWidget *times = m_clock->parentWidget();
@@ -452,7 +488,7 @@ void KxVynVpPodium::refresh()
     showSlides(m_next, slides.get(), next);
     showSlides(m_list, slides.get(), index);
     m_place->setText(tr("Slide %1 of %2").arg(qMin(index + 1, count)).arg(count));
-    m_nextCaption->setText(!m_list->isHidden() ? tr("List of Slides") : next < count ? tr("Slide %1").arg(next + 1) : next > count ? QString() : tr("End of Slide Show"));
+    m_nextCaption->setText(!m_list->isHidden() ? tr("List of Slides") : next < count ? tr("Next Slide: %1").arg(next + 1) : next > count ? QString() : tr("End of Slide Show"));
     m_previous->setEnabled(show->CanGoBack());
     // The notes are those of the slide that the window has selected.
     auto *window = dynamic_cast<KVDocumentWindow *>(corePage()->GetWindow());

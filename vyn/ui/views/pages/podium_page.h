@@ -49,6 +49,11 @@ private:
 
     /// In place of the next slide.
     void showList(bool on);
+    /// Leaves out all other slides.
+    void showOnlyNotes(bool on);
+    /// The slide on the right, what is beside it on the left, and back.
+    void exchangeHalves();
+    void fitSlide();
     void runInShow(uint32_t command);
     zbase::tv_stdptr<IKShowProgress> progress() const;
     /// The show is at another slide or step.

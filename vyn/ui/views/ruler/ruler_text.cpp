@@ -80,7 +80,7 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     return text;
 }
 
-static constexpr NamedText kRulerStep { "Ruler" };
+static constexpr NamedText kRulerStep { "Ruler" }, kLeftStep { "Left Indent" }, kFirstLineStep { "First Line Indent" };
 
 static void changeParagraphs(IKView *view, const QString &name, const std::function<HRESULT(IKTextPara *)> &change)
 {
@@ -101,7 +101,7 @@ void setRulerIndents(IKView *view, const RulerText &before, const RulerText &aft
     // First lines keep their distance from the others, each its own, unless it was the distance that people changed.
     const int distance = after.firstLine - after.left;
     const bool moves = after.left != before.left, changes = distance != before.firstLine - before.left;
-    changeParagraphs(view, kRulerStep.text(), [=](IKTextPara *para) {
+    changeParagraphs(view, (moves ? kLeftStep : kFirstLineStep).text(), [=](IKTextPara *para) {
         const HRESULT hr = moves ? para->SetLeftIndent(float(after.left) / 20) : S_OK;
         return changes && SUCCEEDED(hr) ? para->SetPropA(Pap::FirstIndent, TxIndent::twips(distance), 1) : hr;
     });

@@ -1,0 +1,204 @@
+#include "vyn/io/import/word_file.h"
+
+#include "core/base/compound_file.h"
+#include "core/runtime/encoding.h"
+
+#include <QVector>
+
+#include <algorithm>
+
+namespace {
+
+/// The numbers of a stream; 0 behind its end.
+class Numbers {
+public:
+    explicit Numbers(const StorageEntry *root, const QString &name)
+    {
+        const auto stream = root ? root->find(name) : nullptr;
+        if (stream && stream->data)
+            m_bytes = gblBytes(stream->data.get());
+    }
+    uint8_t byte(qint64 at) const { return at >= 0 && at < m_bytes.size() ? uint8_t(m_bytes.at(int(at))) : 0; }
+    uint16_t word(qint64 at) const { return uint16_t(byte(at) | byte(at + 1) << 8); }
+    uint32_t number(qint64 at) const { return word(at) | uint32_t(word(at + 2)) << 16; }
+    const QByteArray &bytes() const { return m_bytes; }
+
+private:
+    QByteArray m_bytes;
+};
+
+/// A table of the document: where it lies in the table stream.
+struct Place {
+    Place(const Numbers &document, int entry)
+        : start(document.number(154 + entry * 8))
+        , end(start + document.number(154 + entry * 8 + 4))
+    {
+    }
+    qint64 start, end;
+};
+enum Table { Styles = 1, ParagraphPages = 13, Pieces = 33 };
+
+std::vector<QString> readStyles(const Numbers &table, const Place &place)
+{
+    std::vector<QString> names;
+    const int count = table.word(place.start + 2), nameAt = table.word(place.start + 4);
+    qint64 at = place.start + 2 + table.word(place.start);
+    for (int i = 0; i < count && at < place.end; ++i) {
+        const int size = table.word(at);
+        at += 2;
+        QString name;
+        if (size) {
+            constexpr int Title = 62;
+            const int builtin = table.word(at) & 0xFFF;
+            for (int letter = 0; letter < table.word(at + nameAt); ++letter)
+                name += QChar(table.word(at + nameAt + 2 + letter * 2));
+            name = builtin >= 1 && builtin <= 9 ? QStringLiteral("heading %1").arg(builtin) : builtin == Title ? QStringLiteral("Title") : name;
+        }
+        names.push_back(name);
+        at += size + size % 2;
+    }
+    return names;
+}
+
+/// How paragraphs look is told by the place of their text in the file, in pages of 512 bytes.
+class ParagraphFormats {
+public:
+    ParagraphFormats(const Numbers &document, const Numbers &table)
+        : m_document(document)
+        , m_styles(readStyles(table, { document, Styles }))
+    {
+        const Place place(document, ParagraphPages);
+        const qint64 count = (place.end - place.start - 4) / 8;
+        for (qint64 i = 0; i < count && place.start + i * 8 < table.bytes().size(); ++i)
+            m_pages.push_back({ table.number(place.start + i * 4), (table.number(place.start + (count + 1 + i) * 4) & 0x3FFFFF) * qint64(512) });
+    }
+
+    void format(uint32_t mark, WordParagraph *paragraph) const
+    {
+        const auto behind = std::upper_bound(m_pages.begin(), m_pages.end(), mark, [](uint32_t at, const Page &page) { return at < page.start; });
+        if (behind == m_pages.begin())
+            return;
+        const qint64 page = (behind - 1)->place;
+        const int count = m_document.byte(page + 511);
+        int run = 0;
+        while (run + 1 < count && m_document.number(page + (run + 1) * 4) <= mark)
+            ++run;
+        const int words = m_document.byte(page + (count + 1) * 4 + run * 13);
+        qint64 at = page + words * 2;
+        const int size = m_document.byte(at);
+        const qint64 end = size ? at + size * 2 : at + 2 + m_document.byte(at + 1) * 2;
+        at += size ? 1 : 2;
+        const size_t style = words ? m_document.word(at) : 0;
+        paragraph->styleName = style < m_styles.size() ? m_styles[style] : QString();
+        if (words)
+            paragraph->outlineLevel = outlineLevel(at + 2, end);
+    }
+
+private:
+    struct Page {
+        uint32_t start;
+        qint64 place;
+    };
+    int outlineLevel(qint64 at, qint64 end) const
+    {
+        constexpr int Level = 0x2640, TableRow = 0xD608;
+        constexpr int Sizes[] = { 1, 1, 2, 4, 2, 2, 0, 3 }; // 0: the first byte tells it
+        for (int code; at + 2 < end && (code = m_document.word(at)) != TableRow;) {
+            at += 2;
+            if (code == Level)
+                return m_document.byte(at);
+            const int size = Sizes[code >> 13];
+            at += size ? size : 1 + m_document.byte(at);
+        }
+        return -1;
+    }
+
+    const Numbers &m_document;
+    const std::vector<QString> m_styles;
+    std::vector<Page> m_pages;
+};
+
+/// Letters as they come; what is no text is left out.
+class TextCollector {
+public:
+    explicit TextCollector(const ParagraphFormats &formats)
+        : m_formats(formats)
+    {
+    }
+    void add(QChar letter, uint32_t place)
+    {
+        switch (letter.unicode()) {
+        case 0x13: // a field: what makes it, and then what it shows
+            m_fields.append(false);
+            return;
+        case 0x14:
+            if (!m_fields.isEmpty())
+                m_fields.last() = true;
+            return;
+        case 0x15:
+            if (!m_fields.isEmpty())
+                m_fields.removeLast();
+            return;
+        case 0x07: // the end of a cell
+        case 0x0C:
+        case 0x0D:
+            m_formats.format(place, &m_now);
+            m_all.push_back(std::exchange(m_now, {}));
+            return;
+        case 0x1E:
+            letter = QChar(0x2011);
+            break;
+        case 0x09:
+        case 0x0B:
+            letter = QLatin1Char(' ');
+            break;
+        }
+        if (letter >= QLatin1Char(' ') && !m_fields.contains(false))
+            m_now.text += letter;
+    }
+    std::vector<WordParagraph> take() { return std::move(m_all); }
+
+private:
+    const ParagraphFormats &m_formats;
+    std::vector<WordParagraph> m_all;
+    WordParagraph m_now;
+    QVector<bool> m_fields;
+};
+
+}
+
+std::vector<WordParagraph> readWordFile(const QByteArray &file)
+{
+    const auto root = isCompoundFile(file) ? readCompoundFile(file) : nullptr;
+    const Numbers document(root.get(), QStringLiteral("WordDocument"));
+    constexpr int Mark = 0xA5EC, Version97 = 193, Encrypted = 0x100, SecondTable = 0x200;
+    const int state = document.word(10);
+    if (document.word(0) != Mark || document.word(2) < Version97 || state & Encrypted)
+        return {};
+    const Numbers table(root.get(), state & SecondTable ? QStringLiteral("1Table") : QStringLiteral("0Table"));
+    const Place place(document, Pieces);
+    qint64 at = place.start;
+    while (at < place.end && table.byte(at) == 1) // formats of whole pieces
+        at += 3 + table.word(at + 1);
+    const qint64 count = (qint64(table.number(at + 1)) - 4) / 12;
+    at += 5;
+    const ParagraphFormats formats(document, table);
+    TextCollector text(formats);
+    const qint64 letters = document.number(76); // without notes and headers
+    for (qint64 piece = 0; piece < count && at + piece * 4 < table.bytes().size(); ++piece) {
+        const qint64 first = table.number(at + piece * 4), end = std::min<qint64>(table.number(at + piece * 4 + 4), letters);
+        const uint32_t where = table.number(at + (count + 1) * 4 + piece * 8 + 2);
+        constexpr uint32_t Narrow = 0x40000000;
+        const uint32_t start = where & Narrow ? (where & ~Narrow) / 2 : where;
+        if (end <= first || start >= uint32_t(document.bytes().size()))
+            continue;
+        constexpr int Western = 1252;
+        const bool isNarrow = where & Narrow;
+        const int width = isNarrow ? 1 : 2;
+        const qint64 size = std::min<qint64>((end - first) * width, document.bytes().size() - start);
+        const QString found = textFromCodePage(document.bytes().mid(int(start), int(size)), isNarrow ? Western : CodePageUtf16);
+        for (int i = 0; i < found.size(); ++i)
+            text.add(found.at(i), start + uint32_t(i * width));
+    }
+    return text.take();
+}
