@@ -127,8 +127,9 @@ TEST(DamagedFiles, leadToTheirCopiesOrToAnotherName)
         EXPECT_EQ(1, program.shell.told.size());
         EXPECT_EQ(path, opened->fullPath());
         EXPECT_EQ(answer == AnswerNo, opened->isSaved()) << "the copy isn't there yet";
-        if (answer == AnswerYes)
+        if (answer == AnswerYes) {
             EXPECT_EQ(S_OK, opened->Save());
+        }
         opened->Close(VARIANT_FALSE);
     }
     EXPECT_EQ(1, program.shell.told.size()) << "nobody else has worked in the empty one";
