@@ -111,9 +111,12 @@ zbase::ByteSourcePtr StoredBytes::sameAs(const zbase::ByteSourcePtr &bytes) cons
 {
     if (!bytes)
         return bytes;
-    const auto [first, end] = m_sources.equal_range(keyOf(*bytes));
-    const auto same = std::find_if(first, end, [&](const auto &stored) { return isSameContent(*stored.second, *bytes); });
-    return same == end ? bytes : same->second;
+    const auto [first, end] = m_pictures.equal_range(keyOf(*bytes));
+    const auto same = std::find_if(first, end, [&](const auto &stored) { return isSameContent(*stored.second->source(), *bytes); });
+    if (same == end)
+        return bytes;
+    same->second->image();
+    return same->second->source();
 }
 
 PictureStore::~PictureStore() = default;
@@ -123,7 +126,7 @@ StoredBytes PictureStore::storedBytes() const
     StoredBytes stored;
     for (const auto &[key, picture] : m_pictures) {
         if (picture->source())
-            stored.m_sources.emplace(key, picture->source());
+            stored.m_pictures.emplace(key, picture);
     }
     return stored;
 }

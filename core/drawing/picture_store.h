@@ -32,12 +32,12 @@ private:
 /// The bytes that a document has at a moment. Any thread may compare others with them, which reads both.
 class StoredBytes {
 public:
-    /// The document's own, if it has the same; else those that came.
+    /// The document's own, if it has the same; else those that came. Own pictures are read, as who inserts one again shows it.
     zbase::ByteSourcePtr sameAs(const zbase::ByteSourcePtr &bytes) const;
 
 private:
     friend class PictureStore;
-    std::unordered_multimap<uint64_t, zbase::ByteSourcePtr> m_sources;
+    std::unordered_multimap<uint64_t, BlipAtomPtr> m_pictures;
 };
 
 /// The pictures of one document by size and checksum. It holds them itself, and lets go of those that nobody else has

@@ -95,6 +95,7 @@ KEzuEffect::KEzuEffect(MarkupElement markup)
 
 MarkupElement &KEzuEffect::markup()
 {
+    m_shape = 0;
     if (m_markup.use_count() > 1)
         m_markup = std::make_shared<MarkupElement>(*m_markup);
     return *m_markup;
@@ -198,7 +199,9 @@ static unsigned shapeIn(const MarkupElement &element)
 
 unsigned KEzuEffect::shape() const
 {
-    return shapeIn(markup());
+    if (!m_shape)
+        m_shape = shapeIn(markup());
+    return m_shape;
 }
 
 void KEzuEffect::setTarget(const EffectTarget &target)

@@ -135,6 +135,7 @@ private:
     MarkupElement &part(const char *name);
 
     std::shared_ptr<MarkupElement> m_markup; ///< shared with copies until one of them changes
+    mutable unsigned m_shape = 0; ///< once somebody asked; whoever looks for a shape's effects asks all of them
 };
 
 /// Parts of a time node stand in a fixed order. Makes the part when it is missing.

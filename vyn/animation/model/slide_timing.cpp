@@ -683,8 +683,8 @@ int KEzuOperation::freeGroup(unsigned shape) const
     int largest = -1;
     for (const KEzuSequence &sequence : sequences) {
         for (const KEzuEffect &effect : sequence.effects) {
-            if (const int group = effect.group(); group > largest && effect.shape() == shape)
-                largest = group;
+            if (effect.shape() == shape)
+                largest = qMax(largest, effect.group());
         }
     }
     // What is told of groups that are gone goes when the timing is stored.

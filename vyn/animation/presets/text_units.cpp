@@ -66,6 +66,8 @@ void SyncTextUnit(KEzuOperation *timing, int id)
     const KEzuEffect::TextUnit unit = std::as_const(*own).textUnit();
     for (KEzuSequence &sequence : timing->sequences) {
         for (KEzuEffect &effect : sequence.effects) {
+            if (effect.shape() != own->shape()) // the usual case, and quickly known
+                continue;
             const KEzuEffect::TextUnit other = std::as_const(effect).textUnit();
             if (other == unit || !areOnOneText(effect, *own))
                 continue;

@@ -240,7 +240,10 @@ class KCommand_DelPresentationMark final : public CommandHandler {
         const QString question = QCoreApplication::translate("KxCommentWidget", "Delete all comments and ink annotations in this presentation?");
         if (isOfAll && KVApplication::getInstance()->showMessageBox(question, BoxYesNo | BoxQuestion) == AnswerNo)
             return S_FALSE;
-        return call.change([&] { return deleteSlideCommentsAndMarkup(isOfAll ? allSlides() : std::vector<ISlide *> { shownSlide().get() }); });
+        const HRESULT hr = call.change([&] { return deleteSlideCommentsAndMarkup(isOfAll ? allSlides() : std::vector<ISlide *> { shownSlide().get() }); });
+        if (KCommentHandler *shown = getCommentHandler())
+            shown->repaint();
+        return hr;
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(has(call)); }
     static bool has(const CommandCall &call)

@@ -49,6 +49,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QMdiSubWindow>
+#include <QRegularExpression>
 #include <QSet>
 #include <QTimer>
 
@@ -221,7 +222,12 @@ struct EveryCommand : Commands, WindowTest {
         for (const opc::ZipEntry &entry : archive->entries()) {
             if (!entry.name.startsWith(QLatin1String("docProps/"))) // when it was written
                 parts[entry.name] = entry.checksum;
+            // What people look at has no steps, and is told only where it isn't the usual.
+            static const QRegularExpression view(QStringLiteral("<[^<>]*viewProps[^<>]*>| Id=\"[^\"]*\""));
+            if (entry.name == QLatin1String("[Content_Types].xml") || entry.name == QLatin1String("ppt/_rels/presentation.xml.rels"))
+                parts[entry.name] = qHash(QString::fromUtf8(archive->read(entry, 1 << 20)).remove(view));
         }
+        parts.erase(QStringLiteral("ppt/viewProps.xml"));
         return parts;
     }
     static std::string changedParts(const Parts &before, const Parts &after)

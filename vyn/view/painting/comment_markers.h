@@ -52,6 +52,7 @@ public:
     /// Null when it was deleted, or another slide is shown.
     IComment *selected() const;
     void select(IComment *comment);
+    void repaint() const;
     /// Selects it, and brings it into view.
     void goTo(IComment *comment);
     void open(IComment *comment); ///< to read
@@ -93,7 +94,6 @@ private:
     void hover(const Comment &comment);
     HRESULT moveDraggedComment(const QPoint &point);
     HRESULT drop();
-    void repaint() const;
     void drawCommentMarker(zpt::PainterExt *painter, const Marker &marker) const;
 
     VynAbstractDocumentControl *m_control;
