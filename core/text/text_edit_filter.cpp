@@ -360,8 +360,22 @@ void KTextEditFilter::scrollToShow(const QRect &rect)
     QRect seen;
     if (!viewport || FAILED(viewport->GetViewRect(&seen)) || seen.intersects(rect))
         return;
-    if (IKScrollBar *bar = m_layerControl->getVertScrollBar())
-        bar->setValue(bar->value() + (rect.top() < seen.top() ? rect.top() - seen.top() : rect.bottom() - seen.bottom()));
+    AbstractLayerControl *page = m_layerControl; // the uppermost one moves
+    while (AbstractLayerControl *above = page->getSupLayerControl())
+        page = above;
+    const auto follow = [page](IKScrollBar *bar, ZavViewNotify message, int before, int behind) {
+        if (!bar || (before <= 0 && behind <= 0))
+            return;
+        bar->setValue(bar->value() + (before > 0 ? -before : behind));
+        page->onNotify(message, ThumbPosition, bar->value());
+    };
+    follow(m_layerControl->getVertScrollBar(), ScrolledVertically, seen.top() - rect.top(), rect.bottom() - seen.bottom());
+    // Lines go on: a step for each letter would make people dizzy.
+    const int ahead = seen.width() / 4, left = seen.left() - rect.left(), right = rect.right() - seen.right();
+    IKApplication *application = m_layerControl->getApplication();
+    IKView *view = application ? application->activeView() : nullptr;
+    if (view && view->GetDocumentControl() == page)
+        follow(view->GetFirstScrollBar(), ScrolledHorizontally, left > 0 ? left + ahead : 0, right > 0 ? right + ahead : 0);
 }
 
 HRESULT KTextEditFilter::TxInvalidateRect(const RECT *, int)

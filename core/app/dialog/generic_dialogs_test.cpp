@@ -159,10 +159,17 @@ TEST(SymbolDialog, insertsTheChosenSymbolWithItsFont)
     } place;
     KxSymbolDlg dialog;
     dialog.Set_ObjParam(&place);
-    for (auto *button : dialog.findChildren<QPushButton *>()) {
-        if (button->isDefault())
-            button->click();
-    }
+    const auto insert = [&dialog] {
+        for (auto *button : dialog.findChildren<QPushButton *>()) {
+            if (button->isDefault())
+                button->click();
+        }
+    };
+    insert();
     EXPECT_EQ(0x20AC, place.inserted) << "the character that was selected in the text";
-    EXPECT_EQ(dialog.findChild<QFontComboBox *>()->currentFont().family(), place.font);
+    EXPECT_EQ(QString(), place.font) << "that of the text, as nobody chose one";
+    auto *fonts = dialog.findChild<QFontComboBox *>();
+    Q_EMIT fonts->activated(fonts->currentIndex());
+    insert();
+    EXPECT_EQ(fonts->currentFont().family(), place.font);
 }

@@ -153,8 +153,10 @@ KxSymbolDlg::KxSymbolDlg(QWidget *parent)
         recent->addWidget(button);
         connect(button, &QToolButton::clicked, this, [this, i] {
             const KSymbol symbol = recentSymbols().value(i);
-            if (!symbol.font.isEmpty())
+            if (!symbol.font.isEmpty()) {
                 m_font->setCurrentFont(QFont(symbol.font));
+                m_isFontMeant = true;
+            }
             m_block->setCurrentIndex(0);
             refill();
             m_grid->setSelectedCell(m_grid->cellOf(symbol.character));
@@ -185,6 +187,7 @@ KxSymbolDlg::KxSymbolDlg(QWidget *parent)
     column->setSizeConstraint(QLayout::SetFixedSize);
 
     connect(m_font, &QFontComboBox::currentFontChanged, this, [this] { refill(); });
+    connect(m_font, QOverload<int>::of(&QComboBox::activated), this, [this] { m_isFontMeant = true; });
     connect(m_block, QOverload<int>::of(&QComboBox::activated), this, [this] { refill(); });
     connect(m_grid, &KGridCtrlEx::cellSelected, this, [this, area](int cell) {
         const QRect rect = m_grid->cellRect(cell);
@@ -209,7 +212,8 @@ void KxSymbolDlg::dialogObjParamChanged()
         return;
     BSTR font = nullptr;
     int character = 0, flag = 0;
-    if (SUCCEEDED(selection->getCurrent(&font, &character, &flag)) && font && *font)
+    m_isFontMeant = SUCCEEDED(selection->getCurrent(&font, &character, &flag)) && font && *font;
+    if (m_isFontMeant)
         m_font->setCurrentFont(QFont(QString::fromUtf16(font)));
     SysFreeString(font);
     refill();
@@ -252,7 +256,7 @@ void KxSymbolDlg::insert()
     zbase::tv_stdptr<ISymbolSelection> selection;
     if (!c || !objParam() || FAILED(objParam()->QueryInterface(iidOf<ISymbolSelection>(), reinterpret_cast<void **>(selection.put()))))
         return;
-    const QString family = m_font->currentFont().family();
+    const QString family = m_isFontMeant ? m_font->currentFont().family() : QString();
     selection->insert(wstr(family), int(c), 1);
     rememberSymbol({ family, c });
     showRecent();

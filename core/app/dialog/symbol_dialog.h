@@ -58,6 +58,7 @@ private:
     uint current() const;
 
     QFontComboBox *m_font;
+    bool m_isFontMeant = false; ///< else the symbol comes in that of the text
     class KComboBox *m_block;
     KSymbolGrid *m_grid;
     QLabel *m_preview, *m_name;

@@ -10,6 +10,7 @@
 #include "core/layer/change_hints.h"
 #include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 
 #include <cmath>
 
@@ -533,6 +534,10 @@ F frameField(const char *label, F::Kind kind, Get get, Set set, double min = 0, 
                 return;
             set(*frame, value);
             item.host()->notifyModelChanged(ChangeHint::TextLayout);
+            // It has another room now.
+            auto *own = dynamic_cast<AbstractTextFrame *>(frame);
+            if (AbstractTextframeVisual *text = own ? own->textVisual() : nullptr)
+                text->autoFit(0);
         },
         min, max, choices };
 }

@@ -57,7 +57,7 @@ void KxSubWindow::activate()
     const KxMainWindow *window = mainWindow();
     auto *frame = qobject_cast<QMdiSubWindow *>(parentWidget());
     if (window && window->getMdiArea() && frame)
-        window->getMdiArea()->setActiveSubWindow(frame);
+        window->getMdiArea()->bringToFront(frame);
 }
 
 bool KxSubWindow::getActivated() const
@@ -376,6 +376,24 @@ void KMdiArea::placeTabs()
     m_tabs->setGeometry(margin, 0, tabs, height);
     if (m_new)
         m_new->setGeometry(margin + tabs + px(2), (height - px(24)) / 2, button - px(2), px(24));
+}
+
+void KMdiArea::bringToFront(QMdiSubWindow *frame)
+{
+    // On its way up it asks for its old one, before it has the keys.
+    if (window()->isMinimized())
+        m_next = frame;
+    else if (window()->isActiveWindow())
+        m_next = nullptr;
+    setActiveSubWindow(frame);
+}
+
+bool KMdiArea::event(QEvent *event)
+{
+    const bool isHandled = QMdiArea::event(event);
+    if (event->type() == QEvent::WindowActivate && m_next)
+        setActiveSubWindow(std::exchange(m_next, nullptr));
+    return isHandled;
 }
 
 void KMdiArea::resizeEvent(QResizeEvent *event)

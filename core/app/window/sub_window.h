@@ -146,6 +146,8 @@ public:
 
     virtual QMdiSubWindow *addSubWindow(QWidget *widget, Qt::WindowFlags flags = {});
     QMdiSubWindow *currentSubWindow() const { return QMdiArea::currentSubWindow(); }
+    /// Also while the main window is minimised: the toolkit would bring back the one that was in front.
+    void bringToFront(QMdiSubWindow *window);
     KDocTabbarEx *tabBarEx() const { return m_tabs; }
     void setDocTabbarVisible(bool visible);
     /// The "new" button at the end of the tabs.
@@ -164,6 +166,7 @@ protected:
     virtual QMdiSubWindow *addSubWindowInternal(QWidget *widget, Qt::WindowFlags flags);
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+    bool event(QEvent *event) override;
 
 private:
     void placeTabs();
@@ -175,4 +178,5 @@ private:
     bool m_tabsVisible = true;
     bool m_arranged = false; ///< several windows can be seen, as the user wants it
     QSize m_arrangedIn; ///< the room that they share
+    QPointer<QMdiSubWindow> m_next; ///< comes to the front with the main window
 };

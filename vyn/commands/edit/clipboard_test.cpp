@@ -219,7 +219,7 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
     put("text/plain", "from elsewhere");
     run(Paste);
     auto *text = dynamic_cast<KTextStreamBase *>(last()->textFrame()->textstream());
-    auto data = vynMimeData::copyOfText(text, { 0, 4 });
+    auto data = vynMimeData::copyOfTexts({ { text, { 0, 4 } } });
     ASSERT_TRUE(data);
     auto *view = qobject_cast<KxView *>(window->currentView());
     ASSERT_TRUE(view);

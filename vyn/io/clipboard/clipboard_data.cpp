@@ -176,11 +176,6 @@ static bool isCopyPermitted(const AbstractModel *part)
     return mayDo(documentOf(part), RightCopy);
 }
 
-std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range)
-{
-    return text ? copyOfTexts({ { text, range } }) : nullptr;
-}
-
 std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
 {
     std::vector<TxPart> parts;

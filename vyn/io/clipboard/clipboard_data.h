@@ -57,8 +57,7 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation);
 QString sourceFolder(const QMimeData *data, IPresentation *target);
 
 // Copies of things as they are now; null when there is nothing to copy, or when it can't be written.
-std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range);
-/// Several texts, one below the other.
+/// Several texts stand one below the other.
 std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts);
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes);
 /// A table of these cells alone, and their texts.

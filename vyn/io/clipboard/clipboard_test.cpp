@@ -76,12 +76,12 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
         0);
     const QString formats = runs(text);
     EXPECT_TRUE(formats.startsWith("[20 one [b20 two[20  [iu20 three[20  <4> ")) << formats.toStdString();
-    const auto data = vynMimeData::copyOfText(text, { 0, text->GetLength() - 1 });
+    const auto data = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
     ASSERT_TRUE(data);
     EXPECT_EQ(data->text(), "one two three <4> five\npoint\nnumber");
     EXPECT_TRUE(data->html().contains("<a href=\"http://a.b/c\">"));
     ASSERT_GT(insertHtml(copy, 0, data->html()), 0);
-    EXPECT_TRUE(htmlOf(copy, { 0, copy->GetLength() - 1 }).contains("<a href=\"http://a.b/c\">"));
+    EXPECT_TRUE(htmlPage(htmlParagraphsOf(copy, { 0, copy->GetLength() - 1 })).contains("<a href=\"http://a.b/c\">"));
     EXPECT_EQ(runs(copy).toStdString(), formats.toStdString());
     const int lists[] = { TxNoList, TxBulletList, TxNumberList }, levels[] = { 0, 0, 1 };
     for (int i = 0; i < 3; ++i) {

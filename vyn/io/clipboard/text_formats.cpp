@@ -126,11 +126,6 @@ QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
         .replace(QChar(TxLineBreak), QLatin1Char('\n'));
 }
 
-QString htmlOf(KTextStreamBase *text, const TxBeanGCPRange &range)
-{
-    return htmlPage(htmlParagraphsOf(text, range));
-}
-
 QString htmlPage(const QString &body)
 {
     return QStringLiteral("<html><head><meta charset=\"utf-8\"></head><body>%1</body></html>").arg(body);

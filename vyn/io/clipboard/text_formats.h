@@ -14,8 +14,6 @@ class KPropertyBag;
 /// Fields as what they show; one line feed for each paragraph and line.
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// Characters, links and lists as they look, with nothing left to styles.
-QString htmlOf(KTextStreamBase *text, const TxBeanGCPRange &range);
-/// Without the page around them.
 QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 QString htmlPage(const QString &body);
 

@@ -107,7 +107,7 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
             bool isNumber = false;
             const int letters = program.canReadLine() ? program.readLine().trimmed().toInt(&isNumber) : 0;
             if (isNumber && said.empty())
-                end = time.elapsed() + ToWrite + 30 * Second + int(random() % 2000);
+                end = time.elapsed() + ToWrite + 30 * Second + int(200 + random() % 1800);
             if (isNumber)
                 said.emplace_back(time.elapsed(), letters);
         }

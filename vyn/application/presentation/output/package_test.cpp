@@ -224,15 +224,15 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
     };
     KTextStreamBase *text = addBox(presentation);
     ASSERT_GT(insertHtml(text, 0, "see <a href=\"notes.txt\">notes</a>"), 0);
-    const auto copied = vynMimeData::copyOfText(text, { 0, text->GetLength() - 1 });
+    const auto copied = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->ensureFirstSlide(), S_OK);
     for (KVPresentation *to : { receiver, presentation }) {
         KTextStreamBase *pasted = addBox(to);
         ASSERT_EQ(pasteText(copied.get(), pasted, {}, PasteMode::Usual), S_OK);
         const QString expected = to == receiver ? program.file("one/notes.txt") : QStringLiteral("notes.txt");
-        EXPECT_TRUE(htmlOf(pasted, { 0, pasted->GetLength() - 1 }).contains("href=\"" + expected + '"'))
-            << htmlOf(pasted, { 0, pasted->GetLength() - 1 }).toStdString();
+        EXPECT_TRUE(htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).contains("href=\"" + expected + '"'))
+            << htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).toStdString();
     }
 }
 
