@@ -132,8 +132,11 @@ HRESULT convertFileList(const QStringList &paths)
     HRESULT result = S_OK;
     for (int i = 0; i + 1 < paths.size(); i += 2) {
         const HRESULT hr = paths[i].isEmpty() ? S_OK : withFile(paths[i], [&](KVPresentation *opened) {
-            constexpr int ByName = 11, AsItSays = -2;
-            return opened->SaveAs(zbase::tv_bstr(paths[i + 1]).get(), KVariant(), ByName, oldapi::ZavTriState(AsItSays));
+            constexpr int AsItSays = -2;
+            // A mistyped ending names no kind of file, and nobody is there to see what it became.
+            if (formatOfPath(paths[i + 1]) == FormatUnknown && !QFileInfo(paths[i + 1]).suffix().isEmpty())
+                return HRESULT(IoNoAcceptor);
+            return opened->SaveAs(zbase::tv_bstr(paths[i + 1]).get(), KVariant(), ScriptTypeByName, oldapi::ZavTriState(AsItSays));
         });
         result = hr == S_OK ? result : S_FALSE;
     }

@@ -23,6 +23,8 @@ TEST(FileRequests, filesAreOpenedAsAskedConvertedAndLeftClosed)
     EXPECT_EQ(S_FALSE, convertFileList({ program.file("missing.pptx"), program.file("nothing.pptx"), path, copy })) << "one of them is missing";
     EXPECT_TRUE(QFile::exists(copy));
     EXPECT_FALSE(QFile::exists(program.file("nothing.pptx")));
+    EXPECT_EQ(S_FALSE, convertFileList({ path, program.file("mistyped.pfd") }));
+    EXPECT_FALSE(QFile::exists(program.file("mistyped.pfd")));
     EXPECT_EQ(0u, open->GetCount());
 
     openFileRequest(nullptr, { path }, { { "permission", "read" } });

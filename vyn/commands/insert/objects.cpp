@@ -94,9 +94,11 @@ class KCommand_EditObject final : public CommandHandler {
             return E_FAIL;
         const QString name = KVynOleCoreObject(shape).file().name;
         const HRESULT hr = OpenedObjects::get().open(presentation, shape);
+        const bool isGone = links::kindOf(shape) != links::Kind::None && !QFileInfo(links::fileOf(shape)).isFile();
         if (FAILED(hr) && hr != IoAlreadyTold)
-            inform(name.isEmpty() ? text("Only the program that made this object can open it.")
-                                : text("There is no program that opens “%1”.").arg(name));
+            inform(isGone ? text("The linked file is not available.")
+                    : name.isEmpty() ? text("Only the program that made this object can open it.")
+                                     : text("There is no program that opens “%1”.").arg(name));
         return hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override

@@ -48,8 +48,14 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
     return sound;
 }
 
+/// "Slide3.Next" when the macro is one of that page: it follows wherever the page is copied.
+static QString macroOfPage(ISlideBase *page, const QString &macro)
+{
+    return page && KMacroStore::macros(macrosOf(page)).contains(macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
+}
+
 /// Nothing when the record says nothing.
-static SlideAction actionOf(IKActionSettingImpl *record)
+static SlideAction actionOf(IKActionSettingImpl *record, ISlideBase *page)
 {
     SlideAction made;
     made.kind = qMax(0, record->GetAction());
@@ -62,6 +68,8 @@ static SlideAction actionOf(IKActionSettingImpl *record)
     }
     if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
         made.address = toQString(record->GetRun());
+    if (const QString own = made.kind == SlideAction::RunMacro ? macroOfPage(page, made.address) : QString(); !own.isEmpty())
+        made.address = own;
     made.show = toQString(record->GetSlideShowName());
     made.returns = record->GetShowAndReturn();
     return made;
@@ -72,13 +80,13 @@ static bool doesSomething(const SlideAction &action)
     return action.kind != SlideAction::Nothing || action.sound.kind != KEzuSoundEffect::None;
 }
 
-static void addWords(const SlideTextActions &words, int pagesAbove, std::vector<SlideAction> &found)
+static void addWords(ISlideBase *page, const SlideTextActions &words, int pagesAbove, std::vector<SlideAction> &found)
 {
     for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
         zbase::tv_stdptr<IKActionSettingImpl> record;
         if (FAILED(words.actions->GetItem(event, record.put())) || !record)
             continue;
-        SlideAction made = actionOf(record.get());
+        SlideAction made = actionOf(record.get(), page);
         made.place = words.rect;
         made.event = event;
         made.textOf = words.shape;
@@ -91,13 +99,6 @@ static void addWords(const SlideTextActions &words, int pagesAbove, std::vector<
     }
 }
 
-/// "Slide3.Next" when the macro is one of the shape's own page: it follows wherever the page is copied.
-static QString macroOfPage(const AbstractShape *shape, const QString &macro)
-{
-    ISlideBase *page = getSlideBase(shape);
-    return page && KMacroStore::macros(macrosOf(page)).contains(macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
-}
-
 /// The button "CommandButton1" of other programs runs the macro CommandButton1_Click, where its page or the presentation has one.
 static QString clickMacro(const AbstractShape *shape)
 {
@@ -105,7 +106,7 @@ static QString clickMacro(const AbstractShape *shape)
     auto *presentation = shape->isControlShape() ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
     if (!presentation || !presentation->coreDocument())
         return {};
-    const QString own = macroOfPage(shape, macro);
+    const QString own = macroOfPage(getSlideBase(shape), macro);
     const bool isThere = !own.isEmpty() || KMacroStore::macros(macrosOf(presentation->coreDocument())).contains(macro);
     return own.isEmpty() && isThere ? macro : own;
 }
@@ -124,13 +125,10 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         const auto record = action.record();
         SlideAction made;
         if (record)
-            made = actionOf(record.get());
+            made = actionOf(record.get(), getSlideBase(shape));
         if (const QString macro = event == SlideAction::OnClick && !doesSomething(made) ? clickMacro(shape) : QString(); !macro.isEmpty()) {
             made.kind = SlideAction::RunMacro;
             made.address = macro;
-        } else if (made.kind == SlideAction::RunMacro) {
-            if (const QString own = macroOfPage(shape, made.address); !own.isEmpty())
-                made.address = own;
         }
         made.place = placeOfShape(shape);
         made.event = event;
@@ -188,7 +186,7 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
         // Words lie over their shape.
         generator->withVisual(layer, page, [&](AbstractVisual *) {
             for (const SlideTextActions &words : slideTextActions(layer, generator->context()))
-                addWords(words, pagesAbove, found);
+                addWords(layer, words, pagesAbove, found);
         });
         VynShapeTree *tree = layer->getShapeTree();
         for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i)

@@ -7,6 +7,8 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/show/player/slide_actions.h"
@@ -60,6 +62,31 @@ TEST_F(SlideSceneTest, buttonsOfOtherProgramsRunTheirMacro)
     ASSERT_EQ(actions.size(), 1u);
     EXPECT_EQ(actions[0].kind, SlideAction::RunMacro);
     EXPECT_EQ(actions[0].address, "CommandButton1_Click");
+}
+
+TEST_F(SlideSceneTest, shapesAndWordsRunTheMacroOfTheirOwnSlide)
+{
+    ASSERT_EQ(S_OK, setMacros(slide(), QStringLiteral("function Hello() { }\n")));
+    const auto shape = box(0, 0, 400, 100);
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_EQ(S_OK, shape->get_TextFrame(frame.put()));
+    ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr("Hello").get()));
+    zbase::tv_stdptr<vynoldapi::ActionSettings> ofShape, ofWords;
+    ASSERT_EQ(S_OK, shape->get_ActionSettings(ofShape.put()));
+    ASSERT_EQ(S_OK, text->get_ActionSettings(ofWords.put()));
+    for (const auto &settings : { ofShape, ofWords }) {
+        zbase::tv_stdptr<vynoldapi::ActionSetting> onClick;
+        ASSERT_EQ(S_OK, settings->Item(SlideAction::OnClick, onClick.put()));
+        ASSERT_EQ(S_OK, onClick->put_Action(SlideAction::RunMacro));
+        ASSERT_EQ(S_OK, onClick->put_Run(zbase::tv_bstr("Hello").get()));
+    }
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const std::vector<SlideAction> actions = slideActions(slide(), &generator);
+    ASSERT_EQ(actions.size(), 2u);
+    for (const SlideAction &action : actions)
+        EXPECT_EQ(action.address, macroModuleOf(slide()) + ".Hello") << action.textOf;
 }
 
 TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)

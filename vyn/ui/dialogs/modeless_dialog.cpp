@@ -31,6 +31,14 @@ bool KxModelessDialog::event(QEvent *event)
     return KxShellDialog::event(event);
 }
 
+/// Before it shows: a window that moves meanwhile is placed without its frame, and climbs by it each time.
+void KxModelessDialog::setVisible(bool visible)
+{
+    if (visible && !isVisible() && places().contains(dialogType()))
+        move(places().value(dialogType()));
+    KxShellDialog::setVisible(visible);
+}
+
 void KxModelessDialog::showEvent(QShowEvent *event)
 {
     KxShellDialog::showEvent(event);
@@ -38,8 +46,6 @@ void KxModelessDialog::showEvent(QShowEvent *event)
         return;
     m_isOpen = true;
     AddRef();
-    if (places().contains(dialogType()))
-        move(places().value(dialogType()));
     stayAside();
 }
 

@@ -7,6 +7,7 @@ class KxModelessDialog : public KxShellDialog {
 public:
     using KxShellDialog::KxShellDialog;
     ~KxModelessDialog() override;
+    void setVisible(bool visible) override;
 
     /// The open one of the kind, else a new one; with a reference.
     template <class Dialog> static IShellDialogInit *openOrNew(QWidget *parent)
