@@ -31,11 +31,14 @@ bool KxModelessDialog::event(QEvent *event)
     return KxShellDialog::event(event);
 }
 
-/// Before it shows: a window that moves meanwhile is placed without its frame, and climbs by it each time.
+/// Where its inside was, before it shows: the frame isn't known yet, and boxes placed by it climb each time.
 void KxModelessDialog::setVisible(bool visible)
 {
-    if (visible && !isVisible() && places().contains(dialogType()))
-        move(places().value(dialogType()));
+    if (visible && !isVisible() && places().contains(dialogType())) {
+        if (!testAttribute(Qt::WA_Resized))
+            adjustSize();
+        setGeometry(QRect(places().value(dialogType()), size()));
+    }
     KxShellDialog::setVisible(visible);
 }
 
@@ -64,7 +67,7 @@ void KxModelessDialog::closeEvent(QCloseEvent *event)
     event->accept();
     if (!std::exchange(m_isOpen, false))
         return;
-    places().insert(dialogType(), pos());
+    places().insert(dialogType(), geometry().topLeft());
     tell(KModelessDialogs::DialogClosed);
     Release();
 }

@@ -177,6 +177,7 @@ void KxCheckSpellingDlg::showMistake()
     const QString text = m_walk.paragraph(&start, &all).replace(QChar(TxLineBreak), QLatin1Char('\n'));
     m_paragraph->setPlainText(text);
     QTextCursor cursor(m_paragraph->document());
+    cursor.beginEditBlock(); // else the text is laid out for each mistake
     cursor.select(QTextCursor::Document);
     cursor.setCharFormat({}); // new text looks like the old one did at its start
     for (const SpellChecker::Mistake &one : qAsConst(all)) {
@@ -188,6 +189,7 @@ void KxCheckSpellingDlg::showMistake()
         cursor.setPosition(one.range.end(), QTextCursor::KeepAnchor);
         cursor.mergeCharFormat(wrong);
     }
+    cursor.endEditBlock();
     cursor.setPosition(start + mistake.range.length);
     m_paragraph->setTextCursor(cursor);
     m_paragraph->ensureCursorVisible();
