@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/background_output.h"
@@ -36,7 +37,11 @@ namespace {
 class KxVynExportPicturesCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)); }
+    void update() override
+    {
+        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)
+            && mayDo(KVApplication::getInstance()->activePresentation(), RightExport));
+    }
     void onTriggered() override
     {
         if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())

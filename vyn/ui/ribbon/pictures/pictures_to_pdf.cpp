@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/group_shape.h"
+#include "core/layer/document_rights.h"
 #include "core/paint/pdf_generator.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -34,7 +35,7 @@ public:
     void update() override
     {
         const QList<AbstractShape *> shapes = collectDocumentShapes();
-        setEnabled(std::any_of(shapes.begin(), shapes.end(), isPicture));
+        setEnabled(std::any_of(shapes.begin(), shapes.end(), isPicture) && mayDo(KVApplication::getInstance()->activePresentation(), RightExport));
     }
 
 private:
