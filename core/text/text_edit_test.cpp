@@ -257,10 +257,10 @@ TEST(TextEditing, lettersTakeThePlaceOfMarkedParagraphs)
 {
     const struct {
         int from, to;
-        const char *shown;
-    } cases[] = { { 2, 4, "a|x[|c" }, { 0, 4, "x[|c" }, { 1, 4, "ax[c" }, { 2, 3, "a|x[|c" }, { 0, 5, "x[" } };
+        const char *shown, *text = "a\rb\rc";
+    } cases[] = { { 2, 4, "a|x[|c" }, { 0, 4, "x[|c" }, { 1, 4, "ax[c" }, { 2, 3, "a|x[|c" }, { 0, 5, "x[" }, { 0, 4, "x[", "a\rb\r" } };
     for (const auto &c : cases) {
-        Editor e("a\rb\rc");
+        Editor e(c.text);
         e.enter();
         e.selection()->setTextRange(c.from, c.to);
         e.type("x");

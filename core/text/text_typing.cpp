@@ -156,7 +156,8 @@ static void followFirstLetter(AbstractTextStream *stream, const TxBeanGCPRange &
 void KTxFilterHelper::keepLastMark()
 {
     const TxBeanGCPRange range = m_selection->range();
-    if (range.length && range.start == paragraphAt(range.start).start
+    const bool isAll = !range.start && range.end() == __GetLength(); // an empty last paragraph goes with the others
+    if (range.length && !isAll && range.start == paragraphAt(range.start).start
         && textStream()->GetTextChar(range.end() - 1) == TxParagraphMark)
         m_selection->setTextRange(range.start, range.end() - 1);
 }

@@ -9,6 +9,7 @@
 #include <QHash>
 #include <QLabel>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QTimer>
 
@@ -103,11 +104,16 @@ QVariant takeTestAnswer(const QString &what)
     return answer;
 }
 
+static QPointer<QWidget> s_underLastDialog;
+
 QWidget *dialogParent()
 {
     if (QWidget *modal = QApplication::activeModalWidget())
         return modal;
     QWidget *active = QApplication::activeWindow(), *main = KxApplication::currentMainWindow();
+    // A dialog that has just closed gives the keys back, but the desktop takes its time.
+    if (!active && s_underLastDialog && s_underLastDialog->isVisible())
+        active = s_underLastDialog;
     // The desktop gives the keys back to the parent. What fills the screen would hide a dialog of another window there.
     const bool isAlone = active && active->isFullScreen() && !(main && main->isVisible() && main->screen() != active->screen());
     const bool isDialog = qobject_cast<QDialog *>(active) && active->isVisible();
@@ -131,6 +137,7 @@ int runModal(QDialog *dialog)
     KxApplication *application = KxApplication::instance();
     if (application)
         application->enterModal();
+    s_underLastDialog = dialog->parentWidget() ? dialog->parentWidget()->window() : nullptr;
     const DialogKeeper keeper(dialog);
     const int result = dialog->exec();
     if (application)

@@ -183,14 +183,17 @@ HRESULT insertSymbolChar(IKTextRange *range, const QString &font, uint32_t chara
         text += partner;
     else if (isWrittenTwice(character, place.stream(), start))
         text += text;
-    HRESULT hr = range->InsertText(wstr(text), text.size(), nullptr);
     tv_stdptr<IKTextRange> inserted;
-    tv_stdptr<IKTextFont> own;
+    tv_stdptr<IKTextFont> own, before;
+    range->GetTextFont(before.put(), 0);
+    HRESULT hr = range->InsertText(wstr(text), text.size(), nullptr);
+    bool isOther = false;
     if (SUCCEEDED(hr) && !font.isEmpty() && SUCCEEDED(range->GetRange(start, text.size(), inserted.put()))
         && SUCCEEDED(inserted->GetTextFont(own.put(), 0)) && own) {
         zbase::tv_bstr name;
         own->GetName(name.put(), IKTextFont::Latin);
-        if (name.toQString() != font) {
+        isOther = name.toQString() != font;
+        if (isOther) {
             own->SetName(wstr(font), IKTextFont::Latin);
             own->SetName(wstr(font), IKTextFont::Other);
             hr = inserted->SetTextFont(own.get(), 0, 0, 0);
@@ -200,6 +203,8 @@ HRESULT insertSymbolChar(IKTextRange *range, const QString &font, uint32_t chara
     if (SUCCEEDED(hr)) {
         range->SetPos(caret, 0);
         range->SetPos(caret, 1);
+        if (isOther && before)
+            range->SetTextFont(before.get(), 0, 0, 0); // of what is typed next
     }
     return hr;
 }

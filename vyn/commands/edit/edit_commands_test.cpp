@@ -6,6 +6,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -17,6 +18,7 @@
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/insert/symbols.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/document/presentation.h"
@@ -396,6 +398,23 @@ TEST_F(EditCommandsTest, commandsConcernWhatIsSelectedOfAText)
     };
     EXPECT_FALSE(isBold(1));
     EXPECT_TRUE(isBold(5));
+}
+
+TEST_F(EditCommandsTest, lettersBehindASymbolLookLikeThoseBeforeIt)
+{
+    write(0, 0, "one two");
+    showFoundText({ placeholder(0, 0)->textFrame(), { 3, 0 } });
+    const auto fontAtCaret = [] {
+        zbase::tv_stdptr<IKTextFont> font;
+        zbase::tv_bstr name;
+        selection::editedText()->getTextRange()->GetTextFont(font.put(), 0);
+        font->GetName(name.put(), IKTextFont::Latin);
+        return name.toQString();
+    };
+    const QString before = fontAtCaret();
+    ASSERT_NE("Liberation Mono", before);
+    ASSERT_EQ(S_OK, insertSymbol(QStringLiteral("Liberation Mono"), 0x221A));
+    EXPECT_EQ(before, fontAtCaret());
 }
 
 /// What happens on a click on a part of a text, or under the pointer.
