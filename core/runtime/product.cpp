@@ -94,7 +94,9 @@ QVariant tableValue(const QString &name)
         if (known != overrides().values.constEnd())
             return *known;
     }
-    return KSettingsStore::machine().value(QStringLiteral("Product"), name);
+    // "Support/BackupMode" stands there in a group of its own.
+    const int end = name.lastIndexOf(QLatin1Char('/'));
+    return KSettingsStore::machine().value(QStringLiteral("Product/") + name.left(qMax(0, end)), name.mid(end + 1));
 }
 
 bool flag(const char *name, bool usual)
@@ -110,7 +112,7 @@ namespace zrt {
 QString info::version()
 {
     // The package has it from there, too.
-    static const QString version = KSettingsStore::machine().value(QStringLiteral("Product/Version"), QStringLiteral("Version")).toString();
+    static const QString version = tableValue(QStringLiteral("Version/Version")).toString();
     return version;
 }
 

@@ -119,6 +119,7 @@ TEST(Product, testsMayOverrideTheTable)
     zrt::product::overrideValue("SpellCheck", "false");
     EXPECT_FALSE(zrt::product::isSupported("SpellCheck"));
     zrt::product::overrideValue("SpellCheck", {});
+    EXPECT_EQ(1, zrt::auth::getIntInfo("Version/MajorVersion")) << "facts in groups";
     EXPECT_EQ(3, _zav_QueryFeatureState(0x1000065));
     EXPECT_EQ(0, _zav_QueryFeatureState(0xFFFFFFFF));
 }
