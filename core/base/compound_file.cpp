@@ -486,7 +486,7 @@ private:
     }
 
     std::vector<QByteArray> m_file; ///< the header first
-    QByteArray m_header, m_directory, m_smallStream;
+    QByteArray m_directory, m_smallStream;
     std::vector<uint32_t> m_table, m_smallTable;
     uint32_t m_tableStart = 0, m_tableCount = 0, m_mapStart = EndOfChain, m_mapCount = 0;
 };

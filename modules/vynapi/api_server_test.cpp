@@ -19,16 +19,33 @@ static QByteArray ask(QLocalSocket &socket, const QByteArray &request)
     return socket.readLine().trimmed();
 }
 
-TEST(ApiServer, answersOtherPrograms)
-{
+namespace {
+
+struct ApiServer : testing::Test {
+    void SetUp() override
+    {
+        ASSERT_TRUE(getEntry);
+        ASSERT_EQ(S_OK, getEntry()->RegisterClassFactories(&address));
+        socket.connectToServer(address);
+    }
+    void TearDown() override
+    {
+        if (getEntry)
+            getEntry()->Terminate();
+    }
+
     TestProgram program;
-    KModule module(QStringLiteral("vynapi"));
-    const auto getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");
-    ASSERT_TRUE(getEntry);
+    KModule module { QStringLiteral("vynapi") };
+    TVGetApiGlobalEntryFunction *const getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");
     QString address;
-    ASSERT_EQ(S_OK, getEntry()->RegisterClassFactories(&address));
-    QLocalSocket socket, other;
-    socket.connectToServer(address);
+    QLocalSocket socket;
+};
+
+}
+
+TEST_F(ApiServer, answersOtherPrograms)
+{
+    QLocalSocket other;
     other.connectToServer(address);
 
     const struct {
@@ -50,20 +67,11 @@ TEST(ApiServer, answersOtherPrograms)
     EXPECT_TRUE(ask(socket, "{\"member\":").contains("no request"));
     // Each program has its own numbers.
     EXPECT_TRUE(ask(other, R"({"object":4,"member":"Name"})").contains("no object"));
-    getEntry()->Terminate();
 }
 
 // OK formatted whatever another program had brought to the front meanwhile.
-TEST(ApiServer, changesNothingWhilePeopleAreInADialog)
+TEST_F(ApiServer, changesNothingWhilePeopleAreInADialog)
 {
-    TestProgram program;
-    KModule module(QStringLiteral("vynapi"));
-    const auto getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");
-    ASSERT_TRUE(getEntry);
-    QString address;
-    ASSERT_EQ(S_OK, getEntry()->RegisterClassFactories(&address));
-    QLocalSocket socket;
-    socket.connectToServer(address);
     ask(socket, R"({"member":"Presentations"})");
     QDialog dialog;
     dialog.setModal(true);
@@ -76,19 +84,10 @@ TEST(ApiServer, changesNothingWhilePeopleAreInADialog)
     EXPECT_EQ(0u, program.application->presentations()->GetCount());
     dialog.close();
     EXPECT_EQ(R"({"result":{"$object":2}})", ask(socket, "").toStdString());
-    getEntry()->Terminate();
 }
 
-TEST(ApiServer, letsGoOfClosedPresentations)
+TEST_F(ApiServer, letsGoOfClosedPresentations)
 {
-    TestProgram program;
-    KModule module(QStringLiteral("vynapi"));
-    const auto getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");
-    ASSERT_TRUE(getEntry);
-    QString address;
-    ASSERT_EQ(S_OK, getEntry()->RegisterClassFactories(&address));
-    QLocalSocket socket;
-    socket.connectToServer(address);
     ask(socket, R"({"member":"Presentations"})");
     long before = 0;
     for (int round = 0, next = 2; round < 3; ++round, next += 12) {
@@ -104,5 +103,4 @@ TEST(ApiServer, letsGoOfClosedPresentations)
         EXPECT_TRUE(!round || before == zbase::moduleLockCount()) << "clients may work for days";
         before = zbase::moduleLockCount();
     }
-    getEntry()->Terminate();
 }

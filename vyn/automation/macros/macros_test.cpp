@@ -13,6 +13,8 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_id.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 
 #include <QCoreApplication>
@@ -20,6 +22,7 @@
 #include <QFile>
 #include <QKeyEvent>
 #include <QListWidget>
+#include <QSet>
 #include <gtest/gtest.h>
 
 using zbase::tv_bstr;
@@ -115,6 +118,20 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
         ASSERT_TRUE(copy) << c.file;
         EXPECT_EQ(c.has ? text + QStringLiteral("\n// changed") : QString(), macrosOf(copy->coreDocument())) << c.file;
     }
+}
+
+TEST_F(Macros, eachSlideHasAModuleOfItsOwn)
+{
+    ISlide *slide = presentation->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&presentation->undo(), QStringLiteral("Macros"));
+    QSet<QString> names;
+    constexpr int numbers[] = { 256, 257, 511, 512, 513, 768, 769 };
+    for (const int number : numbers) {
+        ASSERT_EQ(S_OK, dynamic_cast<SlideLayer *>(slide)->setSlideId(makeSlideId(CategorySlide, number)));
+        names.insert(macroModuleOf(slide));
+    }
+    EXPECT_EQ(int(std::size(numbers)), names.size());
+    EXPECT_TRUE(names.contains("Slide1")) << "the first one";
 }
 
 TEST_F(Macros, ofSlidesGoAndComeBackWithThem)

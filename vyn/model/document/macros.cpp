@@ -74,7 +74,8 @@ QString macroModuleOf(ISlideBase *page)
     switch (page->getCategory()) {
     case CategorySlide: {
         constexpr int FirstUsual = 0x100; // people count from one
-        return QStringLiteral("Slide%1").arg((numberOf(page) & ~FirstUsual) + 1);
+        const int number = numberOf(page);
+        return QStringLiteral("Slide%1").arg((number < 2 * FirstUsual ? number & ~FirstUsual : number) + 1);
     }
     case CategoryMaster: return named("SlideMaster", static_cast<IMaster *>(page));
     case CategoryLayout: {

@@ -1,19 +1,17 @@
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 
-#include "core/app/command/command.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
-#include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/commands/dispatch/run_dialog.h"
-#include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/ui/dialogs/export/export_command.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/printing/print_agent.h"
 
@@ -34,14 +32,9 @@
 
 namespace {
 
-class KxVynExportPicturesCommand : public KTriggerCommand {
+class KxVynExportPicturesCommand : public KxVynExportCommand {
 public:
-    using KTriggerCommand::KTriggerCommand;
-    void update() override
-    {
-        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)
-            && mayDo(KVApplication::getInstance()->activePresentation(), RightExport));
-    }
+    using KxVynExportCommand::KxVynExportCommand;
     void onTriggered() override
     {
         if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())

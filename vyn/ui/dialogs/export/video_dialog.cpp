@@ -1,5 +1,4 @@
 // The show as a video.
-#include "core/app/command/command.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
@@ -7,7 +6,6 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/spin_box.h"
 #include "core/app/window/main_window.h"
-#include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/output.h"
@@ -21,6 +19,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/dialogs/dialogs.h"
+#include "vyn/ui/dialogs/export/export_command.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -36,14 +35,9 @@
 
 namespace {
 
-class KxVynFormatRangeSaveAsCommand : public KTriggerCommand {
+class KxVynFormatRangeSaveAsCommand : public KxVynExportCommand {
 public:
-    using KTriggerCommand::KTriggerCommand;
-    void update() override
-    {
-        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)
-            && mayDo(KVApplication::getInstance()->activePresentation(), RightExport));
-    }
+    using KxVynExportCommand::KxVynExportCommand;
     void onTriggered() override { runDialog(ExportVideoDialog, nullptr); }
 };
 const KCommandRegistration<KxVynFormatRangeSaveAsCommand, KxMainWindow> s_command(u"KxVynFormatRangeSaveAsCommand");
