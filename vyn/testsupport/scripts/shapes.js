@@ -257,4 +257,6 @@ print("shapes written, undone, saved and found again");
     deck.Designs(1).SlideMaster.Copy();
     deck.Designs.Paste(1);
     same(deck.Designs.Count, 2, "designs after pasting one");
+    const old = deck.Designs(2).Name;
+    same(deck.Designs(1).Name, "1_" + old, "the name of a copied design");
 }
