@@ -322,7 +322,7 @@ HRESULT KVynPictureFormat::get_IsEditablePicture(oldapi::ZavTriState *result)
     bool isEditable = false;
     const HRESULT hr = m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
         const IKBlipAtom *atom = pictureOf(item).blip().blipAtom();
-        isEditable |= item.shape()->svg().isValid() || (atom && !atom->image().isNull() && (atom->image().frameCount() <= 1 || atom->type() == BlipTiff));
+        isEditable |= (item.shape() && item.shape()->svg().isValid()) || (atom && !atom->image().isNull() && (atom->image().frameCount() <= 1 || atom->type() == BlipTiff));
         return S_OK;
     });
     return FAILED(hr) ? hr : answer(result, triState(isEditable));
