@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/base/ptr.h"
+#include "core/base/temporary_files.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
 
@@ -27,7 +28,6 @@
 #include <QSettings>
 #include <QSortFilterProxyModel>
 #include <QStandardPaths>
-#include <QTemporaryDir>
 #include <QTimer>
 #include <QTreeView>
 #include <QUrl>
@@ -51,7 +51,7 @@ public:
         if (!model)
             return; // the desktop's own dialog
         model->setParent(nullptr);
-        QTimer::singleShot(0, model, [model, last = std::make_shared<QTemporaryDir>()] {
+        QTimer::singleShot(0, model, [model, last = std::make_shared<TemporaryFolder>()] {
             connect(model, &QFileSystemModel::directoryLoaded, model, [model, last](const QString &folder) {
                 if (folder == last->path())
                     model->deleteLater();
