@@ -438,6 +438,14 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
     const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("a\tb\tc\td\te\tunimaginableperseverance")));
     EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + EmuPerPoint) << "words don't break";
+    // A wide table gets smaller letters before its numbers break, and then uses the slide's width.
+    QString accounts;
+    for (int row = 0; row < 25; ++row)
+        accounts += QStringLiteral("Public works") + QStringLiteral("\t4,305,000").repeated(11) + QLatin1Char('\n');
+    const TableGraphic *budget = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(accounts)));
+    const QSizeF paper = pageSizeOf(budget->frame()) * EmuPerPoint, size = budget->frame()->extents();
+    EXPECT_NEAR(size.width(), 0.9 * paper.width(), 0.01 * paper.width());
+    EXPECT_NEAR(size.height(), 0.66 * paper.height(), 0.03 * paper.height());
     mergeCells(table, { 0, 2, 0, 1 });
 
     const auto data = vynMimeData::copyOfCells(table, { 0, 1, 0, 2 });
