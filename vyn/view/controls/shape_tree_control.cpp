@@ -112,7 +112,9 @@ public:
     HRESULT ShapeDrawn(IKShape *shape) override { return tell(shape, &IVynShapeEx::ApplyActionButtonDefaults); }
     HRESULT PictureInserted(IKShape *shape) override
     {
-        m_control->m_hasInserted = true;
+        // Those that go to several slides at once bring their tools only where people see them.
+        auto *slide = dynamic_cast<ISlide *>(m_control->vynShapeTree()->getSlideLayer()->getSlide());
+        m_control->m_hasInserted = !slide || slide == getViewSlide(slide->getPresentation(), m_control->getContext());
         return tell(shape, &IVynShapeEx::FillPlaceholder);
     }
     HRESULT CopyShapes(const QList<drawing::AbstractShape *> &shapes, QList<drawing::AbstractShape *> *copies) override
