@@ -347,6 +347,25 @@ TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
     }
 }
 
+TEST_F(ClipboardTest, pastedLinesTakeThePlaceOfMarkedOnes)
+{
+    const struct {
+        TxBeanGCPRange marked;
+        const char *pasted, *result;
+    } cases[] = { { { 2, 2 }, "x", "a\rx\rc\r" }, { { 2, 2 }, "x\n", "a\rx\rc\r" }, { { 2, 1 }, "x", "a\rx\rc\r" }, { { 0, 4 }, "x\ny", "x\ry\rc\r" },
+        { { 1, 3 }, "x", "axc\r" }, { { 0, 5 }, "x", "x\r" } };
+    for (const auto &c : cases) {
+        QMimeData data;
+        data.setText(QLatin1String(c.pasted));
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        text->InsertText(0, 0, u"a\rb\rc", 5, nullptr, 0);
+        int added = 0;
+        ASSERT_EQ(S_OK, pasteText(&data, text, c.marked, PasteMode::Usual, &added));
+        EXPECT_EQ(c.result, text->data().text.toStdString()) << c.marked.start << ' ' << c.pasted;
+    }
+}
+
 TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
 {
     const auto first = box(), empty = box(), second = box();
