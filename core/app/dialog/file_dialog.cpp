@@ -260,9 +260,11 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const QString extension = value(parameters, u"DefaultExt");
 
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
-    FileDialog dialog(dialogParent(), value(parameters, u"Title"), start);
+    const bool isThere = QFileInfo(start).isDir();
+    // The dialog would take the name of a folder that isn't there for that of a file.
+    FileDialog dialog(dialogParent(), value(parameters, u"Title"), isThere ? start : QString());
     // Nobody knows the folder that the program was started in.
-    if (QFileInfo(start).isDir())
+    if (isThere)
         dialog.setDirectory(start);
     else if (const QString usual = usualFolder(filters.value(0)); !start.isEmpty() || dialog.directory() == QDir::home())
         dialog.setDirectory(QFileInfo::exists(usual) ? usual : QDir::homePath());
