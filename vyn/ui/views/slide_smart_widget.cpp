@@ -152,6 +152,12 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
         return;
     }
     adjustSize();
+    // Who clicks a small slide wants to see it, and not what the buttons offer.
+    constexpr int LeastPart = 4;
+    if (width() * height() * LeastPart > place.width() * place.height()) {
+        hide();
+        return;
+    }
     move(cornerOf(place));
     show();
     raise();
