@@ -380,11 +380,6 @@ bool VynIndividualShape::isProtected() const
     return protection && protection->IsProtected();
 }
 
-bool VynIndividualShape::isWebExtensionHostShape() const
-{
-    return getChildCount() == 1 && getChild(0)->getModelType() == ModelType::WebExtension;
-}
-
 static int mediaKindOf(const AbstractShape *shape)
 {
     const IKExObjAtom *media = shape->hasMedia() ? shape->media() : nullptr;
