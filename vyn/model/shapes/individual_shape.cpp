@@ -398,7 +398,7 @@ bool VynIndividualShape::isSoundShape() const
 
 bool VynIndividualShape::canRotate() const
 {
-    return !hasGraphicData() && !hasSmartArt() && !isControlShape() && (!hasMedia() || isVideoShape()) && !isCanvas()
+    return !hasGraphicData() && !hasSmartArt() && !isControlShape() && !isWebExtensionHostShape() && (!hasMedia() || isVideoShape()) && !isCanvas()
         && !(isPlaceholder() && placeholderType() == PlaceholderSlideImage) && !hasDiagram() && !testLock(drawing::LockRotate);
 }
 
