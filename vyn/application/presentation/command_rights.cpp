@@ -41,7 +41,7 @@ static constexpr struct {
         "SendMail Properties Encrypt AddIns SaveBackgroundPicture" },
     { ReadRight,
         "Options SlideMaster HandoutMaster NotesMaster NotesPage Ruler PreComment NextComment ShowHideMark SlidePreview "
-        "CustomShows Rehearse" },
+        "CustomShows Rehearse RestrictedAccess UnrestrictedAccess" },
 };
 
 uint32_t rightsNeededBy(const QString &name)
