@@ -6,6 +6,7 @@
 
 #include <QBuffer>
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 #include <cmath>
@@ -351,6 +352,40 @@ static QByteArray withColumnNames(const QByteArray &table, const std::map<std::p
     return text.toUtf8();
 }
 
+/// The texts that cells of this sheet take from the common list.
+static void findTexts(const QByteArray &sheet, QSet<int> *used)
+{
+    xml::Reader data(sheet);
+    if (!data.readRoot())
+        return;
+    for (xml::Children part(data); part.next();) {
+        if (data.name() != "sheetData"_x)
+            continue;
+        for (xml::Children line(data); line.next();) {
+            for (xml::Children cell(data); cell.next();) {
+                const bool isCommon = data.string("t"_x) == QLatin1String("s");
+                for (xml::Children value(data); isCommon && value.next();) {
+                    if (data.name() == "v"_x)
+                        used->insert(data.text().toInt());
+                }
+            }
+        }
+    }
+}
+
+/// What people have replaced or deleted must not travel on. The others keep their numbers.
+static QByteArray withoutOtherTexts(const QByteArray &texts, const QSet<int> &used)
+{
+    QByteArray markup = QByteArray("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n<sst xmlns=\"") + kMain + "\">";
+    xml::Reader xml(texts);
+    if (xml.readRoot()) {
+        int number = 0;
+        for (xml::Children text(xml); text.next(); ++number)
+            markup += used.contains(number) ? xml.fragment() : QByteArray("<si><t/></si>");
+    }
+    return markup + "</sst>";
+}
+
 QByteArray Workbook::write() const
 {
     const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
@@ -405,6 +440,14 @@ QByteArray Workbook::write() const
         writer.setRelationships(QString(), root);
         return writer.finish() ? file : QByteArray();
     }
+    const opc::Relationship *book = old->relationships(QString()).first("officeDocument");
+    const opc::Relationship *common = book ? old->relationships(book->target).first("sharedStrings") : nullptr;
+    QSet<int> texts;
+    for (const Sheet &sheet : m_sheets) {
+        if (!sheet.changed)
+            findTexts(old->read(sheet.part), &texts);
+    }
+    const bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return sheet.changed; });
     for (const QString &part : old->partNames()) {
         const auto sheet = std::find_if(m_sheets.begin(), m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
         const Sheet *tableOf = nullptr;
@@ -420,6 +463,8 @@ QByteArray Workbook::write() const
             continue;
         if (sheet != m_sheets.end() && sheet->changed)
             writer.add(part, old->contentType(part), sheetMarkup(*sheet, old->read(part)));
+        else if (hasChanged && common && common->target == part)
+            writer.add(part, old->contentType(part), withoutOtherTexts(old->read(part), texts));
         else if (tableOf)
             writer.add(part, old->contentType(part), withColumnNames(old->read(part), *tableOf->cells));
         else

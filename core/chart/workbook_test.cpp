@@ -98,6 +98,7 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     const QByteArray sheet = package->read(QStringLiteral("xl/worksheets/sheet1.xml"));
     EXPECT_TRUE(sheet.contains("width=\"30\"") && sheet.contains("<f>1+1</f>") && sheet.contains("tableParts")) << sheet.constData();
     EXPECT_TRUE(package->read(QStringLiteral("xl/tables/table1.xml")).contains("name=\"Total\"")) << "columns are named like their head";
+    EXPECT_FALSE(package->read(QStringLiteral("xl/sharedStrings.xml")).contains("Sum")) << "nobody else reads what was replaced";
     EXPECT_FALSE(package->has(QStringLiteral("xl/calcChain.xml")));
     EXPECT_EQ(nullptr, package->relationships(QStringLiteral("xl/workbook.xml")).first("calcChain"));
 }

@@ -25,7 +25,9 @@
 #include <qpdf/QPDFSystemError.hh>
 #include <qpdf/QPDFWriter.hh>
 
+#include <algorithm>
 #include <cerrno>
+#include <cmath>
 #include <cstdio>
 #include <unistd.h>
 
@@ -83,6 +85,8 @@ struct ZavPDFGenerator::Private {
     std::unique_ptr<QPdfWriter> writer;
     QPainter painter;
     std::unique_ptr<PageDevice> device;
+    QSizeF size; ///< of the next page, in points
+    std::vector<QSizeF> sizes; ///< of those that are there
     QStringList attachments;
     bool pageOpen = false;
 
@@ -117,6 +121,7 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
     if (!path.isEmpty())
         m_path = path;
     m_currentPage = -1;
+    d->sizes.clear();
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
@@ -135,8 +140,10 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
 
 void ZavPDFGenerator::setPageSize(const QSizeF &twips)
 {
+    d->size = twips / TwipsPerPoint;
+    const QSizeF whole(std::ceil(d->size.width()), std::ceil(d->size.height())); // all that Qt knows
     if (d->writer)
-        d->writer->setPageSize(QPageSize(twips / TwipsPerPoint, QPageSize::Point, {}, QPageSize::ExactMatch));
+        d->writer->setPageSize(QPageSize(whole, QPageSize::Point, {}, QPageSize::ExactMatch));
 }
 
 void ZavPDFGenerator::startPage(double width, double height)
@@ -150,6 +157,7 @@ bool ZavPDFGenerator::newPage()
     if (!d->writer || isCancelled())
         return false;
     ++m_currentPage;
+    d->sizes.push_back(d->size);
     d->pageOpen = true;
     if (!d->painter.isActive())
         return d->painter.begin(d->writer.get());
@@ -253,6 +261,17 @@ void ZavPDFGenerator::writeAnnotations(QPDF &pdf) const
     }
 }
 
+/// Pages end where their ground does: a printer would see the rest as a white line.
+static void cutPages(QPDF &pdf, const std::vector<QSizeF> &sizes)
+{
+    std::vector<QPDFPageObjectHelper> pages = QPDFPageDocumentHelper(pdf).getAllPages();
+    for (size_t i = 0; i < std::min(pages.size(), sizes.size()); ++i) {
+        const double top = pages[i].getMediaBox().getArrayAsRectangle().ury;
+        if (!sizes[i].isEmpty())
+            pages[i].getObjectHandle().replaceKey("/MediaBox", QPDFObjectHandle::newFromRectangle({ 0, top - sizes[i].height(), sizes[i].width(), top }));
+    }
+}
+
 /// Qt writes the transparency of gradients as the coverage of a filled area, which is the same everywhere.
 static void mendGradientMasks(QPDF &pdf)
 {
@@ -331,6 +350,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
             if (!entry->isEmpty())
                 info.replaceKey("/" + utf8(entry.key()), QPDFObjectHandle::newUnicodeString(utf8(*entry)));
         }
+        cutPages(pdf, d->sizes);
         mendGradientMasks(pdf);
         writeAnnotations(pdf);
         writeBookmarks(pdf);

@@ -39,7 +39,7 @@ void writeKept(RecordWriter &out, DeckParts &parts, const ContentNode &page, uin
 {
     for (const ContentNode &kept : page.children) {
         if (kept.tag == tag)
-            out.add(type, parts.withoutPictures(kept.bytes(content::Bytes)), kept.number(content::PartNumber));
+            out.add(type, parts.withoutShared(kept.bytes(content::Bytes)), kept.number(content::PartNumber));
     }
 }
 
@@ -95,7 +95,12 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
         footers.add(RtLaterFooterSwitches, Bytes().u8(switches));
     }
     const QByteArray timing = timingRecords(page, drawing.numbers(), m_parts);
-    const QByteArray kept = page.child(content::KeptTransition).bytes(content::Bytes);
+    QByteArray kept = page.child(content::KeptTransition).bytes(content::Bytes);
+    if (const QByteArray piece = pieceOf(kept); !piece.isEmpty()) {
+        const uint32_t number = kFirstOfPages + uint32_t(m_drawings);
+        m_parts.keep(number, {}, {}, piece);
+        kept = Bytes().u32(number);
+    }
     writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() },
         { kTransitionTag, ownRecord(kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept) },
             { kLayoutTag, ownRecord(page.tag == content::TitleMaster ? page.string(content::Name).toUtf8() : QByteArray()) } });
@@ -433,7 +438,7 @@ void DeckRecords::writeViews(RecordWriter &out) const
         macros.addText(QString::fromUtf8(project.bytes(content::Bytes)), MacroSource);
     }
     writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() },
-        { kSectionsTag, sections.records() }, { kMacrosTag, macros.records() },
+        { kSectionsTag, sections.records() }, { kMacrosTag, macros.records() }, { kPiecesTag, ownRecord(packedPieces(m_parts.pieces())) },
         { kTextStyleTag, ownRecord(m_settings.child(content::KeptTextStyles).bytes(content::Bytes)) } });
     out.end();
 }

@@ -419,11 +419,13 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
 {
     KxSubWindow *frame = frameOf(window);
-    if (!frame || frame->window() != this) // moved
+    if (!frame)
         return true;
     const StaysBehind behind(this);
     // Before the toolkit chooses another one.
     followCore(this);
+    if (frame->window() != this) // moved
+        return true;
     // The core has decided: the frame may not ask again.
     QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;
     outer->hide();

@@ -199,12 +199,9 @@ struct IZavPictureFmtEx : IUnknown {
     virtual HRESULT ResetColors() = 0;
     /// Whether some picture is so large that it is worth asking; never when people don't want to be asked.
     virtual HRESULT HasLargeCompressiblePicture(int32_t *has) = 0;
-    /// Of the file it was, without the dot. index: from 0.
-    virtual HRESULT GetPictureExtension(int32_t index, BSTR *extension) = 0;
     /// Of one picture alone, without its frame; vector pictures get 1024 pixels on their longer side.
     virtual QImage GetImage() = 0;
     /// The picture together with a frame that was drawn around it.
     virtual HRESULT Set_PicFrame(const QImage &framed) = 0;
-    virtual HRESULT DeletePicFrame() = 0;
 };
 Z_NAMED_IID(IZavPictureFmtEx)

@@ -6,8 +6,11 @@
 #include <QRectF>
 #include <QVector>
 
+#include <memory>
+
 struct IKBlipAtom;
 struct IKShapeRange;
+class QMimeData;
 class QTransform;
 namespace drawing {
 class AbstractShape;
@@ -139,6 +142,8 @@ struct IZavShapeRangeEx : IUnknown {
     virtual HRESULT Clear() = 0;
     /// The same shapes by their ids. E_FAIL for members of groups.
     virtual HRESULT CreateSortedRange(oldapi::ZavShapeRange **out) = 0;
+    /// What the clipboard would get; null when there is nothing to copy.
+    virtual std::unique_ptr<QMimeData> CreateDataObject() = 0;
     virtual bool CanGroup() = 0;
 
     // What all have in common; S_FALSE when they differ.

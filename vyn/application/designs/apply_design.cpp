@@ -7,14 +7,13 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
-
-#include <QRegularExpression>
 
 #include <algorithm>
 #include <set>
@@ -83,33 +82,6 @@ IMaster *masterOf(ISlideBase *page)
     while (page && !dynamic_cast<IMaster *>(page))
         page = page->getFollowedSlide();
     return dynamic_cast<IMaster *>(page);
-}
-
-QString designName(IMaster *master)
-{
-    const WCHAR *name = nullptr;
-    return SUCCEEDED(master->getName(&name)) ? toQString(name) : QString();
-}
-
-bool isDesignNameTaken(const QString &name, IMaster *by)
-{
-    const std::vector<IMaster *> all = mastersOf(by->getPresentation());
-    return std::any_of(all.begin(), all.end(), [&](IMaster *other) { return other != by && designName(other) == name; });
-}
-
-/// "Vyn" of "2_Vyn", as copies are called.
-static QString nameWithoutNumber(QString name)
-{
-    static const QRegularExpression number(QStringLiteral("^\\d+_"));
-    return name.remove(number);
-}
-
-HRESULT giveUniqueDesignName(IMaster *master, const QString &wanted)
-{
-    QString name = wanted;
-    for (int number = 1; isDesignNameTaken(name, master); ++number)
-        name = QStringLiteral("%1_%2").arg(number).arg(nameWithoutNumber(wanted));
-    return master->setName(wstr(name));
 }
 
 void ownDrawnShapes(KPresentation *read)

@@ -53,9 +53,5 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
 IMaster *findEquivalentDesign(IMaster *design, IPresentation *among, bool withAdditions);
 /// The master that a slide or layout follows; a master is its own.
 IMaster *masterOf(ISlideBase *page);
-QString designName(IMaster *master);
-bool isDesignNameTaken(const QString &name, IMaster *by);
-/// "1_Office" when there is an Office already.
-HRESULT giveUniqueDesignName(IMaster *master, const QString &wanted);
 /// What a template has on its masters and layouts was drawn by its maker, not by the user.
 void ownDrawnShapes(KPresentation *read);

@@ -6,6 +6,7 @@
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/automation/services/design_tool.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"

@@ -21,6 +21,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/panes.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -33,6 +34,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 using namespace drawing;
@@ -408,4 +410,15 @@ HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
         option = AddToSelection;
     }
     return S_OK;
+}
+
+void scrollToShape(const AbstractShape *shape)
+{
+    KVPane *pane = shape ? paneFor(shape) : nullptr;
+    zbase::tv_stdptr<IRenderInfo> places;
+    QRectF page;
+    if (!pane || FAILED(pane->GetPaneAgent()->QueryService(iidOf<IRenderInfo>(), places.putVoid())) || FAILED(places->GetItemRect(0, &page)))
+        return;
+    const QRectF place = pageRectOf(shape);
+    pane->GetPaneAgent()->ScrollToRect(QRectF(page.topLeft() + place.topLeft() * TwipsPerPoint, place.size() * TwipsPerPoint).toAlignedRect());
 }

@@ -65,3 +65,5 @@ bool isPageShown(const drawing::AbstractShape *shape);
 constexpr HRESULT ViewNotActive = HRESULT(0x80041B59); ///< nothing can be selected on a page that nobody shows
 /// In the active window. ViewNotActive without one.
 HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);
+/// In the pane that shows its page, if one does.
+void scrollToShape(const drawing::AbstractShape *shape);

@@ -15,6 +15,7 @@
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/picked_effects.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
@@ -718,6 +719,9 @@ MEMBER(HRESULT)::Copy()
 MEMBER(HRESULT)::Cut()
 {
     const ShapeList all = shapes();
+    const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(document()).get(), zavDocCopyNotify::Cut);
+    if (!notice.isAllowed())
+        return E_ACCESSDENIED;
     const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", NamedText("Cut").text() }, [&] {
         const HRESULT copying = Copy();
         return FAILED(copying) ? copying : IsRange ? deleteByUser(all) : deleteShape(all.first());

@@ -10,10 +10,12 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/textedit/text_frame_control.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -47,6 +49,15 @@ static std::set<const IMasterBase *> designPages(IPresentation *presentation)
             pages.insert(master->followLayout(k));
     }
     return pages;
+}
+
+/// People tell designs apart by their names.
+static void nameDesigns(IPresentation *presentation, const std::set<const IMasterBase *> &known)
+{
+    for (IMaster *master : mastersOf(presentation)) {
+        if (!known.count(master))
+            giveUniqueDesignName(master, designName(master));
+    }
 }
 
 /// Those that came in are as large as where they come from.
@@ -86,6 +97,8 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
             pages.push_back(how.target->slides()->item(how.position + i)->getShapeTree());
         links.apply(pages, folder);
     }
+    if (SUCCEEDED(hr))
+        nameDesigns(how.target, known);
     const KSlideScale scale = scaleOf(how);
     if (FAILED(hr) || !changesSize(scale))
         return hr;

@@ -11,6 +11,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
@@ -172,7 +173,9 @@ static HRESULT dropMasters(IPresentation *presentation, const std::vector<IMaste
     for (IMaster *master : masters) {
         if (copies) {
             zbase::tv_stdptr<IMaster> copy;
-            const HRESULT hr = copyMaster(master, presentation, to++, copy.put());
+            HRESULT hr = copyMaster(master, presentation, to++, copy.put());
+            if (SUCCEEDED(hr))
+                hr = giveUniqueDesignName(copy.get(), designName(master));
             if (FAILED(hr))
                 return hr;
             dropped->push_back(copy.get());

@@ -4,6 +4,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/preset_layouts.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
@@ -55,12 +56,6 @@ KThumbnailInfo KSlideLayoutHelp::getLayoutInfo(IMaster *master, int index) const
     if (m_paint)
         info.image = m_paint(layout, size);
     return info;
-}
-
-static QString designName(IMaster *master)
-{
-    const WCHAR *name = nullptr;
-    return master->design() && SUCCEEDED(master->design()->getName(&name)) ? QString::fromUtf16(name) : QString();
 }
 
 void KSlideLayoutHelp::addDesign(int design, int from, int to)

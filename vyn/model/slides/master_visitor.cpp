@@ -4,6 +4,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
@@ -143,15 +144,6 @@ static QString nameOf(ISlideBase *slide)
 {
     const WCHAR *name = nullptr;
     return SUCCEEDED(slide->getName(&name)) ? toQString(name) : QString();
-}
-
-/// Copies of layouts are named with a number before: "2_Title Slide".
-static QString nameWithoutNumber(const QString &name)
-{
-    const int separator = name.indexOf(QLatin1Char('_'));
-    bool isNumber = false;
-    name.left(separator).toUInt(&isNumber);
-    return separator > 0 && isNumber ? name.mid(separator + 1) : name;
 }
 
 ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layout) const

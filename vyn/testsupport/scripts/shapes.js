@@ -257,4 +257,25 @@ print("shapes written, undone, saved and found again");
     deck.Designs(1).SlideMaster.Copy();
     deck.Designs.Paste(1);
     same(deck.Designs.Count, 2, "designs after pasting one");
+    const old = deck.Designs(2).Name;
+    same(deck.Designs(1).Name, "1_" + old, "the name of a copied design");
+}
+{
+    // Copies on a master lie as deep as their originals; elsewhere they lie on top
+    const deck = Application.Presentations.Add(), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
+    for (const left of [10, 100, 200])
+        shapes.AddShape(1, left, 10, 50, 50);
+    const master = deck.Designs(1).SlideMaster, count = master.Shapes.Count;
+    shapes.Range([3, 1]).CopyTo(master, true);
+    same([master.Shapes(1).Left, master.Shapes(3).Left, master.Shapes.Count], [10, 200, count + 2], "shapes copied to a master");
+    const other = deck.Slides.Add(2, 12);
+    shapes.Range([1, 3]).InsertRelationshipMapToSlide(other);
+    same(other.Shapes.Count, 2, "shapes copied to a slide");
+    same([shapes.Range([1, 2]).GroupInViewAndSelect().Type, shapes.Count], [6, 2], "a new group");
+
+    const bare = arguments[0] + "/bare.png";
+    slide.Export(bare, ".PNG", 60, 40);
+    const picture = shapes.AddPicture(bare).PictureFormat;
+    same([picture.GetPictureExtension(), picture.IsEditablePicture], ["png", -1], "a picture");
+    fails(() => picture.Set_PicFrame(arguments[0] + "/nowhere.png"), "a frame that isn't there");
 }

@@ -173,7 +173,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
     const auto passwords = crypt.query<IKDocumentPasswords>();
     const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
     const auto prepare = [copy, made, request, folder, document = presentation->fullPath()](KPptBreakIO *work) -> HRESULT {
-        *made = request.path.isEmpty() ? std::make_shared<QTemporaryDir>() : folderBeside(request.path);
+        *made = request.path.isEmpty() ? std::make_shared<TemporaryFolder>() : folderBeside(request.path);
         if (!*made)
             return STG_E_ACCESSDENIED;
         const OutputRequest there { (*made)->filePath(QFileInfo(request.path).fileName()), request.maker, request.details };

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/temporary_files.h"
 #include "core/runtime/running_work.h"
 #include "vyn/io/filters/io_scheduler.h"
 
@@ -49,7 +50,7 @@ private:
     void place();
     void end(const QString &problem);
 
-    QTemporaryDir m_folder;
+    TemporaryFolder m_folder;
     std::shared_ptr<QTemporaryDir> m_made; ///< beside its place, for one move to get there
     const OutputRequest m_request;
     KIOScheduler m_copying; ///< and placing

@@ -236,16 +236,16 @@ TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
 
     const auto more = zbase::queryInterface<IZavPictureFmtEx>(format.get());
     zbase::tv_bstr extension;
-    EXPECT_EQ(S_OK, more->GetPictureExtension(0, extension.put()));
+    EXPECT_EQ(S_OK, format->GetPictureExtension(0, extension.put()));
     EXPECT_EQ("png", extension.toQString());
-    EXPECT_EQ(E_FAIL, more->GetPictureExtension(1, extension.put()));
+    EXPECT_EQ(E_FAIL, format->GetPictureExtension(1, extension.put()));
     QImage framed(300, 200, QImage::Format_RGB32);
     framed.fill(Qt::black);
     EXPECT_EQ(S_OK, more->Set_PicFrame(framed));
     const drawing::AbstractShape *core = getCoreShapeOfApiShape(shape.get());
     EXPECT_EQ(framed.size(), core->picID()->image().toImage().size());
     EXPECT_EQ(QSize(192, 96), more->GetImage().size()) << "without the frame";
-    EXPECT_EQ(S_OK, more->DeletePicFrame());
+    EXPECT_EQ(S_OK, format->DeletePicFrame());
     EXPECT_EQ(QSize(192, 96), core->picID()->image().toImage().size());
 }
 

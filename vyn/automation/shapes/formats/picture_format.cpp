@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 
+#include "core/base/answer.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
@@ -7,6 +8,7 @@
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
+#include "core/drawing/svg.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
@@ -308,6 +310,22 @@ HRESULT KVynPictureFormat::Set_PicFrame(const QImage &framed)
         blip.setBlipAtom(finished.get());
         return setPictureOf(item, picture);
     });
+}
+
+HRESULT KVynPictureFormat::Set_PicFrame(BSTR fileName)
+{
+    return Set_PicFrame(QImage(bstrToQString(fileName)));
+}
+
+HRESULT KVynPictureFormat::get_IsEditablePicture(oldapi::ZavTriState *result)
+{
+    bool isEditable = false;
+    const HRESULT hr = m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
+        const IKBlipAtom *atom = pictureOf(item).blip().blipAtom();
+        isEditable |= (item.shape() && item.shape()->svg().isValid()) || (atom && !atom->image().isNull() && (atom->image().frameCount() <= 1 || atom->type() == BlipTiff));
+        return S_OK;
+    });
+    return FAILED(hr) ? hr : answer(result, triState(isEditable));
 }
 
 HRESULT KVynPictureFormat::DeletePicFrame()

@@ -23,10 +23,8 @@ public:
     HRESULT ResetCrop() override;
     HRESULT ResetColors() override;
     HRESULT HasLargeCompressiblePicture(int32_t *has) override;
-    HRESULT GetPictureExtension(int32_t index, BSTR *extension) override;
     QImage GetImage() override;
     HRESULT Set_PicFrame(const QImage &framed) override;
-    HRESULT DeletePicFrame() override;
 
 protected:
     const char *apiName() const override { return "KPictureFormatBase"; }

@@ -8,13 +8,23 @@
 #include "core/edit/grouping.h"
 #include "core/edit/merge_shapes.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/document_rights.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/shape.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_lookup.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <QMimeData>
 
 using namespace drawing;
 using namespace oldapi;
@@ -137,6 +147,25 @@ HRESULT KVynShapeRange::Group(vynoldapi::Shape **result)
     return FAILED(hr) ? hr : createZavShape(GetParent(), group, result);
 }
 
+HRESULT KVynShapeRange::GroupInView(vynoldapi::Shape **result)
+{
+    const HRESULT hr = Group(result);
+    if (SUCCEEDED(hr))
+        scrollToShape(getCoreShapeOfApiShape(*result));
+    return hr;
+}
+
+HRESULT KVynShapeRange::GroupInViewAndSelect(vynoldapi::Shape **result)
+{
+    const HRESULT hr = Group(result);
+    if (FAILED(hr))
+        return hr;
+    AbstractShape *group = getCoreShapeOfApiShape(*result);
+    const HRESULT selected = selectShapes({ group }, true);
+    scrollToShape(group);
+    return selected;
+}
+
 HRESULT KVynShapeRange::Regroup(vynoldapi::Shape **)
 {
     return E_NOTIMPL; // Nobody remembers what was a group once.
@@ -155,6 +184,46 @@ HRESULT KVynShapeRange::Ungroup(vynoldapi::ShapeRange **result)
         return hr;
     selectShapes(members, true); // where somebody sees the page
     return createShapeRangeObject(GetParent(), rangeOf(members).get(), result);
+}
+
+/// Above all others, or as deep as each shape lies here.
+HRESULT KVynShapeRange::copyOnto(const char *method, const QString &step, IKCoreObject *page, bool keepOrder)
+{
+    const auto target = zbase::queryInterface<ISlideBase>(page);
+    ShapeList all = shapes();
+    if (!target || all.isEmpty())
+        return target ? E_FAIL : E_INVALIDARG;
+    if (!mayDo(document(), RightCopy))
+        return E_ACCESSDENIED;
+    std::sort(all.begin(), all.end(), [](const AbstractShape *a, const AbstractShape *b) { return zOrderOf(a) < zOrderOf(b); });
+    const std::unique_ptr<QMimeData> data = CreateDataObject();
+    VynShapeTree *tree = target->getShapeTree();
+    return apiCall(this, documentOf(tree), { "ShapeRange", method, step }, [&] {
+        ShapeList added;
+        PasteWish wish;
+        wish.type = PasteShapes;
+        const HRESULT hr = pasteOntoPage(data.get(), tree, wish, &added);
+        for (int i = 0; keepOrder && SUCCEEDED(hr) && i < std::min(added.size(), all.size()); ++i)
+            added[i]->move(std::min(zOrderOf(all[i]), tree->childCount()) - 1);
+        return hr;
+    });
+}
+
+HRESULT KVynShapeRange::CopyTo(vynoldapi::MasterBase *page, BOOL keepOrder)
+{
+    return copyOnto("CopyTo", {}, page, keepOrder);
+}
+
+static const NamedText kInsertMap { "Insert relationship map" };
+
+HRESULT KVynShapeRange::InsertRelationshipMapToMaster(vynoldapi::MasterBase *page)
+{
+    return copyOnto("InsertRelationshipMapToMaster", kInsertMap.text(), page, false);
+}
+
+HRESULT KVynShapeRange::InsertRelationshipMapToSlide(vynoldapi::_Slide *page)
+{
+    return copyOnto("InsertRelationshipMapToSlide", kInsertMap.text(), page, false);
 }
 
 HRESULT KVynShapeRange::MergeShapes(int how, ZavShape *like)
@@ -264,6 +333,12 @@ HRESULT KVynShapeRange::CreateSortedRange(ZavShapeRange **out)
     const HRESULT hr = createShapeRangeObject(GetParent(), rangeOf(all).get(), &sorted);
     *out = sorted;
     return hr;
+}
+
+std::unique_ptr<QMimeData> KVynShapeRange::CreateDataObject()
+{
+    ShapeList ordered;
+    return SUCCEEDED(_gatherShapes(range(), GatherAsSelected, ordered)) ? vynMimeData::copyOfShapes({ ordered.begin(), ordered.end() }) : nullptr;
 }
 
 // ---- What all have in common ----

@@ -27,6 +27,7 @@ public:
     HRESULT AddShape(oldapi::ZavShape *shape) override;
     HRESULT Clear() override;
     HRESULT CreateSortedRange(oldapi::ZavShapeRange **out) override;
+    std::unique_ptr<QMimeData> CreateDataObject() override;
     bool CanGroup() override;
     HRESULT get_PictureWidth(float *width) override;
     HRESULT get_PictureHeight(float *height) override;
@@ -43,6 +44,7 @@ protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
+    HRESULT copyOnto(const char *method, const QString &step, IKCoreObject *page, bool keepOrder);
     /// Some shape, also inside groups. test: bool (const drawing::AbstractShape *)
     template <class Test> bool any(Test &&test) const;
     /// What all answer; S_FALSE and the value for different ones, when they don't.

@@ -13,6 +13,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"

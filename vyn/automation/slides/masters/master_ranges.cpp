@@ -9,6 +9,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
 

@@ -64,6 +64,7 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
     EXPECT_DOUBLE_EQ(enter("-3", "0.1", false), 0.2);
     EXPECT_DOUBLE_EQ(enter("wide", "0.2", false), 0.2);
     EXPECT_DOUBLE_EQ(enter("4 grid per cm", "", true), 0.25);
+    EXPECT_DOUBLE_EQ(enter("5 mm", "", true), 0.5);
     {
         KxGridAndGuidsDlg dialog;
         dialog.initialize(static_cast<IKPresentationInfo *>(second), nullptr, nullptr, nullptr);

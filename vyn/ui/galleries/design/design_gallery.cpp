@@ -20,6 +20,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"

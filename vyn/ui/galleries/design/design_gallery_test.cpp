@@ -28,6 +28,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"

@@ -92,7 +92,10 @@ class KxCompressPicturesCommand final : public PictureCommand {
         } else {
             visitAllShapes(KVApplication::getInstance()->activePresentation()->coreDocument(), [&](AbstractShape *shape) { shapes.push_back(shape); });
         }
-        compressPictures(shapes, wanted);
+        const HRESULT hr = compressPictures(shapes, wanted);
+        const bool isLeft = wanted.deletesCropped && SUCCEEDED(hr) && std::any_of(shapes.begin(), shapes.end(), keepsCropped);
+        if (isLeft)
+            KxApplication::messageBox(QObject::tr("Pictures that move keep what was cropped from them."), {}, BoxWarning);
     }
 };
 
