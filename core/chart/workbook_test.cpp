@@ -45,6 +45,14 @@ TEST(ChartWorkbook, keepsWhatIsTyped)
     EXPECT_DOUBLE_EQ(0.125, again.cell(1, 1).number);
     EXPECT_DOUBLE_EQ(-300, again.cell(30, 27).number);
     EXPECT_EQ(Cell::Empty, again.cell(2, 2).kind);
+    EXPECT_EQ(QStringLiteral("12.5%"), again.shownText(again.cell(1, 1)));
+    again.type(sheet, 4, 0, QStringLiteral("4,305,000"));
+    again.type(sheet, 4, 1, QStringLiteral("1,234.567"));
+    Workbook third;
+    ASSERT_TRUE(third.read(again.write()));
+    EXPECT_EQ(QStringLiteral("4,305,000"), third.shownText(third.cell(4, 0)));
+    EXPECT_EQ(QStringLiteral("1,234.567"), third.shownText(third.cell(4, 1)));
+    EXPECT_EQ(QStringLiteral("12.5%"), third.shownText(third.cell(1, 1)));
     EXPECT_EQ(31, again.rowCount());
     EXPECT_EQ(28, again.columnCount());
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/disk_space.h"
 #include "core/base/files.h"
+#include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/paint/page_device.h"
@@ -81,7 +82,7 @@ void CommonGenerator::reportFailure() const
 // ---- PDF ----
 
 struct ZavPDFGenerator::Private {
-    QString pages; ///< what Qt has written; the finished document is made from it
+    std::unique_ptr<QFile> pages; ///< what Qt has written, without a lock; the finished document is made from it
     std::unique_ptr<QPdfWriter> writer;
     QPainter painter;
     std::unique_ptr<PageDevice> device;
@@ -97,13 +98,13 @@ struct ZavPDFGenerator::Private {
         if (painter.isActive())
             painter.end();
         writer.reset();
+        if (pages)
+            pages->flush();
     }
     void discard()
     {
         close();
-        if (!pages.isEmpty())
-            QFile::remove(pages);
-        pages.clear();
+        pages.reset();
     }
 };
 
@@ -127,10 +128,10 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
     // The target must be writable before hours of painting begin.
     if (!m_path.isEmpty() && !QFileInfo(QFileInfo(m_path).path()).isWritable())
         return E_ACCESSDENIED;
-    d->pages = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"));
-    if (d->pages.isEmpty())
+    d->pages = namelessFile(0);
+    if (!d->pages)
         return E_FAIL;
-    d->writer = std::make_unique<QPdfWriter>(d->pages);
+    d->writer = std::make_unique<QPdfWriter>(d->pages.get());
     d->writer->setResolution(Resolution);
     d->writer->setCreator(m_creator);
     d->writer->setTitle(QFileInfo(m_path).completeBaseName());
@@ -344,7 +345,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         if (m_currentPage < 0)
             pdf.emptyPDF();
         else
-            pdf.processFile(QFile::encodeName(d->pages).constData());
+            pdf.processFile(QFile::encodeName(pathOfNameless(*d->pages)).constData());
         QPDFObjectHandle info = pdf.getTrailer().getKey("/Info");
         for (auto entry = m_info.constBegin(); info.isDictionary() && entry != m_info.constEnd(); ++entry) {
             if (!entry->isEmpty())
@@ -380,7 +381,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         return problem.getErrno() == ENOSPC ? E_DISKFULL : problem.getErrno() == EACCES ? E_ACCESSDENIED : E_FAIL;
     } catch (const std::exception &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
-        return isDiskFull(d->pages) ? E_DISKFULL : E_FAIL;
+        return isDiskFull(temporaryFolder() + QLatin1Char('/')) ? E_DISKFULL : E_FAIL;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "core/app/application/application.h"
 
 #include "core/app/application/idle.h"
+#include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/style/chosen_mode.h"
@@ -239,7 +240,10 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
-    const auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    static SecondClick secondClick;
+    if (widget && secondClick.takes(widget, event))
+        return true;
     if (widget && event->type() == QEvent::MouseButtonPress) {
         const QPointer<QObject> alive(receiver);
         endTypingBefore(widget);

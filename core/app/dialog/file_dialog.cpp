@@ -60,6 +60,20 @@ public:
         });
     }
 
+protected:
+    /// "Party 3/5" names no folder, and quotation marks don't part several files where one is saved.
+    void accept() override
+    {
+        auto *name = acceptMode() == AcceptSave ? findChild<QLineEdit *>(QStringLiteral("fileNameEdit")) : nullptr;
+        if (name) {
+            QString typed = name->text().remove(QLatin1Char('"'));
+            if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
+                typed.replace(QLatin1Char('/'), QLatin1Char('-'));
+            name->setText(typed);
+        }
+        QFileDialog::accept();
+    }
+
 private:
     /// The toolkit would take a folder that isn't there for the name of a file.
     static QString standing(const QString &folder) { return folder.isEmpty() || QFileInfo(folder).isDir() ? folder : QDir::homePath(); }

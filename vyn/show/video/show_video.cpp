@@ -15,7 +15,6 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -37,15 +36,9 @@ SlidePlan planFor(const SlideTimeLine &line, double stay, const std::vector<int>
         plan.stay = stay;
         return plan;
     }
-    // Steps that wait for a click share the time of the slide.
-    const double share = stay / (waiting + 1);
-    double time = line.beginsByItself() || !count ? 0 : share;
-    for (int step = 0; step < count; ++step) {
-        plan.steps.push_back(time);
-        const double length = line.duration(0, step);
-        time += std::isfinite(length) ? qMax(length, share) : share;
-    }
-    plan.stay = qMax(stay, time);
+    plan.steps = line.spreadOver(stay);
+    plan.stay = qMax(stay, plan.steps.back());
+    plan.steps.pop_back();
     return plan;
 }
 

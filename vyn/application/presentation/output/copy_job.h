@@ -44,7 +44,7 @@ Q_SIGNALS:
 
 private:
     explicit CopyJob(const OutputRequest &request);
-    void run(const QString &password);
+    void run(const QString &document, const QString &password);
     void read();
     void stopMaker();
     void place();
@@ -67,5 +67,5 @@ void tellOutputFailure(const QString &problem);
 
 /// For makers whose work has several parts.
 void tellPhase(int phase);
-/// The other end: makes what the folder asks for. Answers the exit code.
+/// The other end: makes what it is told, of the copy in the folder. Answers the exit code.
 int runCopyJob(const QString &folder);

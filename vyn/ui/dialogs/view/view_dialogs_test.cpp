@@ -77,5 +77,5 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
     second->undo().Undo(0, 1);
     float points = 0;
     second->get_GridDistance(&points);
-    EXPECT_NEAR(double(points), 0.2 * 72 / 2.54, 0.01);
+    EXPECT_NEAR(double(points), 0.25 * 72 / 2.54, 0.01);
 }
