@@ -337,9 +337,9 @@ def slide_master(layouts=""):
     body = ""
     for n in range(1, 10):
         size = (2400, 2000, 1800, 1600, 1600)[min(n, 5) - 1]
-        space = 1000 if n == 1 else 500
+        space = 35000 if n == 1 else 20000  # of a line, so that it shrinks with letters that are made to fit
         body += (f'<a:lvl{n}pPr marL="{228600 + 457200 * (n - 1)}" indent="-228600" {COMMON}><a:lnSpc>'
-                 f'<a:spcPct val="100000"/></a:lnSpc><a:spcBef><a:spcPts val="{space}"/></a:spcBef><a:buClr>'
+                 f'<a:spcPct val="100000"/></a:lnSpc><a:spcBef><a:spcPct val="{space}"/></a:spcBef><a:buClr>'
                  '<a:schemeClr val="accent1"/></a:buClr><a:buFont typeface="Arial" panose="020B0604020202020204" '
                  f'pitchFamily="34" charset="0"/><a:buChar char="•"/><a:defRPr sz="{size}" kern="1200">'
                  f'{text_color("tx1")}{FONTS_MINOR}</a:defRPr></a:lvl{n}pPr>')

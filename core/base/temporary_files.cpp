@@ -37,6 +37,7 @@ void chooseTemporaryFolder()
     const QString folder = temporaryFolder();
     if (folder != QDir::tempPath())
         qputenv("TMPDIR", QFile::encodeName(folder));
+    removeLeftovers(folder);
 }
 
 /// Of a folder: when something in it was written last.
@@ -72,6 +73,11 @@ QString patternBeside(const QString &folder)
     return QStringLiteral("%1/.vyn-%2-XXXXXX").arg(folder).arg(::getpid());
 }
 
+TemporaryFolder::TemporaryFolder()
+    : QTemporaryDir(patternBeside(QDir::tempPath()))
+{
+}
+
 std::unique_ptr<QFile> namelessFile(qint64 size)
 {
     const QString folder = temporaryFolder(size);
@@ -84,6 +90,14 @@ std::unique_ptr<QFile> namelessFile(qint64 size)
         close(own);
     return nullptr;
 }
+
+std::unique_ptr<QFile> namelessCopy(const QByteArray &bytes)
+{
+    auto file = namelessFile(bytes.size());
+    return file && file->write(bytes) == bytes.size() && file->flush() ? std::move(file) : nullptr;
+}
+
+QString pathOfNameless(const QFile &file) { return QStringLiteral("/proc/self/fd/%1").arg(file.handle()); }
 
 QByteArray readAt(const QFile &file, qint64 place, qint64 count)
 {

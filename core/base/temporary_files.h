@@ -1,5 +1,6 @@
 #pragma once
 #include <QFile>
+#include <QTemporaryDir>
 
 #include <memory>
 
@@ -12,8 +13,17 @@ void chooseTemporaryFolder();
 QString patternBeside(const QString &folder);
 void removeLeftovers(const QString &folder);
 
+/// A folder for what passes through. What a killed run leaves of it goes with a later one.
+class TemporaryFolder : public QTemporaryDir {
+public:
+    TemporaryFolder();
+};
+
 /// A file that no folder lists, so it goes with whoever holds it, even when the program is killed. Null when there is no
 /// room for so many bytes.
 std::unique_ptr<QFile> namelessFile(qint64 size);
+std::unique_ptr<QFile> namelessCopy(const QByteArray &bytes);
+/// Under which this program, and no other, opens it once more.
+QString pathOfNameless(const QFile &file);
 /// What is there, from any thread. `count` at most.
 QByteArray readAt(const QFile &file, qint64 place, qint64 count);

@@ -6,6 +6,7 @@
 
 #include <QBuffer>
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 #include <cmath>
@@ -190,8 +191,16 @@ void Workbook::readStyles(const QByteArray &markup)
             }
         }
     }
+    m_readFormats = markup.contains("</cellXfs>") && markup.contains("<styleSheet") ? m_formats.size() : 0;
+    m_lastReadPattern = lastPattern();
     if (m_formats.empty())
         m_formats.push_back(0);
+}
+
+int Workbook::lastPattern() const
+{
+    const QList<int> numbers = m_patterns.keys();
+    return numbers.isEmpty() ? 0 : *std::max_element(numbers.begin(), numbers.end());
 }
 
 bool Workbook::read(const QByteArray &file)
@@ -351,6 +360,63 @@ static QByteArray withColumnNames(const QByteArray &table, const std::map<std::p
     return text.toUtf8();
 }
 
+/// The texts that cells of this sheet take from the common list.
+static void findTexts(const QByteArray &sheet, QSet<int> *used)
+{
+    xml::Reader data(sheet);
+    if (!data.readRoot())
+        return;
+    for (xml::Children part(data); part.next();) {
+        if (data.name() != "sheetData"_x)
+            continue;
+        for (xml::Children line(data); line.next();) {
+            for (xml::Children cell(data); cell.next();) {
+                const bool isCommon = data.string("t"_x) == QLatin1String("s");
+                for (xml::Children value(data); isCommon && value.next();) {
+                    if (data.name() == "v"_x)
+                        used->insert(data.text().toInt());
+                }
+            }
+        }
+    }
+}
+
+/// What people have replaced or deleted must not travel on. The others keep their numbers.
+static QByteArray withoutOtherTexts(const QByteArray &texts, const QSet<int> &used)
+{
+    QByteArray markup = QByteArray("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n<sst xmlns=\"") + kMain + "\">";
+    xml::Reader xml(texts);
+    if (xml.readRoot()) {
+        int number = 0;
+        for (xml::Children text(xml); text.next(); ++number)
+            markup += used.contains(number) ? xml.fragment() : QByteArray("<si><t/></si>");
+    }
+    return markup + "</sst>";
+}
+
+QByteArray Workbook::withNewStyles(const QByteArray &styles) const
+{
+    QByteArray patterns, cells;
+    for (size_t i = m_readFormats; i < m_formats.size(); ++i) {
+        const QByteArray number = QByteArray::number(m_formats[i]);
+        cells += "<xf numFmtId=\"" + number + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\" applyNumberFormat=\"1\"/>";
+        if (const QString pattern = m_patterns.value(m_formats[i]); !pattern.isEmpty() && m_formats[i] > m_lastReadPattern)
+            patterns += "<numFmt numFmtId=\"" + number + "\" formatCode=\"" + escaped(pattern) + "\"/>";
+    }
+    if (cells.isEmpty())
+        return styles;
+    // The counts may be left out, and would be wrong now.
+    QString text = QString::fromUtf8(styles);
+    static const QRegularExpression counts(QStringLiteral("(<(?:numFmts|cellXfs)\\b[^>]*?)\\s+count=\"\\d*\"")), start(QStringLiteral("<styleSheet\\b[^>]*>"));
+    text.replace(counts, QStringLiteral("\\1"));
+    text.replace(QLatin1String("</cellXfs>"), QString::fromUtf8(cells) + QLatin1String("</cellXfs>"));
+    if (text.contains(QLatin1String("</numFmts>")))
+        text.replace(QLatin1String("</numFmts>"), QString::fromUtf8(patterns) + QLatin1String("</numFmts>"));
+    else if (!patterns.isEmpty())
+        text.insert(start.match(text).capturedEnd(), QLatin1String("<numFmts>") + QString::fromUtf8(patterns) + QLatin1String("</numFmts>"));
+    return text.toUtf8();
+}
+
 QByteArray Workbook::write() const
 {
     const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
@@ -405,6 +471,15 @@ QByteArray Workbook::write() const
         writer.setRelationships(QString(), root);
         return writer.finish() ? file : QByteArray();
     }
+    const opc::Relationship *book = old->relationships(QString()).first("officeDocument");
+    const opc::Relationship *common = book ? old->relationships(book->target).first("sharedStrings") : nullptr;
+    const opc::Relationship *styles = book ? old->relationships(book->target).first("styles") : nullptr;
+    QSet<int> texts;
+    for (const Sheet &sheet : m_sheets) {
+        if (!sheet.changed)
+            findTexts(old->read(sheet.part), &texts);
+    }
+    const bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return sheet.changed; });
     for (const QString &part : old->partNames()) {
         const auto sheet = std::find_if(m_sheets.begin(), m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
         const Sheet *tableOf = nullptr;
@@ -420,6 +495,10 @@ QByteArray Workbook::write() const
             continue;
         if (sheet != m_sheets.end() && sheet->changed)
             writer.add(part, old->contentType(part), sheetMarkup(*sheet, old->read(part)));
+        else if (hasChanged && common && common->target == part)
+            writer.add(part, old->contentType(part), withoutOtherTexts(old->read(part), texts));
+        else if (styles && styles->target == part)
+            writer.add(part, old->contentType(part), withNewStyles(old->read(part)));
         else if (tableOf)
             writer.add(part, old->contentType(part), withColumnNames(old->read(part), *tableOf->cells));
         else
@@ -483,6 +562,15 @@ void Workbook::set(const QString &sheet, int row, int column, const QString &tex
     cell = { Cell::Text, 0, text, cell.style, {} };
 }
 
+void Workbook::put(const QString &sheet, int row, int column, const Cell &cell)
+{
+    Cells &cells = edit(sheet);
+    if (cell.kind == Cell::Empty && !cell.style)
+        cells.erase({ row, column });
+    else
+        cells[{ row, column }] = cell;
+}
+
 void Workbook::clear(const QString &sheet, int row, int column)
 {
     Cells &cells = edit(sheet);
@@ -508,10 +596,18 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     double number = currentLocale().toDouble(digits, &good);
     if (!good)
         number = digits.toDouble(&good);
-    if (good && std::isfinite(number))
-        set(sheet, row, column, isShare ? number / 100 : number);
-    else
+    if (!good || !std::isfinite(number)) {
         set(sheet, row, column, text);
+        return;
+    }
+    set(sheet, row, column, isShare ? number / 100 : number);
+    // Who types 4,305,000 wants to read it so on the axis, too.
+    const QString decimals = digits.section(currentLocale().decimalPoint(), 1);
+    const bool hasGroups = digits.contains(currentLocale().groupSeparator());
+    if ((hasGroups || isShare) && formatOf(cell(sheet, row, column)) == QLatin1String("General")) {
+        const QString pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0")) + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0')));
+        setFormat({ sheet, row, column, row, column }, isShare ? pattern + QLatin1Char('%') : pattern);
+    }
 }
 
 int Workbook::rowCount(const QString &name) const
@@ -540,17 +636,21 @@ QString Workbook::formatOf(const Cell &cell) const
 void Workbook::setFormat(const Range &cells, const QString &pattern)
 {
     constexpr int FirstOwnPattern = 164;
-    if (!m_file.isNull() || pattern.isEmpty() || pattern == QLatin1String("General"))
+    if ((!m_file.isNull() && !m_readFormats) || pattern.isEmpty() || pattern == QLatin1String("General"))
         return;
-    const int number = m_patterns.key(pattern, FirstOwnPattern + m_patterns.size());
-    m_patterns.insert(number, pattern);
+    const int number = m_patterns.key(pattern, knownPatterns().key(pattern, std::max(FirstOwnPattern, lastPattern() + 1)));
+    if (number >= FirstOwnPattern)
+        m_patterns.insert(number, pattern);
     auto style = std::find(m_formats.begin(), m_formats.end(), number);
     if (style == m_formats.end())
         style = m_formats.insert(m_formats.end(), number);
     Cells &all = edit(cells.sheet);
     for (int row = cells.top; row <= cells.bottom; ++row) {
-        for (int column = cells.left; column <= cells.right; ++column)
-            all[{ row, column }].style = int(style - m_formats.begin());
+        for (int column = cells.left; column <= cells.right; ++column) {
+            Cell &cell = all[{ row, column }];
+            if (m_file.isNull() || !cell.style)
+                cell.style = int(style - m_formats.begin());
+        }
     }
 }
 

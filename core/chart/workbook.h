@@ -71,12 +71,14 @@ public:
     void set(const QString &sheet, int row, int column, double number);
     void set(const QString &sheet, int row, int column, const QString &text);
     void clear(const QString &sheet, int row, int column);
+    /// With its style, from another place of the same workbook.
+    void put(const QString &sheet, int row, int column, const Cell &cell);
     /// Behind the last used cell.
     int rowCount(const QString &sheet = {}) const;
     int columnCount(const QString &sheet = {}) const;
     /// The pattern of numbers; "General" when there is none.
     QString formatOf(const Cell &cell) const;
-    /// Of a new workbook's cells; those that are read keep their styles.
+    /// Cells of a file that have a style keep it.
     void setFormat(const Range &cells, const QString &pattern);
     /// As people see it.
     QString shownText(const Cell &cell) const;
@@ -91,12 +93,16 @@ private:
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
     void readStyles(const QByteArray &markup);
+    int lastPattern() const;
+    QByteArray withNewStyles(const QByteArray &styles) const;
     /// shared: takes the texts; null: the cells hold them.
     QByteArray sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared = nullptr) const;
 
     std::vector<Sheet> m_sheets;
     std::vector<int> m_formats; ///< number of the pattern of each style
+    size_t m_readFormats = 0; ///< of these stand in the file
     QHash<int, QString> m_patterns;
+    int m_lastReadPattern = 0;
     QByteArray m_file; ///< where it came from; null for a new one
 };
 

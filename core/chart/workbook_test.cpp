@@ -45,6 +45,14 @@ TEST(ChartWorkbook, keepsWhatIsTyped)
     EXPECT_DOUBLE_EQ(0.125, again.cell(1, 1).number);
     EXPECT_DOUBLE_EQ(-300, again.cell(30, 27).number);
     EXPECT_EQ(Cell::Empty, again.cell(2, 2).kind);
+    EXPECT_EQ(QStringLiteral("12.5%"), again.shownText(again.cell(1, 1)));
+    again.type(sheet, 4, 0, QStringLiteral("4,305,000"));
+    again.type(sheet, 4, 1, QStringLiteral("1,234.567"));
+    Workbook third;
+    ASSERT_TRUE(third.read(again.write()));
+    EXPECT_EQ(QStringLiteral("4,305,000"), third.shownText(third.cell(4, 0)));
+    EXPECT_EQ(QStringLiteral("1,234.567"), third.shownText(third.cell(4, 1)));
+    EXPECT_EQ(QStringLiteral("12.5%"), third.shownText(third.cell(1, 1)));
     EXPECT_EQ(31, again.rowCount());
     EXPECT_EQ(28, again.columnCount());
 }
@@ -98,6 +106,7 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     const QByteArray sheet = package->read(QStringLiteral("xl/worksheets/sheet1.xml"));
     EXPECT_TRUE(sheet.contains("width=\"30\"") && sheet.contains("<f>1+1</f>") && sheet.contains("tableParts")) << sheet.constData();
     EXPECT_TRUE(package->read(QStringLiteral("xl/tables/table1.xml")).contains("name=\"Total\"")) << "columns are named like their head";
+    EXPECT_FALSE(package->read(QStringLiteral("xl/sharedStrings.xml")).contains("Sum")) << "nobody else reads what was replaced";
     EXPECT_FALSE(package->has(QStringLiteral("xl/calcChain.xml")));
     EXPECT_EQ(nullptr, package->relationships(QStringLiteral("xl/workbook.xml")).first("calcChain"));
 }

@@ -31,26 +31,32 @@ IKBlipAtom *atomOf(const AbstractShape *shape)
     return picture.type() == FillPicture ? picture.blip().blipAtom() : nullptr;
 }
 
-IKPictureStore *storeOf(const AbstractShape *shape)
-{
-    ShapeTree *tree = shape->shapeTree();
-    return tree && tree->drawingDataMgr() ? tree->drawingDataMgr()->pictureStore() : nullptr;
-}
-
 bool isPhoto(BlipType type, const zpt::VariantImage &image)
 {
     return type == BlipJpeg || (type != BlipGif && !image.hasAlphaChannel());
 }
 
 /// All pixels of the picture with which the shape shows that many an inch; empty when it can't get smaller.
-QSizeF wantedPixels(const AbstractShape *shape, double dpi)
+QSizeF wantedPixels(const AbstractShape *shape, double dpi, const QSizeF &page = {})
 {
+    const QSizeF shown = shape->isBackground() ? page : QSizeF(shape->extents());
     const Fill picture = pictureOf(shape);
     const RelativeRectangle crop = picture.sourceRectangle();
     const double w = 1 - crop.left - crop.right, h = 1 - crop.top - crop.bottom;
     if (!(dpi > 0) || w <= 0 || h <= 0 || !picture.isStretched())
         return {};
-    return { shape->extents().width() / EmuPerInch * dpi / w, shape->extents().height() / EmuPerInch * dpi / h };
+    return { shown.width() / EmuPerInch * dpi / w, shown.height() / EmuPerInch * dpi / h };
+}
+
+/// Slides show only the first page of a scan.
+bool moves(const zpt::VariantImage &image, BlipType type) { return image.frameCount() > 1 && type != BlipTiff; }
+
+QSize drawnSize(const zpt::VariantImage &drawing, const QSizeF &wanted)
+{
+    constexpr double Most = 8192;
+    const QSizeF own(drawing.orgWidth(), drawing.orgHeight());
+    const QSizeF size = wanted.isEmpty() ? own : wanted;
+    return (size * qMin(1.0, Most / qMax(size.width(), size.height()))).toSize().expandedTo({ 1, 1 });
 }
 
 /// How many of its pixels in a row are enough; 1: it has no more.
@@ -154,11 +160,24 @@ SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
     if (!m_picture)
         return;
     m_type = m_picture->type();
-    m_pixels = wantedPixels(shape, diet.dpi);
-    m_crop = pictureOf(shape).sourceRectangle();
+    m_pixels = wantedPixels(shape, diet.dpi, diet.page);
+    const Fill picture = pictureOf(shape);
+    m_crop = picture.sourceRectangle();
+    if (!diet.deletesCropped)
+        return;
     // Negative sides are margins, of which there is nothing to delete.
-    if (diet.deletesCropped)
-        m_cut = { qMax(0.0, m_crop.left), qMax(0.0, m_crop.top), qMax(0.0, m_crop.right), qMax(0.0, m_crop.bottom) };
+    m_cut = { qMax(0.0, m_crop.left), qMax(0.0, m_crop.top), qMax(0.0, m_crop.right), qMax(0.0, m_crop.bottom) };
+    constexpr double FineDpi = 330;
+    m_drawn = wantedPixels(shape, diet.dpi > 0 ? diet.dpi : FineDpi, diet.page);
+    if (IKBlipAtom *drawing = picture.blip().blipSvg().getSvgBilpAtom(); drawing && !m_cut.isNull())
+        m_picture = drawing;
+}
+
+bool drawing::keepsCropped(const AbstractShape *shape)
+{
+    IKBlipAtom *picture = atomOf(shape);
+    const RelativeRectangle crop = picture ? pictureOf(shape).sourceRectangle() : RelativeRectangle();
+    return (crop.left > 0 || crop.top > 0 || crop.right > 0 || crop.bottom > 0) && moves(picture->image(), picture->type());
 }
 
 void SmallerPicture::make()
@@ -166,10 +185,11 @@ void SmallerPicture::make()
     const zpt::VariantImage image = m_picture ? m_picture->image() : zpt::VariantImage();
     const double part = enough(image, m_pixels);
     const bool hasMore = part < 1 || !m_cut.isNull();
-    if (!image.isRaster() || image.frameCount() > 1 || !(hasMore || (m_diet.packs && m_picture->source())))
+    // A drawing can't be cut, but its pixels can.
+    if (image.isNull() || moves(image, m_type) || !(image.isRaster() ? hasMore || (m_diet.packs && m_picture->source()) : !m_cut.isNull()))
         return;
-    const QSize all(image.orgWidth(), image.orgHeight());
-    QImage pixels = image.toImage(part < 1 ? partOf(all, part) : QSize()); // fewer are decoded faster
+    const QSize all = image.isRaster() ? QSize(image.orgWidth(), image.orgHeight()) : drawnSize(image, m_drawn);
+    QImage pixels = image.toImage(part < 1 || !image.isRaster() ? partOf(all, part) : QSize()); // fewer are decoded faster
     const QRect kept = m_cut.of(QRectF(pixels.rect())).toAlignedRect() & pixels.rect();
     if (kept.isEmpty())
         return;
@@ -178,7 +198,7 @@ void SmallerPicture::make()
     if (part < 1)
         pixels = pixels.scaled(partOf(m_cut.of(QRectF(QPointF(), all)).toAlignedRect().size(), part), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     constexpr int Good = 85;
-    m_type = isPhoto(m_type, image) ? BlipJpeg : BlipPng;
+    m_type = image.isRaster() && isPhoto(m_type, image) ? BlipJpeg : BlipPng;
     const QByteArray bytes = packedPicture(m_type, pixels, m_type == BlipJpeg ? Good : -1);
     if (!bytes.isEmpty() && (hasMore || bytes.size() < m_picture->source()->size()))
         m_made = zbase::byteSource(bytes);
@@ -186,13 +206,15 @@ void SmallerPicture::make()
 
 HRESULT SmallerPicture::use() const
 {
-    IKPictureStore *store = m_made ? storeOf(m_shape) : nullptr;
+    IKPictureStore *store = m_made ? pictureStoreOf(m_shape) : nullptr;
     BlipAtomPtr made;
     const HRESULT hr = store ? store->create(m_type, m_made, made.put()) : S_FALSE;
     if (hr != S_OK)
         return hr;
     Fill picture = pictureOf(m_shape);
     picture.mutableBlip().setBlipAtom(made.get());
+    if (!m_cut.isNull())
+        picture.mutableBlip().setBlipSvg(Svg());
     mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
     const double w = 1 - m_cut.left - m_cut.right, h = 1 - m_cut.top - m_cut.bottom;
     if (!m_cut.isNull())

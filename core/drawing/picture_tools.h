@@ -24,10 +24,14 @@ QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 /// one that was cropped keeps its frame, and the new picture is cropped to fill that.
 QRectF exchangePicture(AbstractShape *shape, Fill picture, const QRectF &frame, const QSizeF &natural);
 
+/// What was cropped from it can't be deleted, as it moves.
+bool keepsCropped(const AbstractShape *shape);
+
 struct PictureDiet {
     double dpi = 0; ///< at most so many pixels for each inch of the shape; 0: all stay
     bool deletesCropped = false; ///< nobody can get back what was cropped away
     bool packs = false; ///< stores all in the format that takes least room
+    QSizeF page; ///< EMU: as large as backgrounds are shown
 };
 
 /// The picture of a shape on its way to less room. Photos lose what nobody sees, pictures with clear parts lose nothing, and
@@ -47,6 +51,7 @@ private:
     BlipAtomPtr m_picture;
     RelativeRectangle m_crop, m_cut; ///< what is cropped, and what of that goes
     QSizeF m_pixels; ///< wanted of the whole picture; empty: all
+    QSizeF m_drawn; ///< the same for a drawing that becomes pixels
     BlipType m_type = BlipUnknown;
     zbase::ByteSourcePtr m_made;
 };

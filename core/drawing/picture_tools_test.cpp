@@ -2,6 +2,7 @@
 
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
 
 #include <gtest/gtest.h>
@@ -56,6 +57,25 @@ TEST_F(PictureTools, keepWhatIsSeen)
     EXPECT_EQ(96, image().orgHeight());
     EXPECT_FALSE(_CanPicDecreResolution(shape, 96));
     EXPECT_EQ(S_FALSE, compress({ 96 }));
+}
+
+TEST_F(PictureTools, drawingsLoseWhatWasCropped)
+{
+    const QByteArray drawing = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"80\" height=\"40\"><rect width=\"40\" height=\"40\" fill=\"red\"/>"
+                               "<rect x=\"40\" width=\"40\" height=\"40\" fill=\"blue\"/></svg>";
+    BlipAtomPtr atom;
+    ASSERT_EQ(S_OK, document.tree->drawingDataMgr()->pictureStore()->create(BlipSvg, zbase::byteSource(drawing), atom.put()));
+    Fill picture = pictureFill(document.tree->drawingDataMgr(), atom.get());
+    picture.setSourceRectangle({ 0.5, 0, 0, 0 });
+    shape->setPicture(picture);
+    SmallerPicture smaller(shape, { 0, true });
+    smaller.make();
+    EXPECT_EQ(S_OK, smaller.use());
+    EXPECT_FALSE(shape->picture().blip().blipSvg().getSvgBilpAtom());
+    const QImage pixels = image().toImage();
+    EXPECT_GT(pixels.height(), 200) << "fine enough to print";
+    EXPECT_GT(qBlue(pixels.pixel(2, 2)), 200);
+    EXPECT_EQ(0, shape->picture().sourceRectangle().left);
 }
 
 TEST_F(PictureTools, anotherPictureTakesPlaceAndColorsOfTheOldOne)

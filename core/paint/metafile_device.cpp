@@ -4,6 +4,7 @@
 #include "core/paint/path_engine.h"
 #include "core/paint/vector_file.h"
 
+#include <QHash>
 #include <QImage>
 #include <QPainter>
 #include <QPainterPath>
@@ -32,13 +33,43 @@ public:
 
 uint32_t colorRef(const QColor &color) { return uint32_t(color.red() | color.green() << 8 | color.blue() << 16); }
 
-/// The head and the rows of a bitmap, from the lowest one up.
-QByteArray bitmap(const QImage &image)
+/// With a palette, if that can hold all colours; else as it is.
+QImage withPalette(const QImage &image)
 {
-    const bool isDeep = image.depth() == 32;
-    const int row = (image.width() * (isDeep ? 4 : 3) + 3) & ~3;
-    Bytes head(uint32_t(40), int32_t(image.width()), int32_t(image.height()), uint16_t(1), uint16_t(isDeep ? 32 : 24), uint32_t(0),
-        uint32_t(row * image.height()), int32_t(0), int32_t(0), uint32_t(0), uint32_t(0));
+    constexpr int Most = 256;
+    QImage indexed(image.size(), QImage::Format_Indexed8);
+    QHash<QRgb, int> known;
+    QVector<QRgb> colors;
+    for (int y = 0; y < image.height(); ++y) {
+        const uchar *from = image.constScanLine(y);
+        uchar *to = indexed.scanLine(y);
+        for (int x = 0; x < image.width(); ++x, from += 3) {
+            const QRgb color = qRgb(from[2], from[1], from[0]);
+            const auto found = known.constFind(color);
+            const int index = found == known.constEnd() ? colors.size() : *found;
+            if (index == Most)
+                return image;
+            if (index == colors.size()) {
+                known.insert(color, index);
+                colors.append(color);
+            }
+            to[x] = uchar(index);
+        }
+    }
+    indexed.setColorTable(colors);
+    return indexed;
+}
+
+/// The head and the rows of a bitmap, from the lowest one up. Blue comes first.
+QByteArray bitmap(const QImage &pixels)
+{
+    const QImage image = pixels.depth() == 24 ? withPalette(pixels) : pixels;
+    const int row = (image.width() * image.depth() / 8 + 3) & ~3;
+    const QVector<QRgb> palette = image.colorTable();
+    Bytes head(uint32_t(40), int32_t(image.width()), int32_t(image.height()), uint16_t(1), uint16_t(image.depth()), uint32_t(0),
+        uint32_t(row * image.height()), int32_t(0), int32_t(0), uint32_t(palette.size()), uint32_t(0));
+    for (const QRgb color : palette)
+        head.add(uint32_t(color & 0xFFFFFF));
     for (int y = image.height() - 1; y >= 0; --y) {
         QByteArray line(reinterpret_cast<const char *>(image.constScanLine(y)), std::min(row, image.bytesPerLine()));
         head.bytes += line.leftJustified(row, 0);

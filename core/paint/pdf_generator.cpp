@@ -2,6 +2,7 @@
 
 #include "core/base/disk_space.h"
 #include "core/base/files.h"
+#include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/paint/page_device.h"
@@ -25,7 +26,9 @@
 #include <qpdf/QPDFSystemError.hh>
 #include <qpdf/QPDFWriter.hh>
 
+#include <algorithm>
 #include <cerrno>
+#include <cmath>
 #include <cstdio>
 #include <unistd.h>
 
@@ -79,10 +82,12 @@ void CommonGenerator::reportFailure() const
 // ---- PDF ----
 
 struct ZavPDFGenerator::Private {
-    QString pages; ///< what Qt has written; the finished document is made from it
+    std::unique_ptr<QFile> pages; ///< what Qt has written, without a lock; the finished document is made from it
     std::unique_ptr<QPdfWriter> writer;
     QPainter painter;
     std::unique_ptr<PageDevice> device;
+    QSizeF size; ///< of the next page, in points
+    std::vector<QSizeF> sizes; ///< of those that are there
     QStringList attachments;
     bool pageOpen = false;
 
@@ -93,13 +98,13 @@ struct ZavPDFGenerator::Private {
         if (painter.isActive())
             painter.end();
         writer.reset();
+        if (pages)
+            pages->flush();
     }
     void discard()
     {
         close();
-        if (!pages.isEmpty())
-            QFile::remove(pages);
-        pages.clear();
+        pages.reset();
     }
 };
 
@@ -117,15 +122,16 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
     if (!path.isEmpty())
         m_path = path;
     m_currentPage = -1;
+    d->sizes.clear();
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
     if (!m_path.isEmpty() && !QFileInfo(QFileInfo(m_path).path()).isWritable())
         return E_ACCESSDENIED;
-    d->pages = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"));
-    if (d->pages.isEmpty())
+    d->pages = namelessFile(0);
+    if (!d->pages)
         return E_FAIL;
-    d->writer = std::make_unique<QPdfWriter>(d->pages);
+    d->writer = std::make_unique<QPdfWriter>(d->pages.get());
     d->writer->setResolution(Resolution);
     d->writer->setCreator(m_creator);
     d->writer->setTitle(QFileInfo(m_path).completeBaseName());
@@ -135,8 +141,10 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
 
 void ZavPDFGenerator::setPageSize(const QSizeF &twips)
 {
+    d->size = twips / TwipsPerPoint;
+    const QSizeF whole(std::ceil(d->size.width()), std::ceil(d->size.height())); // all that Qt knows
     if (d->writer)
-        d->writer->setPageSize(QPageSize(twips / TwipsPerPoint, QPageSize::Point, {}, QPageSize::ExactMatch));
+        d->writer->setPageSize(QPageSize(whole, QPageSize::Point, {}, QPageSize::ExactMatch));
 }
 
 void ZavPDFGenerator::startPage(double width, double height)
@@ -150,6 +158,7 @@ bool ZavPDFGenerator::newPage()
     if (!d->writer || isCancelled())
         return false;
     ++m_currentPage;
+    d->sizes.push_back(d->size);
     d->pageOpen = true;
     if (!d->painter.isActive())
         return d->painter.begin(d->writer.get());
@@ -253,6 +262,17 @@ void ZavPDFGenerator::writeAnnotations(QPDF &pdf) const
     }
 }
 
+/// Pages end where their ground does: a printer would see the rest as a white line.
+static void cutPages(QPDF &pdf, const std::vector<QSizeF> &sizes)
+{
+    std::vector<QPDFPageObjectHelper> pages = QPDFPageDocumentHelper(pdf).getAllPages();
+    for (size_t i = 0; i < std::min(pages.size(), sizes.size()); ++i) {
+        const double top = pages[i].getMediaBox().getArrayAsRectangle().ury;
+        if (!sizes[i].isEmpty())
+            pages[i].getObjectHandle().replaceKey("/MediaBox", QPDFObjectHandle::newFromRectangle({ 0, top - sizes[i].height(), sizes[i].width(), top }));
+    }
+}
+
 /// Qt writes the transparency of gradients as the coverage of a filled area, which is the same everywhere.
 static void mendGradientMasks(QPDF &pdf)
 {
@@ -325,12 +345,13 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         if (m_currentPage < 0)
             pdf.emptyPDF();
         else
-            pdf.processFile(QFile::encodeName(d->pages).constData());
+            pdf.processFile(QFile::encodeName(pathOfNameless(*d->pages)).constData());
         QPDFObjectHandle info = pdf.getTrailer().getKey("/Info");
         for (auto entry = m_info.constBegin(); info.isDictionary() && entry != m_info.constEnd(); ++entry) {
             if (!entry->isEmpty())
                 info.replaceKey("/" + utf8(entry.key()), QPDFObjectHandle::newUnicodeString(utf8(*entry)));
         }
+        cutPages(pdf, d->sizes);
         mendGradientMasks(pdf);
         writeAnnotations(pdf);
         writeBookmarks(pdf);
@@ -360,7 +381,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         return problem.getErrno() == ENOSPC ? E_DISKFULL : problem.getErrno() == EACCES ? E_ACCESSDENIED : E_FAIL;
     } catch (const std::exception &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
-        return isDiskFull(d->pages) ? E_DISKFULL : E_FAIL;
+        return isDiskFull(temporaryFolder() + QLatin1Char('/')) ? E_DISKFULL : E_FAIL;
     }
 }
 

@@ -56,6 +56,21 @@ struct PdfDocument : testing::Test {
 
 }
 
+TEST_F(PdfDocument, pagesEndWhereTheirGroundDoes)
+{
+    ZavPDFGenerator pdf(nullptr, 0);
+    ASSERT_EQ(S_OK, pdf.beginDocument(path, 0, 0));
+    const QSizeF paper(16837.8, 23811); // 297 by 420 millimetres
+    pdf.startPage(paper.width(), paper.height());
+    ASSERT_TRUE(pdf.paintDevice());
+    pdf.endPage();
+    ASSERT_EQ(S_OK, pdf.endDocument());
+    QPDF file;
+    const auto box = open(file).at(0).getMediaBox().getArrayAsRectangle();
+    EXPECT_NEAR(paper.width() / 20, box.urx - box.llx, 0.01);
+    EXPECT_NEAR(paper.height() / 20, box.ury - box.lly, 0.01);
+}
+
 TEST_F(PdfDocument, hasItsPagesLinksAndAttachments)
 {
     QFile attached(folder.filePath("notes.txt"));

@@ -7,9 +7,11 @@ namespace {
 constexpr LanguageRow kLanguages[] = {
     { 0x0409, "en_US" }, { 0x0809, "en_GB" }, { 0x0C09, "en_AU" }, { 0x1009, "en_CA" }, { 0x1409, "en_NZ" },
     { 0x1809, "en_IE" }, { 0x1C09, "en_ZA" }, { 0x4009, "en_IN" }, { 0x4809, "en_SG" },
+    { 0x2009, "en_JM" }, { 0x2809, "en_BZ" }, { 0x2C09, "en_TT" }, { 0x3009, "en_ZW" }, { 0x3409, "en_PH" },
+    { 0x3C09, "en_HK" }, { 0x4409, "en_MY" },
     { 0x0804, "zh_CN" }, { 0x0404, "zh_TW" }, { 0x0C04, "zh_HK" }, { 0x1004, "zh_SG" }, { 0x1404, "zh_MO" },
     { 0x0411, "ja_JP" }, { 0x0412, "ko_KR" },
-    { 0x0407, "de_DE" }, { 0x0807, "de_CH" }, { 0x0C07, "de_AT" }, { 0x1007, "de_LU" },
+    { 0x0407, "de_DE" }, { 0x0807, "de_CH" }, { 0x0C07, "de_AT" }, { 0x1007, "de_LU" }, { 0x1407, "de_LI" },
     { 0x040C, "fr_FR" }, { 0x080C, "fr_BE" }, { 0x0C0C, "fr_CA" }, { 0x100C, "fr_CH" },
     { 0x0C0A, "es_ES" }, { 0x080A, "es_MX" }, { 0x2C0A, "es_AR" }, { 0x340A, "es_CL" }, { 0x240A, "es_CO" },
     { 0x280A, "es_PE" }, { 0x540A, "es_US" },

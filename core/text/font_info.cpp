@@ -21,11 +21,6 @@ int sizeOf(IKTextFont *font)
     return size > 0 ? size : TxDefaultFontSize;
 }
 
-bool isWhole(const TextPiece &piece)
-{
-    return piece.start() == 0 && piece.length() >= piece.stream()->GetLength() - 1;
-}
-
 /// How much smaller than its size the text is shown, to fit into its frame.
 double scaleOf(const TextPiece &piece)
 {
@@ -51,7 +46,7 @@ template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, 
     HRESULT all = E_FAIL;
     for (const TextPiece &piece : text.pieces()) {
         drawing::AbstractTextFrame *frame = piece.frame();
-        const bool whole = isWhole(piece), shrinks = frame->autoFit() == drawing::TextAutoFit::ShrinkText;
+        const bool whole = txIsAll(piece.stream(), piece.where()), shrinks = frame->autoFit() == drawing::TextAutoFit::ShrinkText;
         const double scale = scaleOf(piece), kept = whole ? 1 : scale;
         const HRESULT hr = TextTarget({ piece }).changeRuns(
             [&](IKTextFont *font, const TextPiece &) {

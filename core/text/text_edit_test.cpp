@@ -514,6 +514,27 @@ TEST(TextCommands, toggleWhatIsSelected)
     EXPECT_EQ(stepFontSize(TxDefaultFontSize, true), value(Chp::FontSize, 0));
 }
 
+TEST(TextCommands, bulletsReachTheEmptyLastLineOfAWholeText)
+{
+    const struct {
+        int from, to;
+        bool first, last;
+    } cases[] = { { 0, 4, true, true }, { 2, 4, false, false }, { 4, 4, false, true } };
+    for (const auto &c : cases) {
+        Editor e("a\rb\r");
+        e.enter();
+        e.selection()->setTextRange(c.from, c.to);
+        e.frame->getLayerControl(e.context)->exec(nullptr, CmdBullets, OLECMDEXECOPT_DODEFAULT, nullptr);
+        const auto hasBullet = [&](int index) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            e.frame->textstream()->GetCurTextPara(index, para.put(), nullptr);
+            return para->GetListType(nullptr) == TxBulletList;
+        };
+        EXPECT_EQ(c.first, hasBullet(0)) << c.from;
+        EXPECT_EQ(c.last, hasBullet(2)) << c.from;
+    }
+}
+
 TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
 {
     Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, 2000 });

@@ -157,7 +157,7 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
     }
     KTransToolGuard step(tool, "Apply Text Format");
     HRESULT hr = stream->SetTextPropEx(where, characters.get(), TxMerge, 0, 0, nullptr);
-    const int last = stream->LocateParaGCP(qMax(start, end - 1));
+    const int last = txLastParagraph(stream, where);
     for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
         TxBeanGCPRange para;
         stream->GetCurTextPara(i, nullptr, &para);

@@ -303,14 +303,23 @@ HRESULT KTextRangeBase::SetTextPara(IKTextPara *para, int a, int b)
 
 int KTextRangeBase::IsAllRange()
 {
-    const TxBeanGCPRange range = this->range();
-    return m_stream && range.start == 0 && range.length >= m_stream->GetLength() - 1;
+    return m_stream && txIsAll(m_stream, range());
 }
 
 HRESULT KTextRangeBase::OnFormatsChange(int, unsigned, unsigned)
 {
     // Everybody who shows the text hears of its changes already.
     return m_stream ? S_OK : E_FAIL;
+}
+
+bool txIsAll(ITextStream *stream, const TxBeanGCPRange &range)
+{
+    return range.start == 0 && range.length >= stream->GetLength() - 1;
+}
+
+int txLastParagraph(ITextStream *stream, const TxBeanGCPRange &range)
+{
+    return stream->LocateParaGCP(txIsAll(stream, range) ? stream->GetLength() - 1 : std::max(range.start, range.end() - 1));
 }
 
 HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out)

@@ -140,6 +140,10 @@ protected:
 /// A new range over a stretch of the stream.
 HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out);
 
+/// All that people can select of a text: the mark that ends it needn't be in the range.
+bool txIsAll(ITextStream *stream, const TxBeanGCPRange &range);
+/// The last paragraph that a format for the range is for: all of a text has its last one, even an empty one.
+int txLastParagraph(ITextStream *stream, const TxBeanGCPRange &range);
 /// The word that the position stands in; empty at its ends and elsewhere.
 TxBeanGCPRange txWordAround(ITextStream *stream, int pos);
 /// Takes a format change at an insertion point; non-zero when it did, else the caller stores the font itself.

@@ -235,8 +235,7 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
     }
     // A field is a single character: what stands beside it is plain text, though it looks the same.
     if (n && *text != TxFieldChar) {
-        const bool atParaStart = pos == 0 || m_data.text.at(pos - 1) == QChar(TxParagraphMark);
-        const KPropertyBagRef &look = chp ? chp : m_data.spans.at(m_data.spanAt(atParaStart ? pos : pos - 1)).chp;
+        const KPropertyBagRef &look = chp ? chp : m_data.lookOfNew(pos, replaced);
         const auto says = [&look](uint32_t id) { return look.has(id) && look.value(id); };
         if (says(Chp::FieldType) || says(Chp::FieldFormat)) {
             chp = look;

@@ -302,6 +302,20 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
     }
 }
 
+TEST(TextStream, whatIsTypedOverAWordLooksLikeIt)
+{
+    Document document("plain bold\rnext");
+    document.format({ 6, 4 }, Chp::Bold, 1);
+    document.insert(6, 4, "new");
+    EXPECT_EQ(document.formatAt(6, Chp::Bold), 1);
+    document.format({ 6, 3 }, Chp::FieldType, 1);
+    document.insert(6, 3, "x");
+    EXPECT_EQ(document.formatAt(6, Chp::FieldType), 0) << "but a field that is typed over is none any more";
+    EXPECT_EQ(document.formatAt(6, Chp::Bold), 1);
+    document.insert(7, 3, "y");
+    EXPECT_EQ(document.formatAt(7, Chp::Bold), 1) << "from the end of a line on";
+}
+
 TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)
 {
     for (const int typedAt : { 0, 1, 2 }) {

@@ -144,10 +144,9 @@ static TextPiece formatted(const TextPiece &piece, AtCaret atCaret)
 {
     TxBeanGCPRange all = piece.visible();
     AbstractTextStream *stream = piece.stream();
-    const bool isWhole = all.start == 0 && all.length == stream->GetLength() - 1;
     const bool isEmptyPara = !all.length && stream->GetTextChar(all.start) == TxParagraphMark
         && (!all.start || stream->GetTextChar(all.start - 1) == TxParagraphMark);
-    all.length += isWhole || isEmptyPara;
+    all.length += txIsAll(stream, all) || isEmptyPara;
     if (!all.length && atCaret == AtCaret::Word && piece.caret())
         all = txWordAround(stream, all.start);
     return all.length ? piece.part(all) : piece;
@@ -240,8 +239,7 @@ template <class Visit> static HRESULT forEachPara(const TextPiece &piece, Visit 
 {
     AbstractTextStream *stream = piece.stream();
     const TxBeanGCPRange all = piece.visible();
-    const int notAll = !(all.start == 0 && all.length == stream->GetLength() - 1);
-    const int last = stream->LocateParaGCP(std::max(all.start, all.end() - 1));
+    const int notAll = !txIsAll(stream, all), last = txLastParagraph(stream, all);
     HRESULT hr = S_OK;
     for (int i = stream->LocateParaGCP(all.start); hr == S_OK && i >= 0 && i <= last; ++i) {
         tv_stdptr<IKTextPara> para;

@@ -96,7 +96,7 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
 
 static HRESULT editParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit)
 {
-    const int last = stream->LocateParaGCP(qMax(range.start, range.end() - 1));
+    const int last = txLastParagraph(stream, range);
     HRESULT hr = S_FALSE;
     for (int i = stream->LocateParaGCP(range.start); i >= 0 && i <= last; ++i) {
         // Asked as whoever formats a text does: masters answer the styles of their levels.
@@ -156,8 +156,8 @@ static void followFirstLetter(AbstractTextStream *stream, const TxBeanGCPRange &
 void KTxFilterHelper::keepLastMark()
 {
     const TxBeanGCPRange range = m_selection->range();
-    const bool isAll = !range.start && range.end() == __GetLength(); // an empty last paragraph goes with the others
-    if (range.length && !isAll && range.start == paragraphAt(range.start).start
+    // An empty last paragraph goes with the others.
+    if (range.length && !txIsAll(textStream(), range) && range.start == paragraphAt(range.start).start
         && textStream()->GetTextChar(range.end() - 1) == TxParagraphMark)
         m_selection->setTextRange(range.start, range.end() - 1);
 }

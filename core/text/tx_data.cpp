@@ -267,17 +267,22 @@ void TxData::replaceParas(int pos, int removed, QStringView added)
         m_paraPlace.set(0, 0);
 }
 
+const KPropertyBagRef &TxData::lookOfNew(int pos, int removed) const
+{
+    // The start of a paragraph belongs to what follows, or a title typed before its text would look like the line above.
+    const bool atParaStart = pos == 0 || text.at(pos - 1) == QChar(TxParagraphMark);
+    const bool takesPlace = removed && text.at(pos) != QChar(TxParagraphMark); // of a word with a look of its own
+    return spans.at(spanAt(atParaStart || takesPlace ? pos : pos - 1)).chp;
+}
+
 void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp)
 {
     if (!removed && added.isEmpty())
         return;
     const int n = int(added.size());
     KPropertyBagRef format = chp;
-    if (!format && n) {
-        // The start of a paragraph belongs to what follows, or a title typed before its text would look like the line above.
-        const bool atParaStart = pos == 0 || text.at(pos - 1) == QChar(TxParagraphMark);
-        format = spans.at(spanAt(atParaStart ? pos : pos - 1)).chp;
-    }
+    if (!format && n)
+        format = lookOfNew(pos, removed);
     const bool grown = !removed && growSpan(pos, added, format);
     if (!grown)
         replaceSpans(pos, removed, n, format);

@@ -66,6 +66,8 @@ struct TxData {
     /// The only place where text changes. The last mark must stay: removed ends before it, or the new text ends with one.
     /// New paragraphs take the properties of the one that they split; a joined one keeps those of its first part.
     void replace(int pos, int removed, QStringView added, const zav::KPropertyBagRef &chp);
+    /// The look that new text there takes when none is given.
+    const zav::KPropertyBagRef &lookOfNew(int pos, int removed) const;
     void addField(int pos, KPlaceholderFilter *filter);
 
     /// Whole characters and whole paragraphs touched by the range.

@@ -1,7 +1,9 @@
 #pragma once
 #include "core/drawing/data_mgr.h"
 
-#include <QTemporaryFile>
+#include <QFile>
+
+#include <memory>
 
 /// A medium as a file that players can open: a copy of an embedded one, or the linked one itself.
 class MediumFile {
@@ -11,6 +13,6 @@ public:
     const QString &path() const { return m_path; }
 
 private:
-    QTemporaryFile m_copy;
+    std::unique_ptr<QFile> m_copy;
     QString m_path;
 };

@@ -1,9 +1,9 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "core/base/temporary_files.h"
 #include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/model/slides/slide.h"
 
-#include <QTemporaryDir>
 
 #include <vector>
 
@@ -41,7 +41,7 @@ private:
     };
     void cut(ISlide *slide, QFile *all, qint64 late);
 
-    QTemporaryDir m_folder;
+    TemporaryFolder m_folder;
     SoundRecorder m_recorder;
     QElapsedTimer m_time;
     std::vector<Part> m_parts;

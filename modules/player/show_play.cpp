@@ -88,6 +88,10 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         m_tick.start();
     }
     m_clicks = isRehearsal() || m_preview ? std::vector<int>() : rehearsedClicks(m_order->slide());
+    if (const int time = ownTime(); time >= 0 && m_clicks.empty() && m_scene && !isRehearsal() && !m_preview) {
+        const std::vector<double> moments = m_scene->timeLine().spreadOver(time);
+        m_clicks.assign(moments.begin() + m_scene->timeLine().beginsByItself(), std::prev(moments.end()));
+    }
     m_played.clear();
     m_cues.clear();
     m_nextStep = 0;

@@ -1,5 +1,11 @@
 #include "modules/player/show_scenes.h"
 
+#include "core/text/field.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/view/images/slide_image_generator.h"
 
 #include <algorithm>
@@ -7,6 +13,25 @@
 
 // A picture of a large display takes 30 megabytes.
 constexpr size_t MostScenes = 5;
+
+/// Words on the slide, or on a page that shines through, say which day or hour it is.
+static bool tellsTime(ISlideBase *slide)
+{
+    bool isFound = false;
+    for (ISlideBase *page = slide; page && !isFound; page = page->getFollowedSlide()) {
+        visitShapes(page->getShapeTree(), [&isFound](drawing::AbstractShape *shape) {
+            drawing::AbstractTextFrame *frame = shape->hasTextFrame() ? shape->textFrame() : nullptr;
+            AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+            for (int i = 0, count = text ? text->GetPlaceholderCount() : 0; i < count; ++i) {
+                int position = 0;
+                zbase::tv_stdptr<KPlaceholderFilter> field;
+                const int kind = SUCCEEDED(text->GetPlaceholder(i, position, field.put())) ? field->fieldKind() : int(FieldSlideNumber);
+                isFound = isFound || kind == FieldDateTime || kind == FieldDateTimeAlt || kind == FieldDateTimeCustom;
+            }
+        });
+    }
+    return isFound;
+}
 
 ShowScenes::ShowScenes(VynDocumentLayer *document, bool withAnimations)
     : m_generator(std::make_unique<SlideImgGenerator>(document))
@@ -28,6 +53,11 @@ void ShowScenes::setSize(const QSize &pixels, double ratio)
 bool ShowScenes::has(ISlideBase *slide) const
 {
     return std::any_of(m_scenes.begin(), m_scenes.end(), [slide](const auto &scene) { return scene->slide() == slide; });
+}
+
+bool ShowScenes::tellTime() const
+{
+    return std::any_of(m_scenes.begin(), m_scenes.end(), [](const auto &scene) { return tellsTime(scene->slide()); });
 }
 
 std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide)

@@ -19,6 +19,8 @@ public:
     /// With animations of another time line; not kept.
     std::shared_ptr<const SlideScene> scene(ISlideBase *slide, SlideTimeLine line) const;
     bool has(ISlideBase *slide) const;
+    /// Some of them will soon be wrong.
+    bool tellTime() const;
     /// With more pixels than the show has, for the magnifier. The last one is kept. Null when it isn't there and make is false.
     std::shared_ptr<const SlideScene> sharpScene(ISlideBase *slide, bool make);
     /// The last one is kept.

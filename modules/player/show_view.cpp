@@ -16,6 +16,7 @@
 
 #include <QCoreApplication>
 #include <QHash>
+#include <QTime>
 
 using zbase::tv_stdptr;
 
@@ -78,6 +79,13 @@ static ShowPointer::Lights &lastLights()
     return lights;
 }
 
+/// Milliseconds.
+static int untilNextMinute()
+{
+    constexpr int Minute = 60000;
+    return Minute - QTime::currentTime().msecsSinceStartOfDay() % Minute;
+}
+
 HRESULT KShowView::init(IKPlayerCtrlPara *show)
 {
     const auto presentation = show->object<IPresentation>();
@@ -120,6 +128,15 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         if (!m_isSpeakersMouse)
             GetCursor()->setVisible(false);
     });
+    m_nextMinute.setSingleShot(true);
+    QObject::connect(&m_nextMinute, &QTimer::timeout, [this] {
+        constexpr int Transition = 1000;
+        if (!m_transition && m_scenes->tellTime())
+            documentChanged();
+        m_nextMinute.start(m_transition ? Transition : untilNextMinute());
+    });
+    if (!m_film)
+        m_nextMinute.start(untilNextMinute());
     // The next visitor begins at the beginning.
     if (show->GetShowType() == IKPlayerCtrlPara::AtKiosk && show->GetRestartTime() > 0) {
         m_alone.setInterval(show->GetRestartTime());
@@ -145,6 +162,7 @@ void KShowView::stop()
     m_pointerRests.stop();
     m_bookmarks.stop();
     m_alone.stop();
+    m_nextMinute.stop();
     if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events) {
         host->Unadvise(m_events.get());
         if (!m_film)

@@ -281,5 +281,6 @@ private:
     ShowPointer m_pointer;
     bool m_ignoresClick = false;
     QTimer m_preparing, m_pointerRests, m_bookmarks;
+    QTimer m_nextMinute; ///< for dates and times on slides
     QTimer m_alone; ///< of a kiosk that nobody touches
 };

@@ -1,11 +1,10 @@
 #include "modules/player/sound_player.h"
 
+#include "core/base/temporary_files.h"
 #include "modules/player/offline_player.h"
 #include "vyn/animation/timing/sounds.h"
 
 #include <QCoreApplication>
-#include <QDir>
-#include <QTemporaryFile>
 #include <QTimer>
 
 #include <memory>
@@ -24,16 +23,13 @@ public:
     void play(const KEzuSoundEffect &sound)
     {
         stop();
-        const QByteArray bytes = sound.data->read();
-        const QString suffix = sound.name.section(QLatin1Char('.'), -1).left(4);
-        m_file = std::make_unique<QTemporaryFile>(QDir::tempPath() + QLatin1String("/vyn-sound-XXXXXX.") + suffix);
-        if (!m_file->open() || m_file->write(bytes) != bytes.size())
+        m_file = namelessCopy(sound.data->read());
+        if (!m_file)
             return;
-        m_file->close();
         m_loops = sound.loops;
         constexpr int Percent = 100;
         m_player.setVolume(sound.isMuted ? 0 : qRound(sound.volume * Percent));
-        m_player.open(m_file->fileName());
+        m_player.open(pathOfNameless(*m_file));
         m_player.play();
     }
     void stop()
@@ -43,7 +39,7 @@ public:
     }
 
 private:
-    std::unique_ptr<QTemporaryFile> m_file;
+    std::unique_ptr<QFile> m_file;
     OfflinePlayer m_player;
     bool m_loops = false;
 };

@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/markup/zip_archive.h"
 #include "modules/pptreader/lock.h"
+#include "modules/pptreader/own_tags.h"
 #include "vyn/animation/timing/sounds.h"
 
 #include <QFile>
@@ -268,6 +269,19 @@ void Deck::readLists()
     }
     const Record art = m_document.find(RtDrawingGroup).find(RtArtGroup);
     m_pictureEntries = art.find(RtPictureStore).children();
+    const Record packed = taggedBytes(m_document.find(RtList), kPiecesTag);
+    const QByteArray pieces = unpackedPieces(QByteArray(packed.data, packed.size));
+    for (Cursor c(pieces.constData(), pieces.size()); c.left() > 0;) {
+        const int size = c.length();
+        const uint32_t number = c.u32();
+        const auto next = [&c](int length) {
+            const QByteArray bytes(c.data(), qBound(0, length, c.left()));
+            c.skip(length);
+            return bytes;
+        };
+        const QByteArray digest = next(kDigestStart), place = next(kDigestStart);
+        m_pieces.insert(number, { digest, place, next(size) });
+    }
 }
 
 /// Numberings of texts that lie in the list of slides lie beside it, under the slide's number and the kind of text.

@@ -80,6 +80,11 @@ struct Medium {
     Record tracks; ///< of a disc
 };
 
+struct KeptPiece {
+    QByteArray digest, place; ///< or their starts: of the records when the markup was written
+    QByteArray bytes; ///< empty: a package lies among the shape's formats
+};
+
 enum class DeckFault { None, NotADeck, Encrypted, UnknownLock, TooOld, Damaged };
 
 class Deck {
@@ -112,6 +117,8 @@ public:
     Picture pictureById(int number) const;
     /// Of the picture with that digest; 0 without one.
     int pictureNumber(const QByteArray &digest) const;
+    /// Markup that newer programs kept beside the records of a shape, or of what else names that number; empty without it.
+    KeptPiece piece(uint32_t number) const { return m_pieces.value(number); }
     /// Of a paragraph; -1 and others without one give none.
     Picture bulletPicture(int number) const;
     /// Without bytes and file when there is none.
@@ -143,6 +150,7 @@ private:
     QHash<uint32_t, Link> m_links;
     QHash<uint32_t, Record> m_objects, m_media, m_sounds; ///< by the numbers that pages know them by
     std::vector<Record> m_pictureEntries;
+    QHash<uint32_t, KeptPiece> m_pieces;
 };
 
 ColorScheme colorScheme(const Record &page);

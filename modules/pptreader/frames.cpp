@@ -204,6 +204,13 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
 
 // ---- Objects of other programs ----
 
+QString addEmbedded(Part &part, const QByteArray &storage)
+{
+    const QString name = part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
+    part.all.package.add(name, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), storage);
+    return name;
+}
+
 bool writeObject(Part &part, const Shape &shape, const QString &picture)
 {
     const Record reference = shape.client().find(RtExObjRef);
@@ -212,9 +219,7 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     if (object.storage.isEmpty() && !isLinked)
         return false;
     const QString item = object.item.isEmpty() ? QString() : QLatin1Char('!') + object.item;
-    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
-    if (!isLinked)
-        part.all.package.add(target, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), object.storage);
+    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : addEmbedded(part, object.storage);
     xml::Writer &w = part.w;
     startFrame(part, shape, "http://schemas.openxmlformats.org/presentationml/2006/ole");
     w.start("p:oleObj").attribute("r:id", part.relate("oleObject", target, isLinked));

@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/markup/xml_reader.h"
+#include "modules/pptreader/frames.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/slides/slide_id.h"
 
@@ -26,11 +27,6 @@ static QString mainPartOf(const opc::Package &package, const QString &from)
 
 KAdditionImporter::KAdditionImporter(const QByteArray &package)
 {
-    if (package.startsWith(kPieceMark)) {
-        m_part = QLatin1String(kPiecePart);
-        m_markup = unpackedPiece(package);
-        return;
-    }
     if (!package.startsWith("PK"))
         return;
     m_package = opc::Package::fromBytes(package);
@@ -39,7 +35,24 @@ KAdditionImporter::KAdditionImporter(const QByteArray &package)
     m_part = mainPartOf(*m_package, {});
     if (const opc::Relationship *theme = m_package->relationships(m_part).first("theme"))
         m_part = theme->target;
+    m_ways = m_package->relationships(m_part);
     m_markup = m_package->read(m_part);
+}
+
+KAdditionImporter::KAdditionImporter(const KeptPiece &piece)
+    : KAdditionImporter(piece.bytes)
+{
+    if (m_package)
+        return;
+    m_part = QLatin1String(kPiecePart);
+    m_markup = piece.bytes;
+    const int start = qMax(0, m_markup.indexOf('<'));
+    for (const QByteArray &line : m_markup.left(start).split('\n')) {
+        const QStringList way = QString::fromUtf8(line).split(QLatin1Char('\t'));
+        if (way.size() == 3)
+            m_ways.append({ way[0], way[1], way[2], true });
+    }
+    m_markup.remove(0, start);
 }
 
 QByteArray KAdditionImporter::element() const
@@ -48,22 +61,26 @@ QByteArray KAdditionImporter::element() const
     return r.readRoot() ? r.fragment() : QByteArray();
 }
 
+/// What stands behind that mark; empty for other addresses.
+static QString addressed(const opc::Relationship &way, const char *mark)
+{
+    return way.external && way.target.startsWith(QLatin1String(mark)) ? way.target.mid(int(strlen(mark))) : QString();
+}
+
 /// The number of a picture that lies in the presentation's own store; 0 for others, -1 when it is gone.
 static int storedPicture(const Deck &deck, const opc::Relationship &way)
 {
-    const QLatin1String mark(kPictureAddress);
-    if (!way.external || !way.target.startsWith(mark))
-        return 0;
-    const int number = deck.pictureNumber(QByteArray::fromHex(way.target.mid(mark.size()).toLatin1()));
-    return number ? number : -1;
+    const QString digest = addressed(way, kPictureAddress);
+    const int number = deck.pictureNumber(QByteArray::fromHex(digest.toLatin1()));
+    return digest.isEmpty() || number ? number : -1;
 }
 
-bool KAdditionImporter::hasPictures(const Deck &deck) const
+bool KAdditionImporter::hasAddressed(const Deck &deck) const
 {
-    if (!m_package)
-        return true;
-    const opc::Relationships &ways = m_package->relationships(m_part);
-    return std::none_of(ways.begin(), ways.end(), [&deck](const opc::Relationship &way) { return storedPicture(deck, way) < 0; });
+    return std::none_of(m_ways.begin(), m_ways.end(), [&deck](const opc::Relationship &way) {
+        const QString object = addressed(way, kObjectAddress);
+        return storedPicture(deck, way) < 0 || (!object.isEmpty() && deck.oleObjectById(object.toUInt()).storage.isEmpty());
+    });
 }
 
 /// A diagram's data name the relationship that leads to its drawing.
@@ -72,7 +89,7 @@ QString KAdditionImporter::copyDiagram(Part &part, const QString &data) const
     opc::PackageWriter &to = part.all.package;
     QByteArray bytes = m_package->read(data);
     const int start = bytes.indexOf("relId=\"") + 7, end = bytes.indexOf('"', start);
-    const opc::Relationship *drawing = start < 7 ? nullptr : m_package->relationships(m_part).find(QString::fromUtf8(bytes.mid(start, end - start)));
+    const opc::Relationship *drawing = start < 7 ? nullptr : m_ways.find(QString::fromUtf8(bytes.mid(start, end - start)));
     if (!drawing || drawing->external)
         return to.copy(*m_package, data);
     bytes.replace(start, end - start, part.relateAs(drawing->type, to.copy(*m_package, drawing->target)).toUtf8());
@@ -99,6 +116,12 @@ static void relateSlides(Part &part, QByteArray &markup)
     }
 }
 
+static QString storedObject(Part &part, uint32_t number)
+{
+    QString &name = part.all.objects[number];
+    return name = name.isEmpty() ? addEmbedded(part, part.deck.oleObjectById(number).storage) : name;
+}
+
 QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) const
 {
     xml::Reader reader(markup);
@@ -107,9 +130,11 @@ QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) cons
     QByteArray out;
     const char *done = reader.document().constData();
     for (const std::string_view id : reader.relationIds()) {
-        const opc::Relationship *way = !m_package ? nullptr : m_package->relationships(m_part).find(QString::fromUtf8(id.data(), int(id.size())));
+        const opc::Relationship *way = m_ways.find(QString::fromUtf8(id.data(), int(id.size())));
         const int picture = way ? storedPicture(part.deck, *way) : 0;
+        const QString object = way ? addressed(*way, kObjectAddress) : QString();
         const QString target = !way || picture ? QString()
+            : !object.isEmpty()     ? storedObject(part, object.toUInt())
             : way->external         ? way->target
             : opc::Relationships::isType(*way, "diagramData") ? copyDiagram(part, way->target)
                                                               : part.all.package.copy(*m_package, way->target);
@@ -117,7 +142,7 @@ QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) cons
         if (picture > 0)
             out += part.relatePicture(picture).toUtf8();
         if (!target.isEmpty())
-            out += part.relateAs(way->type, target, way->external).toUtf8();
+            out += part.relateAs(way->type, target, way->external && object.isEmpty()).toUtf8();
         done = id.data() + id.size();
     }
     out.append(done, int(reader.document().constData() + reader.document().size() - done));
@@ -126,6 +151,18 @@ QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) cons
 }
 
 // ---- Shapes ----
+
+KeptPiece keptOf(const Part &part, const Shape &shape)
+{
+    KeptPiece kept = part.deck.piece(shape.number);
+    if (const Record own = taggedBytes(shape.client(), kDigestTag)) {
+        const QByteArray all(own.data, own.size);
+        kept = { all.left(kDigestSize), all.mid(kDigestSize, kDigestSize), unpackedPieces(all.mid(2 * kDigestSize)) };
+    }
+    if (kept.bytes.isEmpty())
+        kept.bytes = shape.options.data(KeptPackage);
+    return kept;
+}
 
 namespace {
 
@@ -341,8 +378,8 @@ static QByteArray locksOf(xml::Reader &r)
 
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup, bool isMoved)
 {
-    const KAdditionImporter kept(shape.options.data(KeptPackage));
-    const QByteArray whole = kept && kept.hasPictures(part.deck) ? kept.element() : QByteArray();
+    const KAdditionImporter kept(keptOf(part, shape));
+    const QByteArray whole = kept && kept.hasAddressed(part.deck) ? kept.element() : QByteArray();
     xml::Reader outer("<shape>" + whole + "</shape>");
     if (whole.isEmpty() || !outer.readRoot())
         return false;
@@ -426,16 +463,16 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
 
 bool writeKeptBackground(Part &part, const Shape &background)
 {
-    const KAdditionImporter kept(background.options.data(KeptPackage));
-    const QByteArray markup = kept && kept.hasPictures(part.deck) ? kept.element() : QByteArray();
+    const KAdditionImporter kept(keptOf(part, background));
+    const QByteArray markup = kept && kept.hasAddressed(part.deck) ? kept.element() : QByteArray();
     if (!markup.isEmpty())
         part.w.raw(kept.adopted(part, markup));
     return !markup.isEmpty();
 }
 
-QString keptGroupTitle(const Shape &group)
+QString keptGroupTitle(const Part &part, const Shape &group)
 {
-    const KAdditionImporter kept(group.options.data(KeptPackage));
+    const KAdditionImporter kept(keptOf(part, group));
     xml::Reader r(kept.markup());
     QString title;
     if (!kept || !r.readRoot())
@@ -453,7 +490,7 @@ QString keptGroupTitle(const Shape &group)
 
 void writeKeptGroupLook(Part &part, const Shape &group)
 {
-    const KAdditionImporter kept(group.options.data(KeptPackage));
+    const KAdditionImporter kept(keptOf(part, group));
     xml::Reader r(kept.markup());
     if (!kept || !r.readRoot())
         return;

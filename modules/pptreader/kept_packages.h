@@ -13,6 +13,7 @@ public:
         : KAdditionImporter(QByteArray(record.data, record.size))
     {
     }
+    explicit KAdditionImporter(const KeptPiece &piece);
 
     explicit operator bool() const { return !m_markup.isEmpty(); }
     const QByteArray &markup() const { return m_markup; }
@@ -20,8 +21,8 @@ public:
     QByteArray element() const;
     /// One of our own, which leave nothing to the records.
     bool isWhole() const { return m_part == QLatin1String(kPiecePart); }
-    /// Other programs may have dropped pictures that only the markup shows.
-    bool hasPictures(const Deck &deck) const;
+    /// Other programs may have dropped pictures and files that only the markup names.
+    bool hasAddressed(const Deck &deck) const;
     /// All of it or one of its elements, to stand in a part, which gets what it refers to.
     QByteArray adopted(Part &part, const QByteArray &markup) const;
 
@@ -29,9 +30,13 @@ private:
     QString copyDiagram(Part &part, const QString &data) const;
 
     std::shared_ptr<const opc::Package> m_package;
+    opc::Relationships m_ways;
     QString m_part;
     QByteArray m_markup;
 };
+
+/// What is kept of a shape, whether in the document, in the shape itself or among its formats.
+KeptPiece keptOf(const Part &part, const Shape &shape);
 
 /// Writes the shape as it was, unless somebody has moved it since or written in it: then its records say how it looks.
 /// `texts`: of its records, without empty ones; null: the records are those that were written with it.
@@ -43,7 +48,7 @@ bool writeKeptBackground(Part &part, const Shape &background);
 
 /// What its records can't say of a group: fill, effects and depth.
 void writeKeptGroupLook(Part &part, const Shape &group);
-QString keptGroupTitle(const Shape &group);
+QString keptGroupTitle(const Part &part, const Shape &group);
 
 /// A layout, whose placeholders are known by the numbers that shapes of slides name.
 struct KSlideLayoutImporter {

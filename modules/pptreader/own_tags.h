@@ -16,6 +16,9 @@ enum SectionText { SectionName, SectionId };
 /// The digest of a page's transition in the words of old files, and the small package with its markup.
 constexpr char kTransitionTag[] = "___TRANSITION";
 
+/// The name of a layout that old files have as a master of title slides. It shows what is drawn on its master, too.
+constexpr char kLayoutTag[] = "___LAYOUT";
+
 /// A small package with the formats that texts have which say none.
 constexpr char kTextStyleTag[] = "___TEXT";
 
@@ -23,12 +26,12 @@ constexpr char kTextStyleTag[] = "___TEXT";
 constexpr char kMacrosTag[] = "___MACROS";
 enum MacroText { MacroKind, MacroSource };
 
-/// Small packages name a picture that the presentation has anyway by this and the digest under which its store knows it.
-constexpr char kPictureAddress[] = "picture:";
+/// Kept markup names a picture that the presentation has anyway by this and the digest under which its store knows it, and an
+/// embedded file by its number there.
+constexpr char kPictureAddress[] = "picture:", kObjectAddress[] = "object:";
 
 /// What the records of a shape or page were when its markup was kept beside them. Where that is no longer so, somebody has changed
 /// the shape who doesn't know the markup.
-constexpr char kDigestTag[] = "___KEPT";
 inline QByteArray shapeDigest(int type, const QByteArray &formats, const QByteArray &text)
 {
     QCryptographicHash hash(QCryptographicHash::Md5);
@@ -37,27 +40,36 @@ inline QByteArray shapeDigest(int type, const QByteArray &formats, const QByteAr
     hash.addData(text);
     return hash.result();
 }
-/// Behind it: where the shape was. Those that were only moved keep their markup.
+/// Where the shape was. Those that were only moved keep their markup.
 inline QByteArray placeDigest(uint32_t flags, const QByteArray &anchor)
 {
     constexpr uint32_t Mirrored = 0xC0;
     return shapeDigest(int(flags & Mirrored), anchor, {});
 }
-/// Behind these two lies the markup of shapes that need no package, since it refers to nothing: most of a small package says only
-/// that it is one.
-constexpr int kDigestsSize = 32;
+
+/// All kept markup that needs no package, as it refers only to addresses: packed as one it takes a tenth of what it would alone.
+/// Each piece lies behind its length, a number (of the shape, or what a tag names) and the starts of both digests. It begins with
+/// its relationships, a line each with tabs between id, type and target.
+constexpr char kPiecesTag[] = "___PIECES";
+constexpr int kDigestStart = 8;
+constexpr uint32_t kFirstOfPages = 0x80000000; ///< pieces that belong to no shape
 constexpr char kPiecePart[] = "ppt/piece.xml", kPieceMark[] = "PIECE";
-inline QByteArray packedPiece(const QByteArray &markup)
+inline QByteArray packedPieces(const QByteArray &pieces)
 {
-    return kPieceMark + qCompress(markup);
+    constexpr int Best = 9;
+    return pieces.isEmpty() ? pieces : kPieceMark + qCompress(pieces, Best);
 }
-/// Empty when it is damaged.
-inline QByteArray unpackedPiece(const QByteArray &piece)
+/// Empty when they are damaged.
+inline QByteArray unpackedPieces(const QByteArray &bytes)
 {
     constexpr int MostPacked = 1032; // no byte stands for more
-    const QByteArray packed = piece.mid(int(sizeof kPieceMark) - 1);
+    const QByteArray packed = bytes.startsWith(kPieceMark) ? bytes.mid(int(sizeof kPieceMark) - 1) : QByteArray();
     const bool isSound = packed.size() > 4 && qFromBigEndian<uint32_t>(packed.constData()) / MostPacked <= uint32_t(packed.size());
     return isSound ? qUncompress(packed) : QByteArray();
 }
+
+/// Older files of ours have both whole digests and the piece, packed by itself, in a tag of the shape.
+constexpr char kDigestTag[] = "___KEPT";
+constexpr int kDigestSize = 16;
 
 }

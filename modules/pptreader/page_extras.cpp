@@ -34,7 +34,8 @@ constexpr Effect kEffects[] = { { 1, "p:random" }, { 2, "p:blinds", kAcross, 2 }
 static bool writeKeptTransition(Part &part, const Record &kept, const Record &now)
 {
     const QByteArray digest = shapeDigest(0, QByteArray(now.data, now.size), {}), all(kept.data, kept.size);
-    const KAdditionImporter markup(all.mid(digest.size()));
+    const QByteArray own = all.mid(digest.size());
+    const KAdditionImporter markup(own.startsWith("PK") ? KeptPiece { {}, {}, own } : part.deck.piece(Cursor(own.constData(), own.size()).u32()));
     const QByteArray element = all.startsWith(digest) ? markup.element() : QByteArray();
     if (!element.isEmpty())
         part.w.raw(markup.adopted(part, element));

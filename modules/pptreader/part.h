@@ -49,6 +49,7 @@ struct KImporterEnv {
     opc::PackageWriter &package;
     QHash<int, QString> pictures; ///< parts by number in the store; empty for those that are damaged
     QHash<uint32_t, QString> sounds; ///< parts by number
+    QHash<uint32_t, QString> objects; ///< the same for embedded files that kept markup names, maybe several times
     QHash<uint32_t, QString> slides; ///< parts by id of the slide
     TextLevels otherText; ///< that texts follow which are neither titles nor bodies
     std::vector<OldAnimation> oldAnimations;

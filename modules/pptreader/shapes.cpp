@@ -95,8 +95,6 @@ Shape::Shape(const Record &record)
     flags = c.u32();
     for (const int kind : { RtOptions, RtOptions2, RtOptions3 })
         options.add(record.find(kind));
-    if (const Record own = taggedBytes(client(), kDigestTag); own.size > kDigestsSize)
-        options.add(KeptPackage, QByteArray(own.data + kDigestsSize, own.size - kDigestsSize));
     placeholder = readPlaceholder(client());
 
     if (const Record child = record.find(RtChildAnchor)) {
@@ -345,7 +343,7 @@ static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *
         w.attribute("anchorCtr", anchor >= 3);
     }
     if (warp)
-        w.start("a:prstTxWarp").attribute("prst", warp).empty("a:avLst"), w.end();
+        w.attribute("fromWordArt", true).start("a:prstTxWarp").attribute("prst", warp).empty("a:avLst"), w.end();
     if (o.isOn(TextSwitches, FitsShape, false))
         w.empty("a:spAutoFit");
     w.end();
@@ -485,26 +483,27 @@ static std::optional<QStringList> textsOf(const PageShapes &page, const std::vec
 enum class SinceKept { Unknown, Same, Moved, Changed };
 
 /// Our own files tell it. `rest`: what follows in the record of a group.
-static SinceKept sinceKept(const Shape &shape, const QByteArray &rest)
+static SinceKept sinceKept(const KeptPiece &kept, const Shape &shape, const QByteArray &rest)
 {
-    const Record known = taggedBytes(shape.client(), kDigestTag);
     const auto contents = [&shape](int type) {
         const Record record = shape.record.find(type);
         return QByteArray(record.data, record.size);
     };
     const bool isGroup = shape.has(Shape::Group);
-    if (!known)
+    if (kept.bytes.isEmpty())
+        return SinceKept::Changed;
+    if (kept.digest.isEmpty())
         return SinceKept::Unknown;
     const QByteArray now = isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox));
-    const QByteArray before(known.data, known.size), place = placeDigest(shape.flags, contents(RtAnchor) + contents(RtChildAnchor));
-    return !before.startsWith(now) ? SinceKept::Changed : before.mid(now.size(), place.size()) == place ? SinceKept::Same : SinceKept::Moved;
+    const QByteArray place = placeDigest(shape.flags, contents(RtAnchor) + contents(RtChildAnchor));
+    return !now.startsWith(kept.digest) ? SinceKept::Changed : place.startsWith(kept.place) ? SinceKept::Same : SinceKept::Moved;
 }
 
 /// As newer programs left it.
 static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, const std::vector<Record> &records, bool isInGroup)
 {
     const char *const start = shape.record.data + shape.record.size, *const end = records.back().data + records.back().size;
-    const SinceKept state = shape.options.has(KeptPackage) ? sinceKept(shape, QByteArray(start, int(end - start))) : SinceKept::Changed;
+    const SinceKept state = sinceKept(keptOf(part, shape), shape, QByteArray(start, int(end - start)));
     if (state == SinceKept::Changed)
         return false;
     if (state != SinceKept::Unknown)
@@ -614,7 +613,9 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
         writeTransform(w, "a:xfrm", shape);
     }
     writeGeometry(part, isArt ? 1 : shape.type, shape.options, shape.place.size());
-    if (isArt) {
+    constexpr int Filled = 0x10, Drawn = 0x8;
+    const bool isEmptyFrame = shape.type == drawing::OldPicture && !shape.options.isSet(FillSwitches, Filled) && !shape.options.isSet(LineSwitches, Drawn);
+    if (isArt || isEmptyFrame) {
         w.empty("a:noFill");
         w.start("a:ln").empty("a:noFill");
         w.end();
@@ -639,7 +640,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
     xml::Writer &w = part.w;
     w.start("p:grpSp");
     w.start("p:nvGrpSpPr");
-    writeProperties(part, own, own.options.has(KeptPackage) ? keptGroupTitle(own) : QString());
+    writeProperties(part, own, keptGroupTitle(part, own));
     w.empty("p:cNvGrpSpPr");
     writeRole(part, own);
     w.end();
@@ -648,8 +649,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
     writeRect(w, "a:off", "a:ext", own.place);
     writeRect(w, "a:chOff", "a:chExt", own.place);
     w.end();
-    if (own.options.has(KeptPackage))
-        writeKeptGroupLook(part, own);
+    writeKeptGroupLook(part, own);
     w.end();
     // Texts keep their size however a group was stretched, so its members are told in lengths of the page.
     for (size_t i = 1; i < members.size(); ++i) {
@@ -757,7 +757,7 @@ void writeBackground(Part &part, const Page &page)
     if (!record)
         return;
     const Shape own(record);
-    if (own.options.has(KeptPackage) && sinceKept(own, {}) == SinceKept::Same && writeKeptBackground(part, own))
+    if (sinceKept(keptOf(part, own), own, {}) == SinceKept::Same && writeKeptBackground(part, own))
         return;
     const VynShapePropDataImpl options = backgroundOf(page);
     part.w.start("p:bg");

@@ -89,9 +89,9 @@ static int keptKind(const QString &contentType)
     return kinds.value(contentType.toLower(), -1);
 }
 
-QByteArray DeckParts::withoutPictures(const QByteArray &bytes)
+QByteArray DeckParts::withoutShared(const QByteArray &bytes, uint32_t object, const QByteArray &stored)
 {
-    if (!bytes.contains("/media/"))
+    if (!bytes.contains("/media/") && !object)
         return bytes;
     const auto package = opc::Package::fromBytes(bytes);
     const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
@@ -105,6 +105,11 @@ QByteArray DeckParts::withoutPictures(const QByteArray &bytes)
     QSet<QString> gone;
     opc::Relationships ways;
     for (opc::Relationship way : package->relationships(main->target)) {
+        if (object && !way.external && opc::Relationships::isType(way, "oleObject") && !shared.contains(way.target) && package->read(way.target) == stored) {
+            gone.insert(way.target);
+            way.target = QLatin1String(kObjectAddress) + QString::number(object);
+            way.external = true;
+        }
         const int kind = way.external || shared.contains(way.target) ? -1 : keptKind(package->contentType(way.target));
         if (const zbase::ByteSourcePtr picture = kind < 0 ? nullptr : opc::wholeSource(*package, way.target, m_apart)) {
             QByteArray &id = m_pictureIds[{ picture->size(), picture->checksum() }];
@@ -136,6 +141,27 @@ QByteArray DeckParts::withoutPictures(const QByteArray &bytes)
     }
     writer.setRelationships({}, package->relationships({}));
     return writer.finish() ? out.data() : bytes;
+}
+
+QByteArray pieceOf(const QByteArray &bytes)
+{
+    const QString main = QLatin1String(kPiecePart);
+    const auto package = bytes.isEmpty() ? nullptr : opc::Package::fromBytes(bytes);
+    if (!package || !package->has(main))
+        return {};
+    QByteArray piece;
+    for (const opc::Relationship &way : package->relationships(main)) {
+        if (!way.external)
+            return {};
+        piece += (way.id + QLatin1Char('\t') + way.type + QLatin1Char('\t') + way.target + QLatin1Char('\n')).toUtf8();
+    }
+    return piece + package->read(main);
+}
+
+void DeckParts::keep(uint32_t number, const QByteArray &digest, const QByteArray &place, const QByteArray &piece)
+{
+    const auto startOf = [](const QByteArray &whole) { return whole.leftJustified(kDigestStart, 0, true); };
+    m_pieces += Bytes().u32(uint32_t(piece.size())).u32(number).bytes(startOf(digest)).bytes(startOf(place)).bytes(piece);
 }
 
 int DeckParts::pictureNumber(int index) const

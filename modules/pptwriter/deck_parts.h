@@ -15,8 +15,13 @@ public:
 
     /// By its place in the document's list; 0 when it can't be shown.
     int pictureNumber(int index) const;
-    /// A small package without the pictures that its main part shows, which lie in the store from then on, once for all.
-    QByteArray withoutPictures(const QByteArray &package);
+    /// A small package without the pictures that its main part shows, which lie in the store from then on, once for all. Nor has
+    /// it the file `stored` that the presentation has under the number `object`.
+    QByteArray withoutShared(const QByteArray &package, uint32_t object = 0, const QByteArray &stored = {});
+    /// Markup that newer programs take in place of records as long as these have the same digests.
+    void keep(uint32_t number, const QByteArray &digest, const QByteArray &place, const QByteArray &piece);
+    /// All of it.
+    const QByteArray &pieces() const { return m_pieces; }
     /// 0: the file can't hold it.
     int soundNumber(int index) const;
     bool write(RecordWriter &out, const ContentNode &action, bool onHover) override;
@@ -54,6 +59,7 @@ private:
     std::vector<Entry> m_pictureList;
     std::vector<int> m_pictureNumbers;
     QHash<QPair<int64_t, uint32_t>, QByteArray> m_pictureIds; ///< of those in small packages, by size and checksum
+    QByteArray m_pieces;
     RecordWriter m_objects, m_sounds, m_bullets, m_tips;
     const std::function<uint32_t(const QByteArray &)> m_store;
     std::vector<int> m_soundNumbers, m_soundLengths;
@@ -61,5 +67,8 @@ private:
     uint32_t m_lastObject = 0;
     int m_lastSound = 0;
 };
+
+/// The markup of a small package; empty when that needs parts of its own.
+QByteArray pieceOf(const QByteArray &package);
 
 }

@@ -4,7 +4,6 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
-#include "core/markup/package.h"
 #include "modules/pptreader/own_tags.h"
 #include "vyn/io/content/content_tags.h"
 
@@ -78,36 +77,27 @@ int connectorStyle(int type)
     return type < FirstBent || type > LastCurved ? Straight : type < FirstCurved ? Bent : Curved;
 }
 
-/// Of a package that holds nothing else.
-QByteArray onlyMarkup(const QByteArray &bytes)
-{
-    const auto package = bytes.isEmpty() ? nullptr : opc::Package::fromBytes(bytes);
-    const QString part = QLatin1String(kPiecePart);
-    if (!package || !package->relationships(part).isEmpty())
-        return {};
-    const QStringList all = package->partNames();
-    const auto isOther = [&part](const QString &name) { return name != part && !name.endsWith(QLatin1String(".rels")) && !name.startsWith(QLatin1Char('[')); };
-    return std::any_of(all.begin(), all.end(), isOther) ? QByteArray() : package->read(part);
-}
+/// A file of another program that a shape shows.
+struct Embedded {
+    uint32_t number = 0;
+    QByteArray bytes;
+};
 
 /// The markup that newer programs take in place of the records.
 struct KeptMarkup {
-    QByteArray digest; ///< by which they see that nobody has changed the shape since; empty without markup
-    QByteArray piece; ///< unless it lies in a package among the formats
-
-    QByteArray tag(const QByteArray &place) const { return digest.isEmpty() ? digest : digest + place + piece; }
+    QByteArray digest; ///< by which they see that nobody has changed the shape since
+    QByteArray piece; ///< empty when a package lies among the formats
+    bool isThere = false;
 };
-KeptMarkup writeFormats(RecordWriter &out, DeckParts &parts, const ContentNode &shape, ShapeFormats formats, int type, const QByteArray &text)
+KeptMarkup writeFormats(RecordWriter &out, DeckParts &parts, const ContentNode &shape, ShapeFormats formats, int type, const QByteArray &text, const Embedded &object = {})
 {
     RecordWriter plain;
     formats.write(plain); // what old programs see of it
-    const QByteArray kept = parts.withoutPictures(shape.bytes(content::KeptShape)), markup = onlyMarkup(kept);
-    if (!kept.isEmpty() && markup.isEmpty())
+    const QByteArray kept = parts.withoutShared(shape.bytes(content::KeptShape), object.number, object.bytes), piece = pieceOf(kept);
+    if (!kept.isEmpty() && piece.isEmpty())
         formats.setData(KeptPackage, kept);
     formats.write(out);
-    if (kept.isEmpty())
-        return {};
-    return { shapeDigest(type, contentsOf(plain), text), markup.isEmpty() ? markup : packedPiece(markup) };
+    return { shapeDigest(type, contentsOf(plain), text), piece, !kept.isEmpty() };
 }
 
 }
@@ -181,10 +171,12 @@ void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
     shapes.end();
     const ContentNode &background = drawing.child(content::Background);
     shapes.start(RtShape);
-    newShape(shapes, Rectangle, IsBackground);
+    const uint32_t number = newShape(shapes, Rectangle, IsBackground);
     const KeptMarkup kept = writeFormats(shapes, m_parts, background, formatsOf(background), Rectangle, {});
+    if (kept.isThere)
+        m_parts.keep(number, kept.digest, placeDigest(0, {}), kept.piece);
     shapes.start(RtClientData);
-    writeTags(shapes, background, { { kDigestTag, ownRecord(kept.tag(placeDigest(0, {}))) } });
+    writeTags(shapes, background);
     shapes.end();
     shapes.end();
     writeDocks(shapes);
@@ -233,6 +225,8 @@ ShapeFormats DrawingRecords::formatsOf(const ContentNode &shape) const
         const int flips = shape.number(content::ShapeFlags) & (content::FlippedAcross | content::FlippedDown);
         formats.set(Rotation, flips && flips != (content::FlippedAcross | content::FlippedDown) ? -rotation : rotation);
     }
+    if (const ContentNode &art = shape.list(content::ArtText); art.tag)
+        addArtText(formats, art);
     for (const auto &[id, option] : { std::pair { content::ShapeName, int(ShapeName) }, { content::ShapeDescription, int(ShapeDescription) } }) {
         if (shape.has(id))
             formats.setText(option, shape.string(id));
@@ -270,13 +264,17 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     if (shape.has(content::StartShape) || shape.has(content::EndShape))
         m_docked.push_back(&shape);
     uint32_t object = shape.has(content::MediaDescription) ? m_parts.addMedium(shape.list(content::MediaDescription)) : 0;
+    Embedded embedded;
     if (shape.has(content::ObjectDescription)) {
         object = m_parts.addObject(shape.list(content::ObjectDescription));
         formats.set(PictureObject, object);
+        embedded = { object, shape.list(content::ObjectDescription).bytes(content::Bytes) };
     }
-    const KeptMarkup kept = writeFormats(out, m_parts, shape, formats, type, text.text.records());
+    const KeptMarkup kept = writeFormats(out, m_parts, shape, formats, type, text.text.records(), embedded);
     const QByteArray anchor = writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, shape, object, text.numberings, kept.tag(placeDigest(flagsOf(shape), anchor)));
+    if (kept.isThere)
+        m_parts.keep(number, kept.digest, placeDigest(flagsOf(shape), anchor), kept.piece);
+    writeClientData(out, shape, object, text.numberings);
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);
         out.addRaw(text.text.records());
@@ -330,11 +328,11 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
         writeFiller(members, space);
     for (const ContentNode &member : group.children)
         writeShape(members, member, true);
-    KeptMarkup kept = writeFormats(out, m_parts, group, formats, 0, {});
-    if (!kept.digest.isEmpty())
-        kept.digest = shapeDigest(0, {}, members.records());
+    const KeptMarkup kept = writeFormats(out, m_parts, group, formats, 0, {});
     const QByteArray anchor = writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
-    writeClientData(out, group, 0, {}, kept.tag(placeDigest(flagsOf(group), anchor)));
+    if (kept.isThere)
+        m_parts.keep(number, shapeDigest(0, {}, members.records()), placeDigest(flagsOf(group), anchor), kept.piece);
+    writeClientData(out, group, 0, {});
     out.end();
     out.addRaw(members.records());
     out.end();
@@ -356,7 +354,6 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
         above = place;
     });
     formats.setData(TableRows, arrayOf(rows - 1, sizeof(int32_t), heights));
-    formats.setData(KeptPackage, m_parts.withoutPictures(table.bytes(content::KeptShape)));
 
     out.start(RtShapeGroup);
     out.start(RtShape);
@@ -366,9 +363,10 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     RecordWriter parts;
     for (const ContentNode &part : table.child(content::Table).children)
         writeTablePart(parts, part, isInGroup);
-    formats.write(out);
+    const KeptMarkup kept = writeFormats(out, m_parts, table, formats, 0, {});
     const QByteArray anchor = writeAnchor(out, place, 0, isInGroup);
-    writeClientData(out, table, 0, {}, shapeDigest(0, {}, parts.records()) + placeDigest(flagsOf(table), anchor));
+    m_parts.keep(number, shapeDigest(0, {}, parts.records()), placeDigest(flagsOf(table), anchor), kept.piece);
+    writeClientData(out, table, 0, {});
     out.end();
     out.addRaw(parts.records());
     out.end();
@@ -427,7 +425,7 @@ void DrawingRecords::writePlaceholder(RecordWriter &out, const ContentNode &shap
         out.add(RtLaterShapeId, Bytes().i32(shape.number(content::MasterShape)));
 }
 
-void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape, uint32_t object, const QByteArray &numberings, const QByteArray &digest)
+void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape, uint32_t object, const QByteArray &numberings)
 {
     RecordWriter data;
     if (object)
@@ -441,7 +439,7 @@ void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape
     RecordWriter later;
     if (!numberings.isEmpty())
         later.add(RtTextStyle9, numberings);
-    writeTags(data, shape, { { "___PPT9", later.records() }, { kDigestTag, ownRecord(digest) } });
+    writeTags(data, shape, { { "___PPT9", later.records() } });
     if (data.isEmpty())
         return;
     out.start(RtClientData);

@@ -44,7 +44,7 @@ private:
     void writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup);
     void writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup);
     /// `object`: number of the film, sound or file that it shows; 0 without one.
-    void writeClientData(RecordWriter &out, const ContentNode &shape, uint32_t object, const QByteArray &numberings, const QByteArray &digest = {});
+    void writeClientData(RecordWriter &out, const ContentNode &shape, uint32_t object, const QByteArray &numberings);
     void writePlaceholder(RecordWriter &out, const ContentNode &shape);
     void writeDocks(RecordWriter &out);
     ShapeFormats formatsOf(const ContentNode &shape) const;

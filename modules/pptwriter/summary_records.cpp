@@ -6,8 +6,11 @@
 #include "vyn/io/content/content_tags.h"
 
 #include <QDateTime>
+#include <QHash>
 #include <QImage>
 #include <QPainter>
+
+#include <algorithm>
 
 namespace ppt {
 
@@ -79,14 +82,52 @@ QByteArray ValueSet::write() const
     return Bytes().i32(start + values.size()).i32(count()).bytes(index).bytes(values);
 }
 
+/// Small pictures in many colours would be larger than most presentations: the 256 that come most stand for all.
+QImage inFewColors(const QImage &image)
+{
+    constexpr size_t Most = 256;
+    constexpr uint32_t Alike = 0xF8F8F8;
+    struct Group {
+        QRgb color;
+        int count;
+    };
+    QHash<uint32_t, Group> groups;
+    const QImage pixels = image.convertToFormat(QImage::Format_RGB32);
+    const auto eachPixel = [&pixels](auto see) {
+        for (int y = 0; y < pixels.height(); ++y) {
+            for (int x = 0; x < pixels.width(); ++x)
+                see(x, y, pixels.pixel(x, y));
+        }
+    };
+    eachPixel([&groups](int, int, QRgb color) { ++groups.insert(color & Alike, groups.value(color & Alike, { color, 0 }))->count; });
+    std::vector<Group> all(groups.cbegin(), groups.cend());
+    std::sort(all.begin(), all.end(), [](const Group &a, const Group &b) { return a.count != b.count ? a.count > b.count : a.color > b.color; });
+    all.resize(std::min(all.size(), Most));
+    QHash<uint32_t, QRgb> nearest;
+    QImage out = pixels;
+    eachPixel([&](int x, int y, QRgb color) {
+        auto known = nearest.find(color & Alike);
+        if (known == nearest.end()) {
+            const auto distance = [color](const Group &group) {
+                const int red = qRed(color) - qRed(group.color), green = qGreen(color) - qGreen(group.color), blue = qBlue(color) - qBlue(group.color);
+                return red * red + green * green + blue * blue;
+            };
+            known = nearest.insert(color & Alike, std::min_element(all.begin(), all.end(), [&](const Group &a, const Group &b) { return distance(a) < distance(b); })->color);
+        }
+        out.setPixel(x, y, *known);
+    });
+    return out;
+}
+
 /// As programs exchange pictures: in a metafile.
 QByteArray previewOf(const KVariant &value)
 {
-    constexpr int OfSystem = -1, Metafile = 3, FitsItsPlace = 8, PlaceableHead = 22, InchInHundredthsOfMm = 2540;
+    constexpr int OfSystem = -1, Metafile = 3, FitsItsPlace = 8, PlaceableHead = 22, InchInHundredthsOfMm = 2540, Width = 160;
     const auto buffer = value.vt == VT_UNKNOWN ? zbase::queryInterface<IKLockedBuffer>(value.punkVal) : nullptr;
-    const QImage picture = buffer ? QImage::fromData(lockedBytes(buffer.get())) : QImage();
-    if (picture.isNull())
+    const QImage whole = buffer ? QImage::fromData(lockedBytes(buffer.get())) : QImage();
+    if (whole.isNull())
         return {};
+    const QImage picture = inFewColors(whole.width() > Width ? whole.scaledToWidth(Width, Qt::SmoothTransformation) : whole);
     const QByteArray file = zpt::vectorFile("wmf", picture.size(), [&](QPaintDevice *device) { QPainter(device).drawImage(0, 0, picture); }).mid(PlaceableHead);
     const QSize size = picture.size() * InchInHundredthsOfMm / zpt::kVectorDotsPerInch;
     const Bytes exchanged = Bytes().i32(OfSystem).u32(Metafile).u16(FitsItsPlace).u16(size.width()).u16(size.height()).u16(0).bytes(file);

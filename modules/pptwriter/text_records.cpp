@@ -289,8 +289,10 @@ TextRecords TextWriter::write()
     });
     RecordWriter &out = m_out.text;
     out.add(RtTextHeader, Bytes().u32(uint32_t(m_text.number(content::TextType))));
+    constexpr ushort FirstForeign = 0x80;
+    const bool isPlain = std::all_of(m_letters.cbegin(), m_letters.cend(), [](QChar letter) { return letter.unicode() < FirstForeign; });
     if (!m_letters.isEmpty())
-        out.add(RtTextChars, Bytes().text(m_letters));
+        out.add(isPlain ? RtTextBytes : RtTextChars, isPlain ? m_letters.toLatin1() : QByteArray(Bytes().text(m_letters)));
     if (m_text.number(content::HasOnlyLevels))
         out.add(RtTextLevels, m_lengthsAndLevels);
     else if (const Bytes paragraphs = m_paragraphs.write(); paragraphs.size())

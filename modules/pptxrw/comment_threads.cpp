@@ -289,13 +289,24 @@ static QString idFor(const QString &words) { return QUuid::createUuidV5(QUuid(),
 ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawParts &document)
 {
     const zav::RawParts::Part *known = partNamed(document, kThreadAuthors);
-    m_knownAuthors = known ? known->bytes->read() : QByteArray();
-    xml::Reader people(m_knownAuthors);
-    if (people.readRoot()) {
-        for (xml::Children child(people); child.next();)
-            m_authors.push_back({ people.string("id"_x), people.string("name"_x), {} });
+    QByteArray said; // what people think of a remark names them as well
+    for (ISlide *slide : slides) {
+        for (const tv_stdptr<IComment> &comment : commentsOf(slide)) {
+            const zav::KDTDAtom *record = recordOf(comment.get());
+            for (size_t i = 0; record && i < record->rawParts().parts().size(); ++i)
+                said += record->rawParts().parts()[i].bytes->read();
+        }
     }
-    m_countOfKnown = m_authors.size();
+    xml::Reader people(known ? known->bytes->read() : QByteArray());
+    if (people.readRoot()) {
+        for (xml::Children child(people); child.next();) {
+            const QString id = people.string("id"_x), name = people.string("name"_x);
+            if (!said.contains(id.toUtf8()))
+                continue;
+            m_authors.push_back({ id, name, {} });
+            m_knownAuthors.push_back(people.fragment());
+        }
+    }
     for (ISlide *slide : slides) {
         for (const tv_stdptr<IComment> &comment : commentsOf(slide)) {
             m_isUsed = m_isUsed || !attributeOf(comment.get(), "authorId").isEmpty();
@@ -317,16 +328,11 @@ QString ThreadWriter::authorOf(IComment *comment)
 
 QByteArray ThreadWriter::authors() const
 {
-    if (m_countOfKnown > 0 && m_countOfKnown == m_authors.size())
-        return m_knownAuthors;
     xml::Writer out;
     out.start("p188:authorLst").attribute("xmlns:p188", kSpace);
-    xml::Reader people(m_knownAuthors);
-    if (people.readRoot()) {
-        for (xml::Children child(people); child.next();)
-            out.raw(people.fragment());
-    }
-    for (size_t i = m_countOfKnown; i < m_authors.size(); ++i) {
+    for (const QByteArray &author : m_knownAuthors)
+        out.raw(author);
+    for (size_t i = m_knownAuthors.size(); i < m_authors.size(); ++i) {
         out.empty("p188:author")
             .attribute("id", m_authors[i].id)
             .attribute("name", m_authors[i].name)

@@ -51,9 +51,8 @@ private:
     QString authorOf(IComment *comment);
     void begin(dml::WriteContext &, const char *element, IComment *comment);
 
-    QByteArray m_knownAuthors;
+    std::vector<QByteArray> m_knownAuthors; ///< as the file has them, but for those of whom nothing is left
     std::vector<Author> m_authors; ///< the known ones first
-    size_t m_countOfKnown = 0;
     QSet<QString> m_taken; ///< ids of remarks
     bool m_isUsed = false;
 };

@@ -28,6 +28,7 @@
 #include "vyn/model/text/embedded_font_collector.h"
 
 #include <QDateTime>
+#include <QSet>
 
 namespace pptxrw {
 
@@ -392,7 +393,14 @@ void DeckWriter::writeShowSettings(dml::WriteContext &c, ISlideShowSettings *set
 void DeckWriter::writeAuthors(dml::WriteContext &presentation)
 {
     tv_stdptr<ICommentAuthors> authors;
-    if (m_keepsThreads || FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
+    QSet<int> heard; // the others' names go nowhere
+    for (ISlide *slide : m_slides) {
+        tv_stdptr<IComments> comments;
+        tv_stdptr<IComment> comment;
+        for (int i = 0; SUCCEEDED(slide->getComments(comments.put())) && comments && SUCCEEDED(comments->Item(i, comment.put())); ++i)
+            heard.insert(comment->GetAuthorId());
+    }
+    if (m_keepsThreads || heard.isEmpty() || FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors)
         return;
     if (m_threads) {
         const QString people = m_package.freeNameLike(QStringLiteral("ppt/authors.xml"));
@@ -403,16 +411,17 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/commentAuthors.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, nullptr);
+    const bool isNameless = staysNameless(presentation);
     out.start("p:cmAuthorLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     for (int i = 0; i < authors->Count(); ++i) {
         tv_stdptr<ICommentAuthor> author;
-        if (FAILED(authors->Item(i, author.put())))
+        if (FAILED(authors->Item(i, author.put())) || !heard.contains(author->GetId()))
             continue;
         c.raw = &recordOf(author.get())->rawParts();
         out.start("p:cmAuthor")
             .attribute("id", author->GetId())
-            .attribute("name", toQString(author->GetName()))
-            .attribute("initials", toQString(author->GetInitials()))
+            .attribute("name", isNameless ? QStringLiteral("Author") : toQString(author->GetName()))
+            .attribute("initials", isNameless ? QStringLiteral("A") : toQString(author->GetInitials()))
             .attribute("lastIdx", author->GetLastIndex())
             .attribute("clrIdx", author->GetColorIndex());
         dml::writeKept(c, "cmAuthor");

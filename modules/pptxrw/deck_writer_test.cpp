@@ -213,6 +213,42 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/s1.xml", "comments"));
 }
 
+TEST(DeckWriter, namesNobodyWhoIsGone)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck()));
+    const TransactionLockGuard unrecorded(p.document.get(), true);
+    tv_stdptr<IComments> comments;
+    tv_stdptr<ICommentAuthors> authors;
+    tv_stdptr<IComment> remark;
+    p->slides()->item(0)->getComments(comments.put());
+    while (comments->Count() && SUCCEEDED(comments->Item(0, remark.put())))
+        comments->Remove(remark.get());
+    p->getCommentAuthors(authors.put());
+    comments->Add(remark.put());
+    signComment(remark.get(), authors.get(), "Dora", "D");
+    setDocumentProperty(p->documentProperties(BuiltinProperties), PropAuthor, KVariant(QStringLiteral("Emil")));
+    const auto names = [&p](const char *name) {
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        int count = 0;
+        for (const QString &part : saved->partNames())
+            count += saved->read(part).contains(name);
+        return count;
+    };
+    EXPECT_EQ(1, names("Dora"));
+    EXPECT_EQ(1, names("Emil"));
+
+    zav::RawParts raw = p->getRecord()->rawParts();
+    raw.append({ QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"), QString(), zbase::byteSource("1") });
+    p->getRecord()->setRawParts(raw);
+    EXPECT_EQ(0, names("Dora") + names("Emil"));
+
+    raw.remove(QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"));
+    p->getRecord()->setRawParts(raw);
+    comments->Remove(remark.get());
+    EXPECT_EQ(0, names("Dora")) << "a deleted remark";
+}
+
 TEST(DeckWriter, theFormatDecidesAboutMacros)
 {
     TestPresentation p;

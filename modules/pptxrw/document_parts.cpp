@@ -93,9 +93,14 @@ void readTable(const opc::Package &package, const opc::Relationship &way, const 
     });
 }
 
-template <size_t N> void writeTable(xml::Writer &out, const Property (&table)[N], IKDocumentProperties *properties)
+template <size_t N> void writeTable(dml::WriteContext &c, const Property (&table)[N], IKDocumentProperties *properties)
 {
+    const bool isNameless = staysNameless(c);
+    xml::Writer &out = c.xml;
     for (const Property &property : table) {
+        const bool isName = property.id == PropAuthor || property.id == PropLastAuthor || property.id == PropManager || property.id == PropCompany;
+        if (isName && isNameless)
+            continue;
         const KVariant value = documentProperty(properties, property.id);
         const QString text = value.vt == VT_DATE ? dateText(value) : value.toQString();
         if (text.isEmpty())
@@ -341,7 +346,7 @@ void writeDocumentProperties(dml::WriteContext &c, KPresentation *presentation)
         .attribute("xmlns:dc", "http://purl.org/dc/elements/1.1/")
         .attribute("xmlns:dcterms", "http://purl.org/dc/terms/")
         .attribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
-    writeTable(core, kCore, properties);
+    writeTable(coreContext, kCore, properties);
     dml::writeKept(coreContext, "core");
     const QString corePart = c.package->freeNameLike(QStringLiteral("docProps/core.xml"));
     c.package->add(
@@ -360,7 +365,7 @@ void writeDocumentProperties(dml::WriteContext &c, KPresentation *presentation)
     extended.start("Properties")
         .attribute("xmlns", "http://schemas.openxmlformats.org/officeDocument/2006/extended-properties")
         .attribute("xmlns:vt", kValues);
-    writeTable(extended, kExtended, properties);
+    writeTable(extendedContext, kExtended, properties);
     writeTitles(extended, presentation);
     dml::writeKept(extendedContext, "extended");
     const QString extendedPart = c.package->freeNameLike(QStringLiteral("docProps/app.xml"));

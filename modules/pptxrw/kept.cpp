@@ -52,6 +52,12 @@ QString keptAttribute(const dml::WriteContext &c, const char *element, const cha
     return part ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 
+bool staysNameless(const dml::WriteContext &presentation)
+{
+    const QString asked = keptAttribute(presentation, "presentation", "removePersonalInfoOnSave");
+    return asked == QLatin1String("1") || asked == QLatin1String("true");
+}
+
 void keepNamed(dml::ReadContext &c, const xml::Children &child, const char *place)
 {
     const std::string_view name = c.xml.localName();

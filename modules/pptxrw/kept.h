@@ -27,6 +27,8 @@ void keepAttributes(dml::ReadContext &, const char *element, std::initializer_li
 /// All but those.
 void writeAttributes(dml::WriteContext &, const char *element, std::initializer_list<const char *> except = {});
 QString keptAttribute(const dml::WriteContext &, const char *element, const char *name);
+/// People asked that saving the document names nobody.
+bool staysNameless(const dml::WriteContext &presentation);
 
 /// An element at a place that also has its name: "page/extLst".
 void keepNamed(dml::ReadContext &, const xml::Children &, const char *place);

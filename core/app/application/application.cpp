@@ -1,6 +1,7 @@
 #include "core/app/application/application.h"
 
 #include "core/app/application/idle.h"
+#include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/style/chosen_mode.h"
@@ -20,6 +21,10 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSlider>
+
+#include <cstring>
+
+#include <qpa/qwindowsysteminterface.h>
 
 namespace {
 
@@ -235,11 +240,36 @@ static QWidget *scrolledInstead(QObject *receiver)
     return nullptr;
 }
 
+/// Keys are known by the letters of an American keyboard. Where no layout of the desktop has those, the key's place counts.
+static int latinKey(const QKeyEvent &event)
+{
+    constexpr quint32 Rows[] = { 24, 38, 52 }; // where they begin, as the display counts
+    constexpr const char *Letters[] = { "QWERTYUIOP", "ASDFGHJKL", "ZXCVBNM" };
+    const bool isOther = event.key() > 0xFF && event.key() < Qt::Key_Escape;
+    for (size_t i = 0; isOther && i < std::size(Rows); ++i) {
+        const quint32 place = event.nativeScanCode() - Rows[i];
+        if (place < strlen(Letters[i]))
+            return Letters[i][place];
+    }
+    return 0;
+}
+
 bool KApplication::notify(QObject *receiver, QEvent *event)
 {
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->modifiers() & Qt::ControlModifier) {
+        const auto &typed = *static_cast<QKeyEvent *>(event);
+        if (const int key = latinKey(typed)) {
+            const bool isShortcut = focusWindow() && QWindowSystemInterface::handleShortcutEvent(focusWindow(), typed.timestamp(), key, typed.modifiers(), 0, 0, 0, {}, typed.isAutoRepeat());
+            QKeyEvent known(QEvent::KeyPress, key, typed.modifiers(), {}, typed.isAutoRepeat());
+            return isShortcut || notify(receiver, &known);
+        }
+    }
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
-    const auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    static SecondClick secondClick;
+    if (widget && secondClick.takes(widget, event))
+        return true;
     if (widget && event->type() == QEvent::MouseButtonPress) {
         const QPointer<QObject> alive(receiver);
         endTypingBefore(widget);

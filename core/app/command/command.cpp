@@ -296,6 +296,9 @@ void KComboBoxCommand::setItems(const QString &items)
     m_items = list;
     Q_EMIT notifyClear();
     Q_EMIT notifyAddItems(m_items);
+    // Boxes begin with the first of them.
+    if (!m_selected.isEmpty())
+        setSelectedText(m_selected);
 }
 
 void KComboBoxCommand::setSelectedIndex(int index)

@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/base/ptr.h"
+#include "core/base/temporary_files.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
 
@@ -27,7 +28,6 @@
 #include <QSettings>
 #include <QSortFilterProxyModel>
 #include <QStandardPaths>
-#include <QTemporaryDir>
 #include <QTimer>
 #include <QTreeView>
 #include <QUrl>
@@ -51,13 +51,27 @@ public:
         if (!model)
             return; // the desktop's own dialog
         model->setParent(nullptr);
-        QTimer::singleShot(0, model, [model, last = std::make_shared<QTemporaryDir>()] {
+        QTimer::singleShot(0, model, [model, last = std::make_shared<TemporaryFolder>()] {
             connect(model, &QFileSystemModel::directoryLoaded, model, [model, last](const QString &folder) {
                 if (folder == last->path())
                     model->deleteLater();
             });
             model->setRootPath(last->path());
         });
+    }
+
+protected:
+    /// "Party 3/5" names no folder, and quotation marks don't part several files where one is saved.
+    void accept() override
+    {
+        auto *name = acceptMode() == AcceptSave ? findChild<QLineEdit *>(QStringLiteral("fileNameEdit")) : nullptr;
+        if (name) {
+            QString typed = name->text().remove(QLatin1Char('"'));
+            if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
+                typed.replace(QLatin1Char('/'), QLatin1Char('-'));
+            name->setText(typed);
+        }
+        QFileDialog::accept();
     }
 
 private:
@@ -246,9 +260,11 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const QString extension = value(parameters, u"DefaultExt");
 
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
-    FileDialog dialog(dialogParent(), value(parameters, u"Title"), start);
+    const bool isThere = QFileInfo(start).isDir();
+    // The dialog would take the name of a folder that isn't there for that of a file.
+    FileDialog dialog(dialogParent(), value(parameters, u"Title"), isThere ? start : QString());
     // Nobody knows the folder that the program was started in.
-    if (QFileInfo(start).isDir())
+    if (isThere)
         dialog.setDirectory(start);
     else if (const QString usual = usualFolder(filters.value(0)); !start.isEmpty() || dialog.directory() == QDir::home())
         dialog.setDirectory(QFileInfo::exists(usual) ? usual : QDir::homePath());

@@ -20,6 +20,7 @@
 #include <QMenu>
 #include <QPainter>
 #include <QRadioButton>
+#include <QTimer>
 #include <QWidgetAction>
 
 namespace {
@@ -101,6 +102,20 @@ std::function<void()> pressOf(QWidget *widget)
     if (qobject_cast<QComboBox *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QLineEdit *>(widget))
         return [widget] { widget->setFocus(Qt::TabFocusReason); };
     return {};
+}
+
+/// Empty where any letter will do.
+QString keyOf(const QAction *action)
+{
+    const QString key = action->property("keyTip").toString();
+    return key.isEmpty() ? QKeySequence::mnemonic(action->text()).toString().section(QLatin1Char('+'), -1) : key;
+}
+
+/// The menu that keys go to.
+QMenu *openedMenu()
+{
+    auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    return menu && !qobject_cast<QLineEdit *>(QApplication::focusWidget()) ? menu : nullptr;
 }
 
 }
@@ -207,7 +222,9 @@ void KKeyTips::collect(QWidget *widget, QVector<KKeyTip> *tips)
                 collect(row->defaultWidget(), tips);
                 continue;
             }
-            tips->append({ placeOn(menu, menu->actionGeometry(action)), {}, menu, action->isEnabled(), {}, action->text(), [menu, action] {
+            const QString text = action->text().section(QLatin1Char('\t'), 0, 0);
+            const QRect entry = menu->actionGeometry(action);
+            tips->append({ menu->mapToGlobal(QPoint(entry.left() + px(14), entry.center().y())), keyOf(action), menu, action->isEnabled(), {}, text, [menu, action] {
                               menu->setActiveAction(action);
                               QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
                               QCoreApplication::sendEvent(menu, &press);
@@ -311,6 +328,13 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
     KRbTabWidget *header = m_window->headerBar();
     const Qt::KeyboardModifiers modifiers = event.modifiers() & ~Qt::ShiftModifier & ~Qt::KeypadModifier;
     const bool isCharacter = event.key() > Qt::Key_Space && event.key() <= Qt::Key_Z;
+    if (QMenu *menu = m_area ? nullptr : openedMenu()) {
+        if (!isCharacter || (modifiers && modifiers != Qt::AltModifier))
+            return false;
+        open(menu);
+        type(QChar(event.key()));
+        return true;
+    }
     if (!m_area) {
         // Alt with the letter of a tab leads there at once.
         if (modifiers != Qt::AltModifier || !isCharacter || QApplication::activePopupWidget())
@@ -362,6 +386,7 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
     case QEvent::KeyPress: {
         const auto &key = *static_cast<QKeyEvent *>(event);
         m_altAlone = key.key() == Qt::Key_Alt && (key.modifiers() & ~Qt::AltModifier) == Qt::NoModifier;
+        m_isMouseUsed = false;
         const bool isOurs = m_window->isActiveWindow() || (m_area && m_area->window() == QApplication::activePopupWidget());
         return isOurs && !QApplication::activeModalWidget() && takeKey(key);
     }
@@ -376,7 +401,16 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Shortcut:
     case QEvent::ApplicationDeactivate:
         m_altAlone = false;
+        m_isMouseUsed = true;
         close();
+        return false;
+    case QEvent::Show:
+        // Who opens a menu by keys goes on with them.
+        if (qobject_cast<QMenu *>(watched) && !m_isMouseUsed && m_window->isActiveWindow())
+            QTimer::singleShot(0, this, [this] {
+                if (QMenu *menu = openedMenu(); menu && menu != m_area)
+                    open(menu);
+            });
         return false;
     case QEvent::Resize:
     case QEvent::Hide:

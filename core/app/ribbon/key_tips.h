@@ -48,7 +48,7 @@ public:
 };
 
 /// Shows the letters from a lone Alt or F10 until something was pressed, or Escape: first those of the tabs, then those of
-/// the page, then those of what opened.
+/// the page, then those of what opened. Menus have theirs however they open.
 class KKeyTips : public QObject {
     Q_OBJECT
 public:
@@ -81,5 +81,5 @@ private:
     QVector<KKeyTip> m_tips;
     QVector<QPointer<QWidget>> m_signs;
     QString m_typed;
-    bool m_altAlone = false;
+    bool m_altAlone = false, m_isMouseUsed = true;
 };

@@ -134,6 +134,7 @@ void KMenuWidget::addCommand(KCommand *command)
     connect(command, &KCommand::changed, action, [action, command] { action->setEnabled(command->isEnabled()); });
     action->setStatusTip(command->detail());
     action->setObjectName(command->commandName());
+    action->setProperty("keyTip", command->property("keyTip"));
     if (command->checkedHint() || qobject_cast<KCheckBoxCommand *>(command)) {
         action->setCheckable(true);
         action->setChecked(command->checkedHint());

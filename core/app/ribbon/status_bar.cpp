@@ -8,6 +8,7 @@
 #include <QHBoxLayout>
 #include <QHelpEvent>
 #include <QPainter>
+#include <QStyle>
 
 #include <cmath>
 
@@ -36,7 +37,12 @@ KStatusBar::KStatusBar(QWidget *parent)
         half->setSpacing(px(2));
         half->setContentsMargins(0, 0, 0, 0);
     }
-    layout->addLayout(m_left, 1);
+    // Texts come and go; they are shortened before the window outgrows the screen.
+    auto *texts = new QWidget(this);
+    texts->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    m_left->setSizeConstraint(QLayout::SetNoConstraint);
+    texts->setLayout(m_left);
+    layout->addWidget(texts, 1);
     layout->addLayout(m_right);
 }
 
@@ -97,6 +103,13 @@ bool KStatusBarLabel::event(QEvent *event)
         && KToolTip::showForCommand(m_command, this, static_cast<QHelpEvent *>(event)->globalPos()))
         return true;
     return QLabel::event(event);
+}
+
+void KStatusBarLabel::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width());
+    style()->drawItemText(&painter, contentsRect(), Qt::AlignVCenter | Qt::AlignLeft, palette(), isEnabled(), shown, foregroundRole());
 }
 
 KStatusButton::KStatusButton(QWidget *parent)

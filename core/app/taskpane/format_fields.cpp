@@ -18,6 +18,8 @@
 #include <QPushButton>
 #include <QTimer>
 
+#include <cmath>
+
 namespace {
 
 }
@@ -235,6 +237,14 @@ void KFormatFieldsContent::put(int index, const QVariant &value)
     onUpdateDataRequest();
 }
 
+/// Texts that fit their boxes differ in height by less than anybody reads.
+static bool isSame(KFormatField::Kind kind, const QVariant &a, const QVariant &b)
+{
+    constexpr double Unseen = 0.0005 * EmuPerInch;
+    const bool isLength = kind == KFormatField::Length || kind == KFormatField::Points;
+    return a == b || (isLength && a.isValid() && b.isValid() && std::abs(a.toDouble() - b.toDouble()) < Unseen);
+}
+
 void KFormatFieldsContent::onUpdateDataRequest()
 {
     if (!m_initialised || !isVisible())
@@ -252,7 +262,14 @@ void KFormatFieldsContent::onUpdateDataRequest()
             }
         }
         if (items && m_rows[i].show)
-            commonOf(*items, m_fields[size_t(i)].reach, &common, m_fields[size_t(i)].get);
+            items->read(m_fields[size_t(i)].reach, [&, &field = m_fields[size_t(i)]](FormatItem &item) {
+                const QVariant own = field.get(item);
+                if (common.count++ == 0)
+                    common.value = own;
+                else
+                    common.mixed = !isSame(field.kind, own, common.value);
+                return common.mixed ? S_FALSE : S_OK;
+            });
         if (m_rows[i].show)
             m_rows[i].show(common.mixed ? QVariant() : common.value);
     }

@@ -52,7 +52,7 @@ void KxView::press(QMouseEvent *event, bool second)
     // A second button doesn't disturb what the first one does.
     if (m_pointer->button != Qt::NoButton)
         return;
-    *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false };
+    *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false, event->source() != Qt::MouseEventNotSynthesized, canHandleGesture() };
     const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (second ? SecondPress : 0u);
     const QPointer<KxView> alive(this);
     sendMouse(MousePress, event->button(), shift, event->pos());
@@ -293,7 +293,7 @@ static int stateOf(const QGesture *gesture)
 
 bool KxView::handleGesture(QGestureEvent *event)
 {
-    if (!canHandleGesture())
+    if (m_pointer->isFinger ? !m_pointer->mayGesture : !canHandleGesture())
         return false;
     KxGesture gesture;
     if (auto *pinch = static_cast<QPinchGesture *>(event->gesture(Qt::PinchGesture))) {
@@ -316,5 +316,12 @@ bool KxView::handleGesture(QGestureEvent *event)
     } else {
         return false;
     }
+    // Who holds a mouse has a right button.
+    const bool isHold = gesture.type == KxGesture::TapAndHold;
+    if (isHold && m_pointer->button != Qt::NoButton && !m_pointer->isFinger)
+        return true;
+    // Until now a finger came as a mouse. What that began ends here.
+    if (gesture.state == (isHold ? KxGesture::Finished : KxGesture::Started))
+        loseRelease();
     return onViewTouchGesture(&gesture);
 }

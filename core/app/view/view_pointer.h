@@ -11,5 +11,7 @@ struct KxView::Pointer {
     bool inside = true;
     bool telling = false; ///< handlers are still busy with the press
     bool lost = false; ///< a dialog opened, and gets the release
+    bool isFinger = false;
+    bool mayGesture = true; ///< as it was before the press, which may have opened a text
     bool tip = false; ///< tells what lies below
 };

@@ -72,6 +72,17 @@ QString KUnitDefine::unitOf(const QString &typed)
     return {};
 }
 
+double KUnitDefine::typedLength(const QString &text, const QLocale &locale, const QString &usual, const QString &wanted, bool *isLength)
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?[\\d.,]+)\\s*([^\\d\\s]*)\\s*$"));
+    const QRegularExpressionMatch match = form.match(text);
+    *isLength = false;
+    const double typed = match.hasMatch() ? typedNumber(match.captured(1), locale, isLength) : 0;
+    const QString unit = match.captured(2).isEmpty() ? usual : unitOf(match.captured(2));
+    *isLength = *isLength && pointsOf(unit) > 0;
+    return *isLength ? getInstance()->Convert(typed, unit, wanted) : 0;
+}
+
 KUnitCtrl::KUnitCtrl(QWidget *parent)
     : KLiteSpinEditor(parent)
 {
@@ -146,19 +157,16 @@ void KUnitCtrl::commit()
     if (!lineEdit()->isModified())
         return;
     lineEdit()->setModified(false);
-    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?[\\d.,]+)\\s*([^\\d\\s]*)\\s*$"));
-    const QRegularExpressionMatch match = form.match(lineEdit()->text());
-    bool valid = false;
-    const double typed = match.hasMatch() ? typedNumber(match.captured(1), locale(), &valid) : 0;
-    const QString unit = match.captured(2).isEmpty() ? currentUnitName() : KUnitDefine::unitOf(match.captured(2));
-    if (!valid || pointsOf(unit) <= 0) {
+    bool isLength = false;
+    const double typed = KUnitDefine::typedLength(lineEdit()->text(), locale(), currentUnitName(), m_units.first().name, &isLength);
+    if (!isLength) {
         show();
         return;
     }
     // A unit that was typed counts for this value only.
     const double before = m_value;
     const bool wasCleared = m_cleared;
-    setValue(KUnitDefine::getInstance()->Convert(typed, unit, m_units.first().name));
+    setValue(typed);
     if (m_value == before && !wasCleared)
         return;
     m_fromEdit = true;

@@ -404,6 +404,11 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
     else if (getMdiArea()) {
         // It may come from another main window.
         if (auto *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget())) {
+            // There the document that was used before comes back, where the toolkit would choose the neighbour.
+            QMdiArea *left = outer->mdiArea();
+            const QList<QMdiSubWindow *> used = left ? left->subWindowList(QMdiArea::ActivationHistoryOrder) : QList<QMdiSubWindow *>();
+            if (used.size() > 1 && used.last() == outer)
+                left->setActiveSubWindow(used.at(used.size() - 2));
             outer->setWidget(nullptr);
             delete outer;
         }

@@ -175,7 +175,7 @@ QString SpellChecker::dictionaryName(int language) const
     const auto found = m_names.constFind(language);
     if (found != m_names.constEnd())
         return *found;
-    return *m_names.insert(language, bestForLanguage(language, m_files.keys()));
+    return *m_names.insert(language, bestForLanguage(language, spelledLike(language, m_files.keys())));
 }
 
 SpellChecker::Dictionary *SpellChecker::dictionary(int language)

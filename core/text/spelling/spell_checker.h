@@ -9,7 +9,7 @@
 #include <memory>
 
 /// Checks texts with the dictionaries that the system has. Each word is checked in the language of its characters; words
-/// of a language without a dictionary count as right.
+/// of a language without a dictionary count as right, as do those of a country that spells otherwise.
 class SpellChecker : public QObject {
     Q_OBJECT
 public:

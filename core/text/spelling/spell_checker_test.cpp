@@ -29,7 +29,7 @@ protected:
     }
     bool isRight(const char *word, int language = English) { return m_checker->isRight(QString::fromUtf8(word), language); }
 
-    enum { English = 0x409, British = 0x809, Russian = 0x419, French = 0x40C };
+    enum { English = 0x409, British = 0x809, Filipino = 0x3409, Russian = 0x419, French = 0x40C };
     QTemporaryDir m_folder;
     std::unique_ptr<SpellChecker> m_checker;
 };
@@ -40,7 +40,7 @@ TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
 {
     const struct { const char *word; int language; bool right; } cases[] = {
         { "houses", English, true }, { "House", English, true }, { "huose", English, false }, { "don’t", English, true },
-        { "café", English, true }, { "huose", British, false }, { "maison", French, true }, { "дом", Russian, true },
+        { "café", English, true }, { "huose", British, true }, { "huose", Filipino, false }, { "maison", French, true }, { "дом", Russian, true },
         { "дмо", Russian, false }, { "дмо", English, true }, { "HUOSE", English, true }, { "huose2", English, true },
         { "x", English, true },
     };

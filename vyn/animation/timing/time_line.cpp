@@ -79,6 +79,18 @@ double SlideTimeLine::duration(int sequence, int step) const
     return m_sequences[size_t(sequence)].steps[size_t(step)].whole;
 }
 
+std::vector<double> SlideTimeLine::spreadOver(double time) const
+{
+    const int count = stepCount();
+    const double share = time / (count - m_beginsByItself + 1);
+    std::vector<double> moments { m_beginsByItself || !count ? 0 : share };
+    for (int step = 0; step < count; ++step) {
+        const double length = duration(0, step);
+        moments.push_back(moments.back() + (std::isfinite(length) ? qMax(length, share) : share));
+    }
+    return moments;
+}
+
 /// When all is over that ends by itself; what is endless gives way after its first pass.
 static double ownEnd(const SlideTimeLine::Node &node)
 {

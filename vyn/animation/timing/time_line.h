@@ -143,6 +143,8 @@ public:
     double duration(int sequence, int step) const;
     /// Milliseconds until all is over that ends by itself.
     double settledAfter(int sequence, int step) const;
+    /// When each step begins, and the end, on a slide that has so much time and nobody who clicks: they share it.
+    std::vector<double> spreadOver(double time) const;
     /// Something changes yet.
     bool isMoving(const std::vector<PlayedStep> &played) const;
     /// Something changes that ends by itself; a slide waits for it before it gives way to the next one.

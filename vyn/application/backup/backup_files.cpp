@@ -112,12 +112,17 @@ void backup::hold(const QString &path)
         held().insert(path, file);
 }
 
+/// Who looked at an old one may want to do it again; cleanUp() takes it.
+static bool isOld(const QString &path)
+{
+    const QString folder = QFileInfo(path).dir().dirName();
+    return folder == Aside || folder == Originals;
+}
+
 void backup::remove(const QString &path)
 {
     letGo(path);
-    // Who looked at an old one may want to do it again; cleanUp() takes it.
-    const QString folder = QFileInfo(path).dir().dirName();
-    if (folder != Aside && folder != Originals)
+    if (!isOld(path))
         QFile::remove(path);
 }
 
@@ -185,6 +190,8 @@ void backup::putAside(const QString &path)
     const QFileInfo file(path);
     const QDir folder = file.dir();
     letGo(path);
+    if (isOld(path))
+        return;
     folder.mkdir(Aside);
     const QString place = folder.filePath(Aside + QLatin1Char('/') + file.fileName());
     QFile::remove(place);

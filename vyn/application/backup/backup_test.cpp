@@ -140,7 +140,8 @@ TEST(Backups, goElsewhereWhileTheDiskIsFull)
     EXPECT_EQ(presentation->changeCount(), presentation->autoSave().GetChangeCountAtAutoSave());
     s_full.clear();
     presentation->Close(VARIANT_FALSE);
-    EXPECT_EQ(0, count(1));
+    EXPECT_EQ(1, count(1)) << "people may have given their changes up by a slip";
+    EXPECT_EQ(QStringList(), backup::findLost(folders[1])) << "but they aren't asked again";
 }
 
 TEST(Backups, nobodySeesThoseOfOthersInASharedFolder)

@@ -143,7 +143,7 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     FireCoreNotify(&closed);
     program->fireEvent(self, EventAfterClose, 0, fullPath());
     m_closing = false;
-    m_autoSave.removeBackup();
+    m_autoSave.putBackupAside();
     Destroy();
     return S_OK;
 }

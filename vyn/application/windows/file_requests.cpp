@@ -47,10 +47,11 @@ static HRESULT openShared(const QString &id, VynOpenArgs args)
     return KVApplication::getInstance()->OpenDocument(args, tv_stdptr<KVPresentation>().put());
 }
 
+static bool isShow(int format) { return format == FormatPps || format == FormatPpsx || format == FormatPpsm; }
+
 void showIfShowFile(KVMainWindow *window, KVPresentation *opened)
 {
-    const int format = opened ? opened->format() : FormatUnknown;
-    if (!window || (format != FormatPps && format != FormatPpsx && format != FormatPpsm))
+    if (!window || !opened || !isShow(opened->format()))
         return;
     zavVynMainWinDelayShowPpsNotify show(window, static_cast<vynoldapi::_Presentation *>(opened));
     window->FireCoreNotify(&show);
@@ -81,6 +82,7 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
         VynOpenArgs args;
         args.targetWindow = window;
         args.readOnly = parameters.value(QStringLiteral("permission")) == QLatin1String("read");
+        args.runsAtOnce = isShow(formatOfPath(path));
         args.withWindow = !parameters.value(QStringLiteral("openHide")).toBool();
         if (path.isEmpty()) {
             application->NewDocument({ 0, true, window }, nullptr);

@@ -1,12 +1,12 @@
 #include "vyn/automation/animation/slide_sound.h"
 
+#include "core/base/temporary_files.h"
 #include "core/markup/content_events.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/automation/shapes/media/decoded_sound.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <QFileInfo>
-#include <QTemporaryDir>
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ HRESULT chooseSound(int32_t type, KEzuSoundEffect *out)
 
 HRESULT chooseSound(const QString &file, KEzuSoundEffect *out)
 {
-    const QTemporaryDir folder;
+    const TemporaryFolder folder;
     *out = soundOfFile(wavOfSound(file, folder));
     return out->kind == KEzuSoundEffect::Plays ? S_OK : QFileInfo::exists(file) ? IoUnknownFormat : STG_E_FILENOTFOUND;
 }

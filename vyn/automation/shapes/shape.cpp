@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/shape.h"
 
 #include "core/base/strings.h"
+#include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/connector.h"
@@ -51,7 +52,6 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QTemporaryDir>
 #include <QTimer>
 
 using namespace drawing;
@@ -210,7 +210,7 @@ HRESULT KVynShape::get_OcrText(BSTR *result)
     if (!shape->isPicture())
         return E_NOTIMPL;
     constexpr double Fine = 2; // programs that read pictures want 300 pixels to an inch
-    const QTemporaryDir folder;
+    const TemporaryFolder folder;
     const QString picture = folder.filePath(QStringLiteral("picture.png"));
     QByteArray text;
     HRESULT hr = folder.isValid() ? exportShapesToImageFile(shapes(), picture, Fine) : STG_E_WRITEFAULT;
@@ -231,9 +231,7 @@ HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)
 HRESULT KVynShape::get_WebExtension(IKCoreObject **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, IKCoreObject **out) {
-        if (shape->isWebExtensionHostShape() || isWebPage(shape))
-            (*out = this)->AddRef();
-        return S_OK;
+        return shape->isWebExtensionHostShape() || isWebPage(shape) ? createWebExtension(this, shape, out) : S_OK;
     });
 }
 

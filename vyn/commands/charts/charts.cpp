@@ -19,6 +19,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/charts/chart_series.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/api/interfaces/faces.h"
@@ -71,6 +72,26 @@ class KCommand_InsertChart final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
+/// A selected series alone becomes a line among columns.
+HRESULT changeTypeOf(KCTChartLayer *chart)
+{
+    const PartRef part = charts::element();
+    const int index = part.part == Part::Series || part.part == Part::Marker ? part.series : -1;
+    const Node *series = findSeries(chart->shown(), index);
+    const ChartType now = series ? typeOfGroup(*groupOf(chart->shown(), series)) : typeOf(chart->shown());
+    return withChoice(now, [&](const charts::Choice &choice) {
+        const auto edit = [&](Node &root) {
+            const Node *own = familyOf(choice.type) == Combination ? nullptr : findSeries(root, index);
+            if (own)
+                changeSeriesType(root, index, choice.type, isOnSecondAxes(root, groupOf(root, own)));
+            else
+                changeType(root, choice.type);
+            return S_OK;
+        };
+        return selection::change(kChangeType, [&] { return choice.templateFile.isEmpty() ? chart->edit(edit) : applyTemplate(*chart, choice.templateFile); });
+    });
+}
+
 class ChartCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
@@ -78,14 +99,8 @@ class ChartCommand final : public CommandHandler {
         if (!charts::canChange())
             return E_FAIL;
         KCTChartLayer *chart = charts::active()->chart();
-        if (call.id == CmdChangeChartType) {
-            return withChoice(typeOf(chart->shown()), [chart](const charts::Choice &choice) {
-                return selection::change(kChangeType, [&] {
-                    return choice.templateFile.isEmpty() ? chart->edit([&](Node &root) { return changeType(root, choice.type), S_OK; })
-                                                         : applyTemplate(*chart, choice.templateFile);
-                });
-            });
-        }
+        if (call.id == CmdChangeChartType)
+            return changeTypeOf(chart);
         if (call.id == CmdSwitchRowCol) {
             charts::changeData(chart, "Switch Row/Column", [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
             return S_OK;

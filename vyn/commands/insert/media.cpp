@@ -3,6 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
@@ -134,7 +135,7 @@ class KCommand_MovieFile final : public CommandHandler {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!page || !presentation)
             return E_FAIL;
-        QTemporaryDir recording;
+        TemporaryFolder recording;
         const QString given = givenFile(call.id, call.arguments);
         const QString path = call.id == CmdRecordSound ? recordSound(recording)
             : !given.isEmpty() || call.id == CmdInsertOnlineSoundFile

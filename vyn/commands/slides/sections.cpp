@@ -62,6 +62,9 @@ struct Target {
             selected.push_back(index + 1);
         }
         std::sort(selected.begin(), selected.end());
+        section = current || selected.empty() ? current : ranges.sectionOf(selected.front());
+        if (!current && section && section != ranges.sectionOf(selected.back()))
+            section = 0;
     }
     /// Sections of this window: their headers and what is selected in the list of slides.
     bool isInList() const
@@ -80,30 +83,31 @@ struct Target {
     tv_stdptr<vynoldapi::SectionProperties> sections;
     KSectionRanges ranges;
     int current = 0; ///< whose header is selected; 0: none
+    int section = 0; ///< that, else the one that all selected slides are in
     std::vector<int> selected; ///< slides, from 1
 };
 
 bool isEnabled(const Target &target, ULONG id)
 {
-    const int count = target.ranges.count(), current = target.current;
+    const int count = target.ranges.count(), section = target.section;
     switch (id) {
     case CmdSection:
         return count || target.isSelectionTogether();
     case CmdAddSection:
-        return !current && target.isSelectionTogether()
+        return !target.current && target.isSelectionTogether()
             && (target.selected.empty()
                 || target.ranges.sectionOf(target.selected.front()) == target.ranges.sectionOf(target.selected.back()));
     case CmdRenameSection:
-        return target.exists(current);
+        return target.exists(section);
     case CmdRemoveSection:
         // The slides of the first section would have no other one to go to.
-        return target.exists(current) && (!target.ranges.size(current) || current > 1 || count == 1);
+        return target.exists(section) && (!target.ranges.size(section) || section > 1 || count == 1);
     case CmdRemoveSectionAndSlides:
-        return target.exists(current) && target.ranges.size(current);
+        return target.exists(section) && target.ranges.size(section);
     case CmdMoveSectionUp:
-        return current > 1 && current <= count;
+        return section > 1 && section <= count;
     case CmdMoveSectionDown:
-        return current >= 1 && current < count;
+        return section >= 1 && section < count;
     case CmdCollapseAllSections:
     case CmdExpandAllSections:
         for (int i = 1; i <= count; ++i) {
@@ -152,7 +156,7 @@ HRESULT add(const Target &target, int32_t *made)
 /// People don't see what they delete in a closed section.
 bool mayRemoveSlides(const Target &target)
 {
-    return target.window->IsSectionExpanded(target.current) || !target.ranges.size(target.current)
+    return target.window->IsSectionExpanded(target.section) || !target.ranges.size(target.section)
         || KVApplication::getInstance()->showMessageBox(kDeletesHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
 }
 
@@ -177,16 +181,16 @@ HRESULT change(const Target &target, ULONG id, int32_t *focus)
     case CmdAddSection:
         return add(target, focus);
     case CmdRenameSection:
-        return rename(target, target.current);
+        return rename(target, target.section);
     case CmdRemoveSection:
     case CmdRemoveSectionAndSlides:
-        *focus = target.ranges.count() > 1 ? std::max(1, target.current - 1) : 0;
-        return target.sections->Delete(target.current, id == CmdRemoveSection ? VARIANT_FALSE : VARIANT_TRUE);
+        *focus = target.ranges.count() > 1 ? std::max(1, target.section - 1) : 0;
+        return target.sections->Delete(target.section, id == CmdRemoveSection ? VARIANT_FALSE : VARIANT_TRUE);
     case CmdRemoveAllSections:
         return removeAll(target);
     default:
-        *focus = target.current + (id == CmdMoveSectionUp ? -1 : 1);
-        return target.sections->Move(target.current, *focus);
+        *focus = target.section + (id == CmdMoveSectionUp ? -1 : 1);
+        return target.sections->Move(target.section, *focus);
     }
 }
 
@@ -207,7 +211,7 @@ class KCommand_Section final : public CommandHandler {
         int32_t focus = 0;
         const HRESULT result = call.change(stepOf(call.id), [&] { return change(target, call.id, &focus); });
         // The slides that were chosen stay it: whoever presses Delete next doesn't mean all that follow them.
-        if (result == S_OK && call.id != CmdRenameSection && (call.id != CmdAddSection || target.selected.empty()))
+        if (result == S_OK && call.id != CmdRenameSection && (target.current || target.selected.empty()))
             target.window->focusSection(focus);
         // People type its name at once.
         if (result == S_OK && call.id == CmdAddSection && focus)

@@ -323,7 +323,7 @@ HRESULT insertSlides(const NamedText &name, int position, const std::function<HR
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
-    int count = 0;
+    int count = 0, added = 0;
     presentation->slides()->getCount(&count);
     position = qBound(0, position, count);
     const HRESULT hr = selection::change(name, [&] {
@@ -334,14 +334,18 @@ HRESULT insertSlides(const NamedText &name, int position, const std::function<HR
         presentation->slides()->getCount(&after);
         if (after <= count)
             return S_FALSE;
-        joinActiveSection(presentation, position, after - count);
+        added = after - count;
+        joinActiveSection(presentation, position, added);
         return S_OK;
     });
     if (hr != S_OK)
         return hr;
     showSectionOf(presentation->slides()->item(position));
     const auto info = selection::info();
-    return info ? info->SelectSlide(presentation->slides()->item(position), 0) : S_OK;
+    // All of them, so that the next ones come behind them. The first is shown.
+    for (int i = added - 1; info && i >= 0; --i)
+        info->SelectSlide(presentation->slides()->item(position + i), i < added - 1);
+    return S_OK;
 }
 
 }

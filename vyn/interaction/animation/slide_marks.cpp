@@ -115,6 +115,24 @@ void KEzuUilogic::layOut()
         layoutTags(*timing);
 }
 
+void KEzuUilogic::followSlide()
+{
+    if (!slide() || !KEzuDocService::get().areInUse())
+        return;
+    const auto places = [this] {
+        std::vector<QRectF> all;
+        for (const EffectTagItem &tag : m_tags)
+            all.push_back(tag.place);
+        for (const KMotionPathObject &way : m_ways)
+            all.push_back(way.path.way.boundingRect());
+        return all;
+    };
+    const std::vector<QRectF> painted = places();
+    layOut();
+    if (places() != painted)
+        repaint();
+}
+
 void KEzuUilogic::layoutTags(const KEzuOperation &timing)
 {
     const QTransform transform = toDevice();

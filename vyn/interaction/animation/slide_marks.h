@@ -25,6 +25,7 @@ public:
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point) override;
     HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     void paint(zpt::PainterExt *painter) override;
+    void followSlide() override;
 
     void repaint() const;
     static const std::vector<KEzuUilogic *> &all();

@@ -5,6 +5,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/ptr.h"
+#include "core/base/temporary_files.h"
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/open_document_lock.h"
@@ -20,7 +21,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QLockFile>
-#include <QTemporaryDir>
 
 #include <unistd.h>
 
@@ -59,7 +59,7 @@ HRESULT runOdfConverter(const QString &file, const char *kind, const QString &fo
 {
     constexpr int Look = 100; // milliseconds
     constexpr int MostRuns = 3;
-    const QTemporaryDir profile;
+    const TemporaryFolder profile;
     if (!profile.isValid())
         return STG_E_WRITEFAULT;
     const auto isCancelled = [work] { return work && work->IsCancelled(); };
@@ -92,7 +92,7 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
 {
     if (!medium || medium->kind != MediumFile || !out || !isForeign(bstrToQString(medium->name)))
         return NotHandled;
-    const QTemporaryDir folder, plain;
+    const TemporaryFolder folder, plain;
     QString file, made;
     HRESULT hr = unlockedCopy(bstrToQString(medium->name), notifier, plain.path(), &file);
     if (SUCCEEDED(hr))
@@ -147,7 +147,7 @@ public:
     {
         if (!medium || medium->kind != MediumFile)
             return E_INVALIDARG;
-        const QTemporaryDir folder, target;
+        const TemporaryFolder folder, target;
         const QString plain = folder.filePath(QStringLiteral("presentation.pptx")), path = bstrToQString(medium->name);
         tagFILTERMEDIUM source;
         const KFilterMediumGuardian guardian(source);

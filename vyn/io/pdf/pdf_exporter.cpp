@@ -1,6 +1,7 @@
 #include "vyn/io/pdf/pdf_exporter.h"
 
 #include "core/base/strings.h"
+#include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/markup/ofd_generator.h"
@@ -19,7 +20,6 @@
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDir>
-#include <QTemporaryDir>
 
 using zbase::tv_stdptr;
 
@@ -240,7 +240,7 @@ QString KVynPdfExporter::documentOf(drawing::AbstractShape *shape)
     if (file.bytes.isEmpty() || (!isPdf && !isPresentation))
         return {};
     if (!m_attached)
-        m_attached = std::make_unique<QTemporaryDir>();
+        m_attached = std::make_unique<TemporaryFolder>();
     // Equal files are kept once.
     const QString sum = QString::fromLatin1(QCryptographicHash::hash(file.bytes, QCryptographicHash::Md5).toHex());
     const QString folder = m_attached->filePath(sum);

@@ -10,6 +10,7 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <cmath>
@@ -143,8 +144,9 @@ QString askForPrintFile(IKShellService *shell, const QString &documentName)
     parameters.addString(QStringLiteral("Title"), text("Save Print Output As"));
     const QFileInfo document(documentName);
     parameters.addString(QStringLiteral("DefaultFileName"), document.completeBaseName());
-    if (document.exists()) // beside what is printed
-        parameters.addString(QStringLiteral("InitialDir"), document.absolutePath());
+    // Beside what is printed; what was never saved has no place, and the last dialog may have been for pictures.
+    parameters.addString(QStringLiteral("InitialDir"),
+        document.exists() ? document.absolutePath() : QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     parameters.addString(QStringLiteral("Filter"), text("PDF document") + QStringLiteral("|*.pdf"));
     tv_stdptr<IROStringsMap> answer;
     const bool isChosen = shell && shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) == 1 && answer;

@@ -1,6 +1,7 @@
 #include "vyn/model/text/master_text.h"
 
 #include "core/layer/layer_types.h"
+#include "core/text/text_range.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
@@ -34,11 +35,6 @@ bool KVynTextStreamMasterBase::isHeaderFooterPlaceholder() const
 {
     const auto *frame = dynamic_cast<const VynPlaceholderTextFrame *>(m_frame);
     return frame && isHeaderFooterType(frame->placeholderType());
-}
-
-bool KVynTextStreamMasterBase::isWholeText(const TxBeanGCPRange &range)
-{
-    return range.start == 0 && range.length >= GetLength() - 1;
 }
 
 bool KVynTextStreamMasterBase::isOrdinary(bool notAll) const
@@ -86,7 +82,7 @@ HRESULT KVynTextStreamMasterBase::GetTextFonts(const TxBeanGCPRange *range, int 
 {
     if (!range || !out)
         return E_INVALIDARG;
-    if (flag || isOrdinary(!isWholeText(*range)))
+    if (flag || isOrdinary(!txIsAll(this, *range)))
         return KVynPlaceholderTextStream::GetTextFonts(range, flag, out);
     *out = nullptr;
     zbase::tv_stdptr<KTextFontBase> first;
@@ -109,7 +105,7 @@ HRESULT KVynTextStreamMasterBase::GetTextParas(const TxBeanGCPRange *range, int 
 {
     if (!range || !out)
         return E_INVALIDARG;
-    if (flag || isOrdinary(!isWholeText(*range)))
+    if (flag || isOrdinary(!txIsAll(this, *range)))
         return KVynPlaceholderTextStream::GetTextParas(range, flag, out);
     *out = nullptr;
     zbase::tv_stdptr<KTextParaBase> first;

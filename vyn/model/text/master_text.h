@@ -23,7 +23,6 @@ public:
     bool isMasterText() override { return true; }
     bool isHeaderFooterPlaceholder() const;
     /// The final mark need not be in it.
-    bool isWholeText(const TxBeanGCPRange &range);
 
     /// Where the formats of the levels are kept; made when new.
     virtual zav::KStyleSheet *getLevelStyleSheet();

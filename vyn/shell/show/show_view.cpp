@@ -107,8 +107,8 @@ bool KxVynSlideView::onViewTouchGesture(KxGesture *gesture)
     }
     switch (gesture->type) {
     case KxGesture::TapAndHold:
-        // A finger has no right button; who holds the mouse has one.
-        if (gesture->state == KxGesture::Finished && viewEvent() && !QGuiApplication::mouseButtons())
+        m_isTouched = false;
+        if (gesture->state == KxGesture::Finished && viewEvent())
             viewEvent()->OnMouse(MouseClick, 1, 0, int(gesture->centre.x()), int(gesture->centre.y()));
         return true;
     case KxGesture::Pinch:

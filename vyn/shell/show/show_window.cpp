@@ -22,6 +22,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDialog>
 #include <QGuiApplication>
 #include <QScopedValueRollback>
 #include <QScreen>
@@ -51,6 +52,13 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
         const auto take = [this, screen] { takeDisplay(screen); };
         connect(screen, &QScreen::geometryChanged, this, take, Qt::QueuedConnection);
         QMetaObject::invokeMethod(this, take, Qt::QueuedConnection);
+    });
+    constexpr int Patience = 30000;
+    m_unanswered.setSingleShot(true);
+    m_unanswered.setInterval(Patience);
+    connect(&m_unanswered, &QTimer::timeout, this, [] {
+        if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
+            dialog->reject();
     });
     if (!core->GetDeskWindow())
         m_recording = new RecordingSign(this, [this] { return zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr); });
@@ -148,6 +156,13 @@ bool KxVynShowWindowFullScreen::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowActivate && m_core)
         Front::get().bring(m_core);
+    if (event->type() == QEvent::WindowBlocked) {
+        const auto progress = zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr);
+        if (progress && progress->IsAtKiosk())
+            m_unanswered.start();
+    } else if (event->type() == QEvent::WindowUnblocked) {
+        m_unanswered.stop();
+    }
     return QWidget::event(event);
 }
 

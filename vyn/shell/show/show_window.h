@@ -4,6 +4,7 @@
 #include "core/runtime/inhibit_sleep.h"
 
 #include <QPointer>
+#include <QTimer>
 
 class KxRehearsalToolbar;
 class KxVynSlideView;
@@ -48,5 +49,6 @@ private:
     QPointer<QWidget> m_countDown, m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one
+    QTimer m_unanswered; ///< a question over a kiosk, whose visitor may have left
     KInhibitSleep m_awake { QStringLiteral("Slide show") };
 };

@@ -1,12 +1,12 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "core/base/temporary_files.h"
 #include "core/drawing/data_mgr.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/api/interfaces/media.h"
 #include "vyn/show/video/sound_track.h"
 
 #include <QSize>
-#include <QTemporaryDir>
 
 #include <map>
 #include <vector>
@@ -45,7 +45,7 @@ private:
     const int m_rate;
     double m_now = 0; ///< milliseconds
     qint64 m_pictures = 0;
-    QTemporaryDir m_copies;
+    TemporaryFolder m_copies;
     std::map<const zbase::ByteSource *, std::pair<zbase::ByteSourcePtr, QString>> m_files;
     std::vector<zbase::tv_stdptr<Graph>> m_graphs;
     HeardSound m_voice; ///< no file: none

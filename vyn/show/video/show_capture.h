@@ -1,11 +1,11 @@
 #pragma once
 #include "core/base/notify_sink.h"
 #include "core/base/ptr.h"
+#include "core/base/temporary_files.h"
 #include "vyn/api/interfaces/show_input.h"
 #include "vyn/automation/shapes/media/sound_recorder.h"
 
 #include <QElapsedTimer>
-#include <QTemporaryDir>
 
 #include <memory>
 
@@ -36,7 +36,7 @@ private:
     class ShowEnd;
     class Requests;
     struct Running {
-        QTemporaryDir folder; ///< of the voice
+        TemporaryFolder folder; ///< of the voice
         SoundRecorder voice;
         QElapsedTimer time;
         ShowInputs inputs {};

@@ -1,9 +1,9 @@
 #include "vyn/show/video/sound_track.h"
 
+#include "core/base/temporary_files.h"
 #include "vyn/automation/shapes/media/decoded_sound.h"
 
 #include <QFile>
-#include <QTemporaryDir>
 #include <QtEndian>
 
 #include <algorithm>
@@ -63,7 +63,7 @@ bool SoundTrack::mix(const QString &wav, double length) const
 {
     constexpr qint64 FrameBytes = Channels * sizeof(qint16), MostBytes = 0xFFFFFF00;
     const qint64 frames = std::min(qint64(length * SamplesOfMillisecond), MostBytes / FrameBytes);
-    QTemporaryDir folder;
+    TemporaryFolder folder;
     QFile file(wav);
     const QByteArray header = headerOf(quint32(frames * FrameBytes));
     if (!folder.isValid() || !file.open(QIODevice::ReadWrite | QIODevice::Truncate) || file.write(header) != header.size()

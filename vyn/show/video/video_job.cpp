@@ -1,5 +1,6 @@
 #include "vyn/show/video/video_job.h"
 
+#include "core/base/temporary_files.h"
 #include "vyn/application/presentation/output/copy_job.h"
 
 #include <QCoreApplication>
@@ -96,7 +97,7 @@ void registerFilmMaker()
 
 bool startFilm(KVPresentation *presentation, const VideoRequest &wanted, QString *problem)
 {
-    const auto folder = std::make_shared<QTemporaryDir>(); // of the voices, until the film is there
+    const auto folder = std::make_shared<TemporaryFolder>(); // of the voices, until the film is there
     VideoRequest request = withOwnVoices(wanted, folder->path());
     OutputRequest output { request.path, QLatin1String(Film) };
     QDataStream data(&output.details, QIODevice::WriteOnly);

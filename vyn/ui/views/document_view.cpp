@@ -294,6 +294,13 @@ bool KxVynView::canHandleGesture() const
 
 bool KxVynView::onViewTouchGesture(KxGesture *gesture)
 {
+    if (gesture->type == KxGesture::TapAndHold) {
+        tagZAV_TouchGesture hold;
+        hold.kind = tagZAV_TouchGesture::TapAndHold;
+        hold.phase = 1;
+        hold.point = { int(gesture->centre.x()), int(gesture->centre.y()) };
+        return gesture->state == KxGesture::Finished && viewEvent() && viewEvent()->OnTouchGesture(&hold) != NotHandled;
+    }
     const auto info = paneInfo(coreView());
     if (!info || (gesture->type != KxGesture::Pinch && gesture->type != KxGesture::Pan))
         return KxView::onViewTouchGesture(gesture);

@@ -70,6 +70,8 @@ public:
     virtual HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point) = 0;
     virtual HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) = 0;
     virtual void paint(zpt::PainterExt *painter) = 0;
+    /// Something on the slide is about to be painted anew. What followed it to another place goes on from there.
+    virtual void followSlide() = 0;
 };
 
 /// The tools of panes, registered when the program starts. A maker that is null leaves its tool out; handlers come with

@@ -88,6 +88,7 @@ public:
     HRESULT onNotify(ULONG code, ZVALUE w, ZVALUE l) override;
     HRESULT onPaint(zpt::PainterExt *painter) override;
     HRESULT paint(zpt::PainterExt *) override { return S_OK; }
+    QRectF calcUilDirtyRect() override;
 
 protected:
     /// The interaction control of this kind of pane; the caller owns it.

@@ -203,6 +203,13 @@ HRESULT VynAbstractDocumentControl::onPaint(zpt::PainterExt *painter)
     return result;
 }
 
+QRectF VynAbstractDocumentControl::calcUilDirtyRect()
+{
+    if (m_animations)
+        m_animations->followSlide();
+    return AbstractLayerControl::calcUilDirtyRect();
+}
+
 void VynAbstractDocumentControl::drawComments(zpt::PainterExt *painter)
 {
     if (m_comments)

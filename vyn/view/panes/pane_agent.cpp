@@ -49,8 +49,10 @@ HRESULT KPaneAgent::relayout(bool fit, int message, int request, int position)
 {
     if (m_size.isEmpty())
         return S_OK;
-    if (message != ShowWholePage)
+    if (message != ShowWholePage) {
+        m_isStale = false;
         m_pane->Layout(fit, m_coord.get(), client());
+    }
     // Whoever opens a list sees first what is selected, whatever sizes and zooms it goes through until then.
     if (!m_isSeen && m_pane->IsItemPane() && (message == ScrollUpdate || message == ZoomChanged)) {
         m_pane->SetScrollPosition(m_size, m_coord.get(), {});
@@ -60,8 +62,29 @@ HRESULT KPaneAgent::relayout(bool fit, int message, int request, int position)
     return m_pane->SetViewRect(m_coord.get(), client());
 }
 
+void KPaneAgent::relayoutInTurn()
+{
+    if (m_isTurnBegun) {
+        m_isStale = true;
+        return;
+    }
+    m_isTurnBegun = true;
+    QMetaObject::invokeMethod(&m_turn, [this] {
+        m_isTurnBegun = false;
+        settle();
+    }, Qt::QueuedConnection);
+    relayout(false, ScrollUpdate, 0, 0);
+}
+
+void KPaneAgent::settle()
+{
+    if (m_isStale)
+        relayout(false, ScrollUpdate, 0, 0);
+}
+
 HRESULT KPaneAgent::Paint(zpt::PainterExt *painter)
 {
+    settle();
     if (m_size.isEmpty())
         return S_OK;
     m_isSeen = true;
@@ -80,6 +103,7 @@ HRESULT KPaneAgent::LoadPendingPreviews(QRect *dirty, bool *loaded, bool *more)
 
 HRESULT KPaneAgent::HitTest(int x, int y, ZavHitTest *out)
 {
+    settle();
     return m_pane->HitTest(x, y, m_coord.get(), out);
 }
 
@@ -128,7 +152,7 @@ HRESULT KPaneAgent::Notify(unsigned flags, const SlideChange *change)
         pictures->markAllStale();
     m_pane->OnPaneUpdate(DocumentChanged, flags, change);
     if (flags && m_pane->WantsNotification(DocumentChanged, flags))
-        relayout(false, ScrollUpdate, 0, 0);
+        m_pane->IsItemPane() ? void(relayout(false, ScrollUpdate, 0, 0)) : relayoutInTurn();
     return S_OK;
 }
 
@@ -154,6 +178,7 @@ HRESULT KPaneAgent::SetDocumentControl(VynAbstractDocumentControl *control)
 HRESULT KPaneAgent::QueryService(const GUID &id, void **out)
 {
     *out = nullptr;
+    settle();
     if (id == iidOf<ICoordService>())
         return m_coord->QueryInterface(id, out);
     if (id == iidOf<IThumbnailTool>())

@@ -3,6 +3,7 @@
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
 
+#include <QObject>
 #include <QSize>
 
 /// Stands between a view widget and its pane: keeps zoom, resolution and size, and lays the pane out when one changes.
@@ -45,9 +46,15 @@ public:
 private:
     QRectF client() const { return { QPointF(), QSizeF(m_size) }; }
     HRESULT relayout(bool fit, int message, int request, int position);
+    /// Of thousands of changes in one turn of the event loop the first is seen at once, and all others at its end, or when
+    /// somebody asks where things are.
+    void relayoutInTurn();
+    void settle();
 
     zbase::tv_stdptr<KPaneBase> m_pane;
     zbase::tv_stdptr<KCoordService> m_coord;
     QSize m_size;
     bool m_isSeen = false; ///< painted once
+    QObject m_turn; ///< its calls come when this turn is over
+    bool m_isTurnBegun = false, m_isStale = false;
 };

@@ -290,8 +290,11 @@ QRectF VynDocumentVisual::calcDirtyRegion()
     if (slide) {
         resetTextFilter();
         const QRectF own = slide->calcDirtyRegion();
-        if (!own.isNull())
+        if (!own.isNull()) {
             region = slide->calcTransFromCurrent2AncestorVisual(this).mapRect(own);
+            if (AbstractLayerControl *control = getLayerControl())
+                region |= control->calcUilDirtyRect();
+        }
         // Empties the marks of the slides that nobody sees. A notes page lies in no list.
         if (AbstractVisual *container = slide->getSupVisual(); container && container != this)
             container->calcDirtyRegion();

@@ -196,7 +196,8 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
         return IoUnknownFormat;
     }
     if (!args.untitled && !args.readOnly) {
-        const QString machine = args.quiet ? QString() : fileLockMachine(path);
+        const bool isAsked = !args.quiet && !args.runsAtOnce;
+        const QString machine = !isAsked ? QString() : fileLockMachine(path);
         if (!machine.isEmpty() && fileLockOwner(path) == getCurrentUserName()) {
             const QString question = QCoreApplication::translate("vyn_vyncore",
                 "You have “%1” open on the computer “%2”. Do you want to work on it here?\n"
@@ -209,7 +210,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
         } else if (!_XFileCanLockForRW(wstr(path))) {
             const QString owner = fileLockOwner(path);
             const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
-            const int chosen = args.quiet ? 0 : application->showMessageBox(question, BoxYesNo | BoxWarning);
+            const int chosen = !isAsked ? 0 : application->showMessageBox(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
                 KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file Lock exit)"), true);
                 return E_ABORT;

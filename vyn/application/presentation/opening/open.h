@@ -18,6 +18,7 @@ struct VynOpenArgs : zavOpenNotify {
     bool untitled = false; ///< a new document with that content
     bool allowSecondCopy = false; ///< though the file is open already
     bool quiet = false; ///< no questions, no messages
+    bool runsAtOnce = false; ///< as a show: nobody needs to be asked who else has it open
     std::optional<PreparedFile> prepared; ///< else the file is read where the document is filled
     KVPresentation *document = nullptr; ///< that `prepared` has begun to fill; null: a new one
 };

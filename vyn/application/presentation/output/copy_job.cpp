@@ -42,23 +42,20 @@ QString copyIn(const QString &folder)
     return folder + QLatin1String("/copy.pptx");
 }
 
-/// The same program reads it at once, so there is no version.
-bool writeRequest(const OutputRequest &request, const QString &document, const QString &folder)
+/// The same program reads it at once, so there is no version. It may hold passwords, which no file should.
+QByteArray told(const OutputRequest &request, const QString &document, const QString &password)
 {
-    QFile file(folder + QLatin1String("/job"));
-    QDataStream data(&file);
-    if (file.open(QIODevice::WriteOnly))
-        data << document << request.path << request.maker << request.details;
-    return file.isOpen() && data.status() == QDataStream::Ok && file.flush();
+    QByteArray bytes;
+    QDataStream data(&bytes, QIODevice::WriteOnly);
+    data << document << password << request.path << request.maker << request.details;
+    return bytes.toBase64() + '\n';
 }
 
-bool readRequest(OutputRequest *request, QString *document, const QString &folder)
+bool understand(const QByteArray &line, OutputRequest *request, QString *document, QString *password)
 {
-    QFile file(folder + QLatin1String("/job"));
-    QDataStream data(&file);
-    if (file.open(QIODevice::ReadOnly))
-        data >> *document >> request->path >> request->maker >> request->details;
-    return file.isOpen() && data.status() == QDataStream::Ok;
+    QDataStream data(QByteArray::fromBase64(line));
+    data >> *document >> *password >> request->path >> request->maker >> request->details;
+    return data.status() == QDataStream::Ok;
 }
 
 /// Null where nothing can be made.
@@ -172,18 +169,15 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
     presentation->coreDocument()->getCryptDocument(crypt.put());
     const auto passwords = crypt.query<IKDocumentPasswords>();
     const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
-    const auto prepare = [copy, made, request, folder, document = presentation->fullPath()](KPptBreakIO *work) -> HRESULT {
-        *made = request.path.isEmpty() ? std::make_shared<QTemporaryDir>() : folderBeside(request.path);
-        if (!*made)
-            return STG_E_ACCESSDENIED;
-        const OutputRequest there { (*made)->filePath(QFileInfo(request.path).fileName()), request.maker, request.details };
-        return writeRequest(there, document, folder) ? copy->write(work) : E_FAIL;
+    const auto prepare = [copy, made, path = request.path](KPptBreakIO *work) -> HRESULT {
+        *made = path.isEmpty() ? std::make_shared<TemporaryFolder>() : folderBeside(path);
+        return *made ? copy->write(work) : STG_E_ACCESSDENIED;
     };
     job->m_copying.start({}, prepare,
-        [job = job.get(), copy, made, noCopy, password = passwords ? passwords->openPassword() : QString()](HRESULT written) {
+        [job = job.get(), copy, made, noCopy, document = presentation->fullPath(), password = passwords ? passwords->openPassword() : QString()](HRESULT written) {
             job->m_made = *made;
             if (SUCCEEDED(written) && SUCCEEDED(copy->place()))
-                job->run(password);
+                job->run(document, password);
             else if (!*made)
                 job->end(exportFailureText(job->path(), STG_E_ACCESSDENIED));
             else
@@ -192,7 +186,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
     return job.release();
 }
 
-void CopyJob::run(const QString &password)
+void CopyJob::run(const QString &document, const QString &password)
 {
     if (m_isCancelled)
         return end({});
@@ -212,7 +206,7 @@ void CopyJob::run(const QString &password)
     m_maker->setProcessChannelMode(QProcess::SeparateChannels);
     m_maker->setStandardErrorFile(QProcess::nullDevice());
     m_maker->start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + m_folder.path() });
-    m_maker->write(password.toUtf8().toBase64() + '\n');
+    m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details }, document, password));
 }
 
 void CopyJob::read()
@@ -314,7 +308,6 @@ int runCopyJob(const QString &folder)
     registerOutputMakers();
     OutputRequest request;
     VynOpenArgs open;
-    open.openPassword = QString::fromUtf8(QByteArray::fromBase64(readLine()));
     open.addToRecentFiles = false;
     open.readOnly = open.quiet = true;
     zbase::tv_stdptr<KVPresentation> presentation;
@@ -326,7 +319,7 @@ int runCopyJob(const QString &folder)
             tellOtherEnd(Progress, now);
         return isWanted();
     };
-    const OutputMaker make = readRequest(&request, &document, folder) ? makers().value(request.maker) : nullptr;
+    const OutputMaker make = understand(readLine(), &request, &document, &open.openPassword) ? makers().value(request.maker) : nullptr;
     // What the window takes for missing is missing here, too. To write the result may take its time.
     neverWaitForServers(QFileInfo(request.path).path());
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;

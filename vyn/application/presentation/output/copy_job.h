@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/temporary_files.h"
 #include "core/runtime/running_work.h"
 #include "vyn/io/filters/io_scheduler.h"
 
@@ -43,13 +44,13 @@ Q_SIGNALS:
 
 private:
     explicit CopyJob(const OutputRequest &request);
-    void run(const QString &password);
+    void run(const QString &document, const QString &password);
     void read();
     void stopMaker();
     void place();
     void end(const QString &problem);
 
-    QTemporaryDir m_folder;
+    TemporaryFolder m_folder;
     std::shared_ptr<QTemporaryDir> m_made; ///< beside its place, for one move to get there
     const OutputRequest m_request;
     KIOScheduler m_copying; ///< and placing
@@ -66,5 +67,5 @@ void tellOutputFailure(const QString &problem);
 
 /// For makers whose work has several parts.
 void tellPhase(int phase);
-/// The other end: makes what the folder asks for. Answers the exit code.
+/// The other end: makes what it is told, of the copy in the folder. Answers the exit code.
 int runCopyJob(const QString &folder);

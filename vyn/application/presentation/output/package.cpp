@@ -286,7 +286,7 @@ private:
     HRESULT copyPresentation(const QString &path)
     {
         // What isn't saved yet goes along, too.
-        const QTemporaryDir work;
+        const TemporaryFolder work;
         const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
         const QString now = isOnDisk ? m_presentation->fullPath() : work.filePath(m_name);
         HRESULT hr = isOnDisk ? S_OK : m_presentation->writeCopy(now, m_presentation->format());

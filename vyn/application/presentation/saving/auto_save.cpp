@@ -245,10 +245,22 @@ void KPresentationAutoSave::savedAt(int changes)
 
 void KPresentationAutoSave::removeBackup()
 {
-    m_work.cancel();
-    m_current.reset();
     if (!m_backup.isEmpty())
         backup::remove(m_backup);
+    forgetBackup();
+}
+
+void KPresentationAutoSave::putBackupAside()
+{
+    if (!m_backup.isEmpty())
+        backup::putAside(m_backup);
+    forgetBackup();
+}
+
+void KPresentationAutoSave::forgetBackup()
+{
+    m_work.cancel();
+    m_current.reset();
     m_backup.clear();
     m_recovering = false;
 }

@@ -36,8 +36,10 @@ public:
     void beforeChange();
     /// The document itself is about to be saved.
     void stopBackUp() { m_work.cancel(); }
-    /// The document is safe on the disk, or given up.
+    /// The document is safe on the disk.
     void removeBackup();
+    /// People gave it up. They find it among the backups if that was a slip.
+    void putBackupAside();
 
     HRESULT DoAutoBackup(const WCHAR *path) override;
     QString GetBackupExtension() override;
@@ -53,6 +55,7 @@ private:
     HRESULT finish(Backup &backup, HRESULT written);
     HRESULT tell(HRESULT result);
     void showText(const QString &text);
+    void forgetBackup();
     int format();
 
     KVPresentation *const m_presentation;

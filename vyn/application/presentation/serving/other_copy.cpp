@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 
@@ -12,7 +13,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QStandardPaths>
-#include <QTemporaryDir>
 
 #include <unistd.h>
 
@@ -82,7 +82,7 @@ HRESULT OtherCopy::pictureOf(int number, QImage *picture)
     const int shown = slide(number);
     if (!shown)
         return m_presentation && number && !m_end.hasExpired() ? LinkedSlideMissing : E_FAIL;
-    const QTemporaryDir folder;
+    const TemporaryFolder folder;
     const QString file = folder.filePath(QStringLiteral("slide.png"));
     if (call(shown, "Export", { file, QStringLiteral("png") }).isUndefined() || !picture->load(file))
         return E_FAIL;

@@ -1,7 +1,7 @@
 #pragma once
+#include "core/base/temporary_files.h"
 #include <QImage>
 #include <QObject>
-#include <QTemporaryDir>
 
 #include <functional>
 
@@ -20,6 +20,6 @@ public:
 private:
     void endPainter();
 
-    QTemporaryDir m_folder;
+    TemporaryFolder m_folder;
     QProcess *m_painter = nullptr;
 };

@@ -6,6 +6,8 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/view.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -333,8 +335,18 @@ IMVCSelectionData *KVSelection::snapshot() const
 void KVSelection::restore(const IMVCSelectionData *snapshot)
 {
     const KSelectionBatch batch(this);
-    if (const std::unique_ptr<IMVCSelectionData> copy { snapshot && m_window ? snapshot->clone() : nullptr })
-        copy->restoreSelection(m_window->GetSelectionKey());
+    const std::unique_ptr<IMVCSelectionData> copy { snapshot && m_window ? snapshot->clone() : nullptr };
+    if (!copy)
+        return;
+    copy->restoreSelection(m_window->GetSelectionKey());
+    // Who was writing goes on at the caret. The next letter would replace all of a text that is only selected.
+    const KVPane *pane = m_window->activePane();
+    auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(innermostLayer());
+    auto *text = pane && frame ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(pane->context())) : nullptr;
+    if (!text || text->isTextEditState())
+        return;
+    text->enterTextEditState();
+    copy->restoreSelection(m_window->GetSelectionKey());
 }
 
 // ---- Telling ----

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/open_outside.h"
 #include "core/base/strings.h"
+#include "core/base/temporary_files.h"
 #include "core/drawing/data_mgr.h"
 #include "core/text/text_format.h"
 #include "vyn/animation/timing/sounds.h"
@@ -26,7 +27,6 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QFileInfo>
-#include <QTemporaryDir>
 #include <QUrl>
 #include <QUrlQuery>
 
@@ -722,7 +722,7 @@ HRESULT KVSoundEffect1::put_Type(int32_t value)
 
 HRESULT KVSoundEffect1::ImportFromFile(BSTR fileName)
 {
-    const QTemporaryDir folder;
+    const TemporaryFolder folder;
     const QFileInfo file(wavOfSound(bstrToQString(fileName), folder));
     if (file.filePath().isEmpty())
         return E_INVALIDARG;

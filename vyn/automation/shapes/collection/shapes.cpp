@@ -2,6 +2,7 @@
 
 #include "core/api/chart.h"
 #include "core/base/class_table.h"
+#include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/connector.h"
@@ -61,7 +62,6 @@
 #include <QFileInfo>
 #include <QJsonArray>
 #include <QPainterPath>
-#include <QTemporaryDir>
 
 #include <map>
 
@@ -614,7 +614,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     }
     if (!SysStringLen(fileName)) {
         // Empty objects of its own kinds can be made here; other programs don't offer any.
-        const QTemporaryDir folder;
+        const TemporaryFolder folder;
         const auto *kind = zbase::KClassTable::instance().findProgId(bstrToQString(className));
         const QString made = folder.filePath(NamedText("Presentation").text() + (kind ? kind->extensions.section(QLatin1Char(' '), 0, 0) : QString()));
         if (!isPaintedHere(made) || FAILED(writeBlankPresentation(made)))
@@ -745,7 +745,7 @@ HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::
 {
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
-        const HRESULT pasted = pasteOntoPage(vynMimeData::getClipboardMimeData(), m_tree.get(), wish, &added);
+        const HRESULT pasted = pasteOntoPage(vynMimeData::getClipboardMimeData(m_tree->getSlide()->getPresentation()), m_tree.get(), wish, &added);
         offsetInsertedShapes(m_tree.get(), added);
         return pasted;
     });

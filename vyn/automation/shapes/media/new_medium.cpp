@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/media/new_medium.h"
 
 #include "core/base/module_loader.h"
+#include "core/base/temporary_files.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/runtime/texts.h"
@@ -10,14 +11,12 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QImage>
 #include <QMimeDatabase>
 #include <QPainter>
 #include <QPainterPath>
 #include <QRegularExpression>
-#include <QTemporaryFile>
 
 #include <map>
 
@@ -202,11 +201,8 @@ qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
 
     qint64 length = 0;
     if (data) {
-        const QString name = data->name().isEmpty() ? medium->text(MediaName) : data->name();
-        QTemporaryFile file(QDir::tempPath() + QLatin1String("/vyn-medium-XXXXXX.") + name.section(QLatin1Char('.'), -1).left(5));
-        const QByteArray bytes = data->read();
-        if (file.open() && file.write(bytes) == bytes.size() && file.flush())
-            lookIntoMedium(file.fileName(), nullptr, &length);
+        if (const auto copy = namelessCopy(data->read()))
+            lookIntoMedium(pathOfNameless(*copy), nullptr, &length);
         known[data] = std::max<qint64>(length, 0);
     } else if (QFileInfo(link).isFile()) {
         lookIntoMedium(link, nullptr, &length);

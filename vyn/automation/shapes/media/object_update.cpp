@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
+#include "core/base/temporary_files.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/object.h"
@@ -62,7 +63,7 @@ struct Request {
     {
         if (file.isLinked && isPaintedHere(file.name))
             return KVynOleItemObject(file.name, file.item).GetData(picture);
-        const QTemporaryDir folder;
+        const TemporaryFolder folder;
         const QString path = folder.isValid() ? pathIn(folder) : QString();
         return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, file.item);
     }
@@ -137,7 +138,7 @@ HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, cons
         const HRESULT hr = file.read(path, nullptr);
         return SUCCEEDED(hr) ? pictureOfSlide(file.document(), item.toInt(), picture) : hr;
     }
-    const QTemporaryDir folder;
+    const TemporaryFolder folder;
     QString made;
     const HRESULT hr = runOdfConverter(path, "png", folder.path(), work, &made);
     if (FAILED(hr))

@@ -146,6 +146,8 @@ KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing
         return nullptr;
     }
     m_watcher.addPaths({ site.path, site.folder.path() });
+    // Nothing of a closed presentation stays behind.
+    QObject::connect(&presentation->notices(), &QObject::destroyed, &m_watcher, [this] { takeBack(); }, Qt::QueuedConnection);
     return &site;
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 // Pictures, sounds and films that a file only names by their address on the web. Nothing is asked there until somebody agrees.
 #include "core/base/byte_source.h"
+#include "core/base/temporary_files.h"
 #include "core/base/types.h"
 #include "core/layer/object.h"
 #include "core/runtime/downloads.h"
 
 #include <QSizeF>
-#include <QTemporaryDir>
 
 #include <map>
 #include <vector>
@@ -54,7 +54,7 @@ private:
     KVPresentation *const m_presentation;
     const NetworkPermit m_permit;
     std::map<QString, KImgDownLoad> m_downloads;
-    QTemporaryDir m_media; ///< films don't fit into memory
+    TemporaryFolder m_media; ///< films don't fit into memory
     int m_running = 0;
     bool m_tellsShow = false; ///< a show would lack what is on its way
     QString m_failure;

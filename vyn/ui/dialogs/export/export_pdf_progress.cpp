@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
+#include "core/base/temporary_files.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
@@ -126,7 +127,7 @@ void KxExportToPDFProgressDlg::exportToPDF()
     auto *presentation = dynamic_cast<KVPresentation *>(objParam());
     PdfRequest request = m_request;
     if (m_request.documentRights) {
-        m_unlocked = std::make_unique<QTemporaryDir>();
+        m_unlocked = std::make_unique<TemporaryFolder>();
         request.path = m_unlocked->filePath(QFileInfo(m_request.path).fileName());
     }
     QString problem;

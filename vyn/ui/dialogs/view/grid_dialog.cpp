@@ -6,7 +6,6 @@
 #include "core/base/strings.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
-#include "core/runtime/typed_number.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -144,10 +143,10 @@ void KxGridAndGuidsDlg::accept()
 {
     if (!m_presentation)
         return KxShellDialog::accept();
-    const double wanted = typedNumber(m_spacing->currentText(), locale());
-    const bool isNumber = wanted < 0 || wanted > 0;
-    if (!isNumber || wanted < Least || wanted > Most) {
-        m_spacing->setEditText(textOf(isNumber ? qBound(Least, wanted, Most) : m_shown));
+    bool isLength = false;
+    const double wanted = KUnitDefine::typedLength(m_spacing->currentText(), locale(), KUnitDefine::Centimeters, KUnitDefine::Centimeters, &isLength);
+    if (!isLength || wanted < Least || wanted > Most) {
+        m_spacing->setEditText(textOf(isLength ? qBound(Least, wanted, Most) : m_shown));
         m_spacing->setFocus();
         m_spacing->lineEdit()->selectAll();
         return;

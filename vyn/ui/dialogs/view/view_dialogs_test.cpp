@@ -77,4 +77,5 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
     float points = 0;
     second->get_GridDistance(&points);
     EXPECT_NEAR(double(points), 0.2 * 72 / 2.54, 0.01);
+    EXPECT_DOUBLE_EQ(enter("5 mm", "", true), 0.5);
 }

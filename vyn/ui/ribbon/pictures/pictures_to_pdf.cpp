@@ -3,6 +3,8 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
+#include "core/base/temporary_files.h"
+#include "core/base/units.h"
 #include "core/drawing/group_shape.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/pdf_generator.h"
@@ -18,7 +20,6 @@
 #include <QFileInfo>
 #include <QImage>
 #include <QPainter>
-#include <QTemporaryDir>
 
 using drawing::AbstractShape;
 
@@ -71,12 +72,13 @@ private:
         const QImage image(file);
         if (FAILED(hr) || image.isNull())
             return FAILED(hr) ? hr : E_FAIL;
-        document.startPage(image.width() * TwipsPerMetre / image.dotsPerMeterX(), image.height() * TwipsPerMetre / image.dotsPerMeterY());
+        const QSizeF size(image.width() * TwipsPerMetre / image.dotsPerMeterX(), image.height() * TwipsPerMetre / image.dotsPerMeterY());
+        document.startPage(size.width(), size.height());
         QPaintDevice *page = document.paintDevice();
         if (!page)
             return E_FAIL;
         QPainter painter(page);
-        painter.drawImage(painter.viewport(), image);
+        painter.drawImage(QRectF(QPointF(), size * (page->logicalDpiX() / double(TwipsPerInch))), image);
         painter.end();
         return document.endPage();
     }
@@ -91,7 +93,7 @@ private:
             tr("PDF Documents (*.pdf)"));
         if (path.isEmpty())
             return;
-        const QTemporaryDir pictures;
+        const TemporaryFolder pictures;
         zpt::ZavPDFGenerator document(nullptr, 0);
         HRESULT hr = document.beginDocument(path, 150, 0);
         int number = 0;
