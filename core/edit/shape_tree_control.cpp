@@ -1,5 +1,6 @@
 #include "core/edit/shape_tree_control.h"
 
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/selected_formats.h"
@@ -179,7 +180,7 @@ bool ShapeTreeControl::setShapeMode(ShapeModeKind kind)
         return kind == ShapeModeKind::None;
     AbstractShape *shape = shapes.first();
     const bool hasPoints = !shape->isGroupShape() && !shape->hasGraphicData() && !shape->isConnector();
-    if ((kind == ShapeModeKind::Crop && !shape->isPicture()) || (kind == ShapeModeKind::Points && !hasPoints))
+    if ((kind == ShapeModeKind::Crop && !(shape->isPicture() && hasPicture(shape))) || (kind == ShapeModeKind::Points && !hasPoints))
         return false;
     m_mode = kind == ShapeModeKind::Crop ? createCropMode(this, shape)
         : kind == ShapeModeKind::Points  ? createPointsMode(this, shape)

@@ -526,7 +526,7 @@ class KCommand_Paste final : public CommandHandler {
     {
         if (!answers())
             return S_FALSE;
-        const QMimeData *data = getClipboardMimeData();
+        const QMimeData *data = getClipboardMimeData(selection::presentation());
         if (!suits(call.id))
             return E_FAIL;
         if (call.id != CmdRbPastePicture)
@@ -591,12 +591,15 @@ private:
     static const Offer &offer()
     {
         constexpr int Patience = 3000; // the toolkit's is 5 s
+        static const void *reader = nullptr; // what one presentation may take others may not
         static const auto changes = QObject::connect(QApplication::clipboard(), &QClipboard::dataChanged, forget);
+        if (std::exchange(reader, selection::presentation()) != selection::presentation())
+            forget();
         std::optional<Offer> &offer = known();
         if (!offer) {
             QElapsedTimer time;
             time.start();
-            const QMimeData *data = getClipboardMimeData();
+            const QMimeData *data = getClipboardMimeData(selection::presentation());
             const QStringList types = data ? data->formats() : QStringList();
             const bool isSilent = types.isEmpty() && time.elapsed() > Patience;
             const auto isPicture = [](const QString &type) { return type.startsWith(QLatin1String("image/")) || type == QLatin1String("application/x-qt-image"); };
@@ -630,7 +633,7 @@ class KCommand_PasteSpecial final : public CommandHandler {
             return S_FALSE;
         rememberFormat(choice.type == PastePlainText);
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
-        return paste(getClipboardMimeData(), { choice.type, mode, PastedDesign::Usual, choice.object });
+        return paste(getClipboardMimeData(selection::presentation()), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
 };
 
@@ -638,10 +641,11 @@ class KCommand_Duplicate final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override
     {
-        const std::unique_ptr<QMimeData> data = copied();
+        const std::unique_ptr<QMimeData> copy = copied();
+        const QMimeData *data = contentsFor(selection::presentation(), copy.get());
         Wish wish;
         wish.isEven = true;
-        return readDataDescriptorFromMime(data.get()) == TextCopied ? E_FAIL : paste(data.get(), wish, duplicateStep);
+        return readDataDescriptorFromMime(data) == TextCopied ? E_FAIL : paste(data, wish, duplicateStep);
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {

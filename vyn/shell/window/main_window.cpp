@@ -20,8 +20,10 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/presentation/command_rights.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/main_window_event.h"
@@ -217,6 +219,32 @@ HRESULT KxVynMainWindow::Get_ActionTarget(IActionTarget **target)
     return hr;
 }
 
+KVPresentation *KxVynMainWindow::shownPresentation() const
+{
+    const KxSubWindow *document = currentDocumentWindow();
+    IKWindow *window = document ? document->coreWindow() : nullptr;
+    return window ? dynamic_cast<KVPresentation *>(window->GetPresentation()) : nullptr;
+}
+
+bool KxVynMainWindow::executeIdZavEx(const QString &id)
+{
+    KVPresentation *presentation = shownPresentation();
+    if (!presentation || !presentation->protection().switchRight(id))
+        return KxMainWindow::executeIdZavEx(id);
+    followRights();
+    return true;
+}
+
+void KxVynMainWindow::followRights()
+{
+    KVPresentation *presentation = shownPresentation();
+    const uint32_t taken = presentation && presentation->coreDocument() ? presentation->protection().takenRights() : 0;
+    if (!commands() || std::exchange(m_takenRights, taken) == taken)
+        return;
+    for (KCommand *command : commands()->all())
+        command->setEnabled(KMultiControlBool::DocumentRights, !(taken & rightsNeededBy(command->commandName())));
+}
+
 void KxVynMainWindow::runCommand(uint32_t id)
 {
     const GUID group = commandGroup(id);
@@ -231,6 +259,7 @@ bool KxVynMainWindow::event(QEvent *event)
     const int type = event->type();
     if (type == IdleRefreshEvent) {
         updateStatusBar();
+        followRights();
         if (windowEvent())
             windowEvent()->OnEvent(ViewIdle, 0, 0);
     }
