@@ -48,6 +48,7 @@ enum Tag : uint32_t {
     Slides = 0x06000006,
     MasterEntry = 0x07050001,
     Master = 0x07050003,
+    TitleMaster = 0x07050004, ///< a layout, as old files have them
     NotesMaster = 0x07050005,
     HandoutMaster = 0x07050006,
     Slide = 0x07060001,
@@ -218,6 +219,8 @@ enum Attribute : uint32_t {
     StartSite = 0x09010020,
     EndShape = 0x09010021,
     EndSite = 0x09010022,
+    ArtText = 0x09010025, ///< letters stretched to the form that ShapeType names: Name is the text, with its font, size and style
+    ArtFont = 0x09010026,
     PlaceholderSize = 0x07020005,
     PlaceholderCode = 0x07020003,
     PlaceholderIndex = 0x07020004,
