@@ -50,6 +50,8 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
     // It stays within the chart: what is moved keeps its size, what is resized keeps its place.
     const QRectF before = placeOfPart(chart, part);
     QRectF place = wanted;
+    if (element.is("c:title") && wanted.size() != before.size())
+        return E_ACCESSDENIED; // as large as its text
     if (wanted.size() == before.size()) {
         place.moveLeft(std::max(0.0, std::min(wanted.left(), all.width() - wanted.width())));
         place.moveTop(std::max(0.0, std::min(wanted.top(), all.height() - wanted.height())));

@@ -11,7 +11,8 @@ constexpr double kWatermark[] = { 0.7, -0.7 }; // brightness, contrast
 
 bool hasPicture(const AbstractShape *shape)
 {
-    return shape && (shape->isPicture() || shape->fill().type() == FillPicture);
+    // Add-ins show their own.
+    return shape && !shape->isWebExtensionHostShape() && (shape->isPicture() || shape->fill().type() == FillPicture);
 }
 
 Fill pictureOf(const AbstractShape *shape)

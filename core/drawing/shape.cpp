@@ -1,5 +1,6 @@
 #include "core/drawing/shape.h"
 
+#include "core/drawing/add_in.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_place.h"
@@ -561,7 +562,7 @@ AbstractModel *AbstractShape::getGraphicData() const
 
 bool AbstractShape::isWebExtensionHostShape() const
 {
-    return getChildCount() == 1 && getChild(0)->getModelType() == ModelType::WebExtension;
+    return addInOf(this);
 }
 
 bool AbstractShape::isWebExtensionOsrHostShape() const

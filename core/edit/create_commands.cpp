@@ -3,6 +3,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
@@ -440,7 +441,7 @@ private:
             return shapes;
         for (AbstractShape *shape : drawing->selectedShapes()) {
             if (m_fills ? !shape->isPicture() && !shape->hasGraphicData() && !shape->isConnector()
-                        : shape->isPicture() || shape->fill().type() == FillPicture)
+                        : hasPicture(shape))
                 shapes.append(shape);
         }
         return shapes;

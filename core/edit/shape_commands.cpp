@@ -526,12 +526,12 @@ bool canDistribute(const Target &target)
 }
 bool canTurn(const Target &target)
 {
-    return target.free(LockRotate) && target.any([](AbstractShape *s) { return !s->hasTable() && !s->hasChart(); });
+    return target.free(LockRotate) && target.any([](AbstractShape *s) { return s->canRotate(); });
 }
 bool canWrite(const Target &target) { return target.shapes.size() == 1 && takesText(target.shapes.first()); }
 bool arePictures(const Target &target)
 {
-    return target.all([](AbstractShape *s) { return s->isPicture(); });
+    return target.all([](AbstractShape *s) { return s->isPicture() && hasPicture(s); });
 }
 bool havePicture(const Target &target) { return target.any(hasPicture); }
 bool canUnite(const Target &target) { return canMergeShapes(target.shapes); }

@@ -34,6 +34,7 @@ enum CommandRule : uint32_t {
     RunsMacros = 0x200,
     Saves = 0x400,
     SavesAs = 0x800,
+    CopiesInside = 0x2000, ///< of our own formats, which may stay within the document
 
     Hides = 0x1000, ///< its button vanishes where it makes no sense
 };

@@ -18,6 +18,7 @@ static constexpr struct {
     /* RightPrint */ { { &IKDocumentProtection::IsRestricted2 }, &IKAdvRightEventFire::FireC13 },
     /* RightExport */ { { &IKDocumentProtection::IsExportRestricted }, nullptr },
     /* RightRunMacros */ { { &IKDocumentProtection::IsRestricted5 }, nullptr },
+    /* RightCopyInside */ { { &IKDocumentProtection::IsReadOnly }, &IKAdvRightEventFire::FireC0E },
 };
 
 bool mayDo(IKDocument *document, DocumentRight right)

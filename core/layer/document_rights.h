@@ -4,7 +4,16 @@
 struct IKDocument;
 
 /// What people may want to do with a document.
-enum DocumentRight { RightEdit, RightCopy, RightSave, RightSaveAs, RightPrint, RightExport, RightRunMacros };
+enum DocumentRight {
+    RightEdit,
+    RightCopy,
+    RightSave,
+    RightSaveAs,
+    RightPrint,
+    RightExport,
+    RightRunMacros,
+    RightCopyInside, ///< copies that may not leave the document: whoever changes it may move things around
+};
 
 /// Yes without a document, and where nobody protects it.
 bool mayDo(IKDocument *document, DocumentRight right);

@@ -381,7 +381,9 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
         if (part.name == now)
             return keptMarkup(c, "alternate");
         const Transform2D place = lookOf(c, shape).transform;
-        if (shape->hasInk() || !place.isValid() || part.name.section(QLatin1Char(' '), 1) != now.section(QLatin1Char(' '), 1))
+        // What shows of an add-in isn't the shape's own look.
+        const bool isSame = part.name.section(QLatin1Char(' '), 1) == now.section(QLatin1Char(' '), 1) || shape->isWebExtensionHostShape();
+        if (shape->hasInk() || !place.isValid() || !isSame)
             return {};
         xml::Writer names;
         names.start("n");

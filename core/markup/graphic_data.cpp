@@ -1,5 +1,6 @@
 #include "core/markup/graphic_data.h"
 
+#include "core/base/compound_file.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_data.h"
@@ -29,6 +30,17 @@ std::vector<Kind> &kinds()
 
 const QString kPlace = QStringLiteral("graphicData");
 
+void showPicture(ReadContext &c, const zbase::ByteSourcePtr &bytes, AbstractShape *frame)
+{
+    BlipAtomPtr atom;
+    if (!bytes || FAILED(c.pictures->pictureStore()->create(BlipUnknown, bytes, atom.put())))
+        return;
+    Fill picture(FillPicture);
+    picture.setBlip(Blip(atom.get()));
+    picture.setStretched(true);
+    frame->setPicture(picture);
+}
+
 /// The picture of an object that only the page's old drawing shows: its shape has the id that the object names.
 void readOldPicture(ReadContext &c, const QString &shapeId, AbstractShape *frame)
 {
@@ -45,13 +57,7 @@ void readOldPicture(ReadContext &c, const QString &shapeId, AbstractShape *frame
                 ? c.package->relationships(drawing->target).find(reader.string(xml::Ns::Other, "relid"_x))
                 : nullptr;
             const auto bytes = way ? c.package->source(way->target) : nullptr;
-            BlipAtomPtr atom;
-            if (!bytes || FAILED(c.pictures->pictureStore()->create(BlipUnknown, bytes, atom.put())))
-                continue;
-            Fill picture(FillPicture);
-            picture.setBlip(Blip(atom.get()));
-            picture.setStretched(true);
-            frame->setPicture(picture);
+            showPicture(c, bytes, frame);
         }
     }
 }
@@ -77,6 +83,20 @@ void readStandIn(ReadContext &c, AbstractShape *frame)
         const Fill picture = readFill(c);
         if (picture.blip().blipAtom())
             frame->setPicture(picture);
+    }
+}
+
+/// Some programs keep an object's picture beside its data only.
+void readStoredPicture(ReadContext &c, AbstractShape *frame)
+{
+    constexpr int Header = 8;
+    for (const zav::RawParts::Part &part : c.raw ? c.raw->parts() : std::vector<zav::RawParts::Part>()) {
+        const QByteArray data = part.contentType.endsWith(QLatin1String(".oleObject")) ? part.bytes->read() : QByteArray();
+        const auto root = isCompoundFile(data) ? readCompoundFile(data) : nullptr;
+        const auto stream = root ? root->find(QStringLiteral("\3META")) : nullptr;
+        const QByteArray metafile = stream && stream->data ? gblBytes(stream->data.get()).mid(Header) : QByteArray();
+        if (!metafile.isEmpty())
+            return showPicture(c, zbase::byteSource(metafile), frame);
     }
 }
 
@@ -110,6 +130,8 @@ void readGraphicData(ReadContext &c, AbstractShape *frame)
         return;
     ReadContext inner { reader, c.package, c.part, c.pictures };
     readStandIn(inner, frame);
+    if (c.pictures && !frame->picture().blip().blipAtom())
+        readStoredPicture(c, frame);
 }
 
 static DiagramDrawer &diagramDrawer()
@@ -135,14 +157,17 @@ static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, co
     const int from = model.indexOf("relId=\"") + 7;
     const opc::Relationship *way = from < 7 ? nullptr
                                             : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
-    const QByteArray drawing = way && !way->external ? c.package->read(way->target) : QByteArray();
+    // In files that lost the drawing its number may lead to something else by now.
+    if (way && (way->external || !opc::Relationships::isType(*way, "diagramDrawing")))
+        way = nullptr;
+    const QByteArray drawing = way ? c.package->read(way->target) : QByteArray();
     // Some programs leave the drawing to whoever reads the file, or write an empty one.
     if (drawing.contains(":sp ") || drawing.contains(":sp>") || (!drawing.isEmpty() && !diagramDrawer()))
         return { drawing, way->target, way->id, c.package->read(partOf("qs"_x)) };
     if (model.isEmpty() || !diagramDrawer())
         return {};
     const DiagramParts parts { model, c.package->read(partOf("lo"_x)), c.package->read(partOf("qs"_x)), c.package->read(partOf("cs"_x)) };
-    return { diagramDrawer()(parts, size), data, {}, parts.style };
+    return { diagramDrawer()(parts, size), data, way ? way->id : QString(), parts.style };
 }
 
 FrameShapes findFrameShapes(const ReadContext &c)

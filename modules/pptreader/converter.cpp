@@ -147,6 +147,10 @@ public:
                 work->StepProgress(0);
         }
         for (auto &[id, master] : m_masters) {
+            if (master.layouts.empty() && !ownName(master).isEmpty())
+                chooseLayout(master, layoutType(master.page.atom())); // no slide has it
+        }
+        for (auto &[id, master] : m_masters) {
             if (!master.above)
                 writeMaster(master);
         }
@@ -273,6 +277,13 @@ private:
         p.finish("presentationml.slideLayout");
     }
 
+    /// Of a layout that old programs know as a master of title slides; empty for real ones.
+    static QString ownName(const Master &master)
+    {
+        const Record name = master.above ? taggedBytes(master.page.record, kLayoutTag) : Record();
+        return QString::fromUtf8(name.data, name.size);
+    }
+
     static QRectF placeOf(const KSlideLayoutImporter::Entry &shape, const Master &master)
     {
         const QRectF &p = shape.place;
@@ -323,9 +334,10 @@ private:
         Part p(m_all, part, master.colors);
         startPart(p.w, "p:sldLayout");
         p.w.attribute("type", pptxrw::kLayoutTypes[type]).attribute("preserve", true);
-        if (master.above)
+        const QString name = ownName(master);
+        if (master.above && name.isEmpty())
             p.w.attribute("showMasterSp", false);
-        p.w.start("p:cSld").attribute("name", layoutName(type));
+        p.w.start("p:cSld").attribute("name", name.isEmpty() ? QString::fromLatin1(layoutName(type)) : name);
         standOn(p, master.page);
         if (master.above)
             writeBackground(p, master.page);

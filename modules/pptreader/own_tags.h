@@ -16,6 +16,9 @@ enum SectionText { SectionName, SectionId };
 /// The digest of a page's transition in the words of old files, and the small package with its markup.
 constexpr char kTransitionTag[] = "___TRANSITION";
 
+/// The name of a layout that old files have as a master of title slides. It shows what is drawn on its master, too.
+constexpr char kLayoutTag[] = "___LAYOUT";
+
 /// A small package with the formats that texts have which say none.
 constexpr char kTextStyleTag[] = "___TEXT";
 

@@ -60,6 +60,11 @@ void ContentNode::set(uint32_t id, const QString &text)
     m_attributes.push_back({ id, KVariant(text), {}, nullptr });
 }
 
+void ContentNode::set(uint32_t id, const KVariant &value)
+{
+    m_attributes.push_back({ id, value, {}, nullptr });
+}
+
 void ContentNode::setBytes(uint32_t id, const QByteArray &bytes)
 {
     m_attributes.push_back({ id, {}, bytes, nullptr });
@@ -117,6 +122,14 @@ void ContentNode::forEachAnyList(const std::function<void(const ContentNode &)> 
     for (const Attribute &attribute : m_attributes) {
         if (attribute.list)
             see(*attribute.list);
+    }
+}
+
+void ContentNode::forEachValue(const std::function<void(uint32_t id, const KVariant &)> &see) const
+{
+    for (const Attribute &attribute : m_attributes) {
+        if (!attribute.list && attribute.bytes.isNull())
+            see(attribute.id, attribute.value);
     }
 }
 

@@ -37,6 +37,7 @@ public:
     /// The attributes inside the first one with that id; empty ones without it.
     const ContentNode &list(uint32_t id) const;
     void forEachAnyList(const std::function<void(const ContentNode &)> &see) const; ///< their tags are the ids
+    void forEachValue(const std::function<void(uint32_t id, const KVariant &)> &see) const; ///< but lists and bytes
     void forEachNumber(uint32_t id, const std::function<void(int)> &see) const;
     void forEachList(uint32_t id, const std::function<void(const ContentNode &)> &see) const;
 
@@ -45,6 +46,7 @@ public:
     // For documents that are put together here. Only lists may be there several times.
     void set(uint32_t id, int value);
     void set(uint32_t id, const QString &text);
+    void set(uint32_t id, const KVariant &value);
     void setBytes(uint32_t id, const QByteArray &bytes);
     ContentNode &addList(uint32_t id);
     void addNumber(uint32_t id, int value); ///< one more of them

@@ -102,7 +102,8 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
         kept = Bytes().u32(number);
     }
     writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() },
-        { kTransitionTag, ownRecord(kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept) } });
+        { kTransitionTag, ownRecord(kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept) },
+            { kLayoutTag, ownRecord(page.tag == content::TitleMaster ? page.string(content::Name).toUtf8() : QByteArray()) } });
     out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
@@ -133,6 +134,33 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     return page;
 }
 
+/// What the page takes from its master.
+static int pageFlags(const ContentNode &page)
+{
+    int flags = 0;
+    for (const auto &[id, flag] : { std::pair { content::FollowsMasterShapes, MasterShapes }, { content::FollowsMasterColors, MasterColors },
+             { content::FollowsMasterBackground, MasterBackground } })
+        flags |= page.number(id) ? flag : 0;
+    return flags;
+}
+
+DeckRecords::Page DeckRecords::writeTitleMaster(const ContentNode &layout)
+{
+    Page page;
+    page.id = kFirstMasterId + uint32_t(m_masters.size());
+    m_masterIds.insert(layout.number(content::PageId), page.id);
+    RecordWriter out;
+    out.start(RtSlide);
+    writePageStart(out, layout, layout.number(content::LayoutKind), m_masterIds.value(layout.number(content::FollowedPage)), 0, pageFlags(layout));
+    out.add(RtSlideShowInfo, transition(layout));
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
+    drawing.write(out, layout.child(content::Drawing));
+    writePageEnd(out, layout, drawing);
+    out.end();
+    page.object = addObject(out.records());
+    return page;
+}
+
 uint32_t DeckRecords::writePageMaster(const ContentNode &master)
 {
     constexpr int Version = 1;
@@ -151,16 +179,6 @@ uint32_t DeckRecords::writePageMaster(const ContentNode &master)
     writeKept(out, m_parts, master, content::KeptTextStyles, RtLaterNotesStyles);
     out.end();
     return addObject(out.records());
-}
-
-/// What the page takes from its master.
-static int pageFlags(const ContentNode &page)
-{
-    int flags = 0;
-    for (const auto &[id, flag] : { std::pair { content::FollowsMasterShapes, MasterShapes }, { content::FollowsMasterColors, MasterColors },
-             { content::FollowsMasterBackground, MasterBackground } })
-        flags |= page.number(id) ? flag : 0;
-    return flags;
 }
 
 DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
@@ -208,7 +226,7 @@ void DeckRecords::writePages(IBreakIO *work)
     const ContentNode &pages = m_document.child(content::SlidesPart);
     const auto isCancelled = [work] { return work && work->IsCancelled(); };
     for (const ContentNode &master : pages.child(content::Masters).children)
-        m_masters.push_back(writeMaster(master));
+        m_masters.push_back(master.tag == content::TitleMaster ? writeTitleMaster(master) : writeMaster(master));
     m_notesMaster = writePageMaster(pages.child(content::NotesMaster));
     m_handoutMaster = writePageMaster(pages.child(content::HandoutMaster));
     const std::vector<ContentNode> &slides = pages.child(content::Slides).children;

@@ -22,6 +22,7 @@ private:
     uint32_t addObject(const QByteArray &record);
     void writePages(IBreakIO *work);
     Page writeMaster(const ContentNode &master);
+    Page writeTitleMaster(const ContentNode &layout);
     /// Of notes or handouts; 0 without one.
     uint32_t writePageMaster(const ContentNode &master);
     Page writeSlide(const ContentNode &slide);

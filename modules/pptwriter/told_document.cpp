@@ -5,6 +5,7 @@
 #include "core/drawing/picture_store.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
+#include "core/runtime/document_properties.h"
 #include "core/text/field.h"
 #include "core/text/text_ids.h"
 #include "modules/pptwriter/told_timing.h"
@@ -28,7 +29,7 @@ constexpr double kEmuPerUnit = EmuPerInch / 576;
 constexpr int kLevels = 5;
 
 /// What lies in these is theirs alone.
-constexpr uint32_t kOwners[] = { content::Shape, content::Text, content::NotesPage, content::KeptLayout, shared::TitleMaster, shared::Layouts };
+constexpr uint32_t kOwners[] = { content::Shape, content::Text, content::NotesPage, shared::Layout, shared::TitleMaster, shared::LayoutPage };
 
 /// The nearest ones, in whatever they lie.
 template <class See> void eachBelow(ContentNode &node, std::initializer_list<uint32_t> tags, const See &see, bool alsoInOwners = false)
@@ -390,11 +391,15 @@ private:
     void readMedia(ContentNode &out);
     void readFonts(ContentNode &out);
     ContentNode settings();
+    ContentNode properties();
     void readShow(const ContentNode &told, ContentNode &own);
     void readPage(ContentNode &told, ContentNode &own);
     void readTransition(const ContentNode &told, ContentNode &own);
     void readComments(const ContentNode &told, ContentNode &own);
     ContentNode master(ContentNode &design, ContentNode *told, int number);
+    ContentNode layout(ContentNode &told, int master);
+    void readLayouts(ContentNode &masters);
+    int followedBy(const ContentNode &slide) const;
     ContentNode slide(ContentNode &told);
     ContentNode drawing(ContentNode &told);
     ContentNode shape(ContentNode &told, bool isInGroup);
@@ -406,6 +411,9 @@ private:
     Places m_places;
     int m_font = 0; ///< that of texts without one
     QMap<int, int> m_masterIds; ///< by their place
+    // Ids of layouts: by their master's number and their place there, or by their own number.
+    QMap<std::pair<int, int>, int> m_layouts;
+    QMap<int, int> m_numberedLayouts;
     int m_lastSlide = 255;
 };
 
@@ -572,6 +580,32 @@ ContentNode Translation::settings()
     return own;
 }
 
+/// Title, author and the like by number, others by name.
+ContentNode Translation::properties()
+{
+    ContentNode own(content::Properties);
+    const auto add = [&own](int set, const QString &name, const KVariant &value) {
+        if (name.isEmpty() || value.vt == VT_EMPTY)
+            return;
+        ContentNode &property = own.children.emplace_back(content::Property);
+        property.set(content::PropertySet, set);
+        property.set(content::Name, name);
+        property.set(content::PropertyValue, value);
+    };
+    eachBelow(m_told, { shared::BuiltinProperties }, [&](const ContentNode &told) {
+        told.forEachValue([&](uint32_t id, const KVariant &value) { add(BuiltinProperties, QString::fromUtf16(documentPropertyName(id)), value); });
+    });
+    eachBelow(m_told, { shared::CustomProperties }, [&](const ContentNode &told) {
+        told.forEachAnyList([&](const ContentNode &property) {
+            property.forEachValue([&](uint32_t id, const KVariant &value) {
+                if (id != shared::Name)
+                    add(CustomProperties, property.string(shared::Name), value);
+            });
+        });
+    });
+    return own;
+}
+
 // ---- Pages ----
 
 void Translation::readTransition(const ContentNode &told, ContentNode &own)
@@ -635,7 +669,7 @@ ContentNode Translation::master(ContentNode &design, ContentNode *told, int numb
     own.set(content::MasterNumber, number);
     own.set(content::IsMainMaster, true);
     own.set(content::IsPreserved, page.number(shared::IsPreserved));
-    m_masterIds.insert(page.number(content::MasterNumber, number), own.number(content::PageId));
+    m_masterIds.insert(page.number(content::MasterNumber, page.number(shared::OtherMasterNumber, number)), own.number(content::PageId));
     readPage(page, own);
     own.children.push_back(textStyles(page, m_font));
     own.children.push_back(drawing(page));
@@ -662,6 +696,60 @@ static int layoutOf(const ContentNode &drawing)
     return texts > 1 ? TwoTexts : texts ? TitleAndText : titles ? TitleOnly : Blank;
 }
 
+/// As old files have layouts: as a master of title slides, whatever lies on them.
+ContentNode Translation::layout(ContentNode &told, int master)
+{
+    constexpr int FirstLayout = 0x40000000;
+    ContentNode own(content::TitleMaster);
+    const int place = int(m_layouts.size()) + 1;
+    own.set(content::PageId, told.number(content::PageId, FirstLayout + place));
+    own.set(content::FollowedPage, master);
+    own.set(content::Name, told.string(shared::Name).isEmpty() ? QStringLiteral("Layout %1").arg(place) : told.string(shared::Name));
+    readPage(told, own);
+    ContentNode shapes = drawing(told);
+    own.set(content::LayoutKind, told.number(content::LayoutKind, layoutOf(shapes)));
+    own.set(content::FollowsMasterShapes, true);
+    own.set(content::FollowsMasterBackground, !shapes.child(content::Background).tag);
+    own.set(content::FollowsMasterColors, !told.has(content::ColorScheme));
+    own.children.push_back(std::move(shapes));
+    return own;
+}
+
+/// Behind their masters. Those that come as small packages went with these.
+void Translation::readLayouts(ContentNode &masters)
+{
+    const auto read = [&](ContentNode &told, int usualMaster) {
+        if (told.has(content::Bytes) || told.children.empty())
+            return;
+        const int number = told.number(shared::MasterOfLayout, told.number(shared::OtherMasterNumber, -1));
+        ContentNode own = layout(told, m_masterIds.value(number, usualMaster));
+        const int id = own.number(content::PageId);
+        m_layouts.insert({ number, told.number(shared::LayoutPlace, told.number(shared::OtherLayoutPlace, 1)) }, id);
+        if (told.has(shared::LayoutNumber))
+            m_numberedLayouts.insert(told.number(shared::LayoutNumber), id);
+        masters.children.push_back(std::move(own));
+    };
+    size_t place = 0;
+    eachBelow(m_told, { shared::Design, content::Master, shared::TitleMaster, shared::Layout, shared::LayoutPage }, [&](ContentNode &told) {
+        if (told.tag != shared::Design && told.tag != content::Master)
+            return read(told, m_masterIds.first());
+        const int master = masters.children[place++].number(content::PageId);
+        eachBelow(told, { shared::TitleMaster, shared::Layout, shared::LayoutPage }, [&](ContentNode &own) { read(own, master); });
+    });
+}
+
+/// The layout or master that a slide names.
+int Translation::followedBy(const ContentNode &slide) const
+{
+    const int named = slide.number(shared::Number, -1);
+    const auto isIn = [named](const auto &ids) { return std::find(ids.begin(), ids.end(), named) != ids.end(); };
+    if (isIn(m_masterIds) || isIn(m_layouts))
+        return named;
+    const int layout = m_layouts.value({ slide.number(shared::MasterOfLayout), slide.number(shared::LayoutPlace) },
+        m_numberedLayouts.value(slide.number(shared::LayoutNumber, -1)));
+    return layout ? layout : m_masterIds.value(slide.number(content::MasterNumber, 1), m_masterIds.first());
+}
+
 ContentNode Translation::slide(ContentNode &told)
 {
     using P = std::pair<uint32_t, uint32_t>;
@@ -672,10 +760,8 @@ ContentNode Translation::slide(ContentNode &told)
         const int number = told.number(content::PageId) & NumberMask;
         m_lastSlide = std::max(m_lastSlide + 1, number);
         own.set(content::PageId, number ? number : m_lastSlide);
-        const int master = told.number(content::MasterNumber, 1);
-        const bool isKnown = std::find(m_masterIds.begin(), m_masterIds.end(), told.number(shared::Number, -1)) != m_masterIds.end();
-        own.set(content::FollowedPage, isKnown ? told.number(shared::Number) : m_masterIds.value(master, m_masterIds.first()));
-        own.set(content::MasterNumber, master);
+        own.set(content::FollowedPage, followedBy(told));
+        own.set(content::MasterNumber, told.number(content::MasterNumber, 1));
         own.set(content::LayoutNumber, 0);
         copyTexts(told, own, { P { shared::Name, content::Name } });
         own.set(content::IsHidden, told.number(content::IsHidden) || told.list(content::TransitionList).number(shared::IsHiddenSlide));
@@ -854,6 +940,7 @@ ContentNode Translation::document()
     readFonts(own);
     readMedia(own);
     own.children.push_back(settings());
+    own.children.push_back(properties());
     eachBelow(m_told, { shared::Design, content::Master }, [&](ContentNode &design) {
         ContentNode *first = design.tag == content::Master ? &design : nullptr;
         eachBelow(design, { content::Master }, [&first](ContentNode &told) { first = first ? first : &told; });
@@ -863,6 +950,7 @@ ContentNode Translation::document()
     ContentNode none;
     if (!hasDesign)
         masters.children.push_back(master(none, nullptr, 1));
+    readLayouts(masters);
     eachBelow(m_told, { content::NotesMaster, content::HandoutMaster }, [&](ContentNode &told) {
         ContentNode &page = pages.children.emplace_back(told.tag);
         readPage(told, page);

@@ -74,6 +74,8 @@ void KToolTip::showText(const QPoint &position, const QString &title, const QStr
 /// Why its button is greyed; empty when nobody says.
 static QString reasonOff(KCommand *command)
 {
+    if (!command->isEnabled(KMultiControlBool::DocumentRights))
+        return QCoreApplication::translate("CommandReasons", "The protection of this presentation forbids this.");
     KxMainWindow *window = command->isEnabled() ? nullptr : command->mainWindow();
     const auto *binding = dynamic_cast<KLegacyBinding *>(command);
     const CommandInfo *item = binding && binding->item() ? binding->item() : commandInfo(command->commandName().toLatin1().constData());

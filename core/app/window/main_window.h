@@ -60,7 +60,8 @@ public:
     /// 1 is the ordinary one.
     virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }
     virtual void rebuildDeviceDependentResources() { }
-    virtual void executeIdZavEx(const QString &) { }
+    /// Switches commands for a component that protects documents. False when the id is unknown.
+    virtual bool executeIdZavEx(const QString &) { return false; }
     virtual IKCoreNotifyFilter *commandBarNotifyFilter() { return nullptr; }
     virtual void closeWindow() { close(); }
     virtual QWidget *currentView() { return nullptr; }

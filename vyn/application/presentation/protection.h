@@ -19,32 +19,39 @@ public:
         : m_presentation(presentation)
     {
     }
-    virtual ~KPresDocProtection() = default;
+    virtual ~KPresDocProtection();
 
     uint32_t flags() const { return m_flags; }
     /// Its models follow: what can't be edited refuses every change.
     void setFlags(uint32_t flags);
+    /// What a component takes away with them, flags of CommandRight. Commands that need one are off.
+    uint32_t takenRights() const { return m_takenRights; }
+    void setTakenRights(uint32_t rights);
+    /// As components ask for it (RightSwitch). False when the id is unknown.
+    bool switchRight(const QString &id);
 
     int IsReadOnly() override { return IsEditRestricted() || IsLocked(); }
     /// Nothing locks a presentation against those who work with it.
     int IsLocked() override { return 0; }
-    int IsProtected() override { return lacksRight(0) || m_flags != ~0u; }
+    int IsProtected() override { return lacksRight(0) || m_flags != ~0u || m_takenRights; }
     int IsEditRestricted() override { return lacksRight(2) || IsEditDisabled(); }
     int IsSaveRestricted() override { return lacksRight(4); }
-    int IsRestricted2() override { return lacksRight(0x10) || !(m_flags & MayPrint); }
-    int IsRestricted1() override { return lacksRight(8) || !(m_flags & MayCopy); }
-    int IsRestricted5() override { return lacksRight(0x20) || !(m_flags & MayRunMacros); }
-    int IsExportRestricted() override { return lacksRight(0x80) || !(m_flags & MayExport); }
+    int IsRestricted2() override { return lacksRight(0x10) || !grants(MayPrint); }
+    int IsRestricted1() override { return lacksRight(8) || !grants(MayCopy); }
+    int IsRestricted5() override { return lacksRight(0x20) || !grants(MayRunMacros); }
+    int IsExportRestricted() override { return lacksRight(0x80) || !grants(MayExport); }
     int IsReadOnly2() override { return IsReadOnly(); }
-    int IsSaveDisabled() override { return !(m_flags & MaySave); }
-    int IsSaveAsDisabled() override { return !(m_flags & MayExport); }
+    int IsSaveDisabled() override { return !grants(MaySave); }
+    int IsSaveAsDisabled() override { return !grants(MayExport); }
     int IsNeverRestricted() override { return 0; }
-    int IsEditDisabled() override { return !(m_flags & MayEdit); }
+    int IsEditDisabled() override { return !grants(MayEdit); }
 
 private:
+    bool grants(Flag flag) const;
     /// Of a document whose rights somebody manages.
     bool lacksRight(uint32_t right) const;
 
     KVPresentation *const m_presentation;
     uint32_t m_flags = ~0u;
+    uint32_t m_takenRights = 0;
 };

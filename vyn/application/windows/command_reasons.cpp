@@ -4,7 +4,9 @@
 #include "core/layer/document_rights.h"
 #include "core/layer/view.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/command_rights.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
@@ -62,14 +64,20 @@ const char *whatIsMissing(const CommandCall &call)
 
 }
 
-bool isForbidden(IKDocument *document, uint32_t command)
+bool isForbidden(KVPresentation *presentation, uint32_t command)
 {
+    const CommandInfo *info = commandInfo(command);
+    const uint32_t taken = presentation->protection().takenRights();
+    if (taken && info && taken & rightsNeededBy(QLatin1String(info->name)))
+        return true;
     static constexpr struct {
         CommandRule gate;
         DocumentRight right;
     } needs[] = { { Copies, RightCopy }, { Prints, RightPrint }, { RunsMacros, RightRunMacros }, { Saves, RightSave }, { SavesAs, RightSaveAs } };
+    if (commandMay(command, CopiesInside) && !mayDo(presentation, RightCopy) && !mayDo(presentation, RightCopyInside))
+        return true;
     return std::any_of(std::begin(needs), std::end(needs),
-        [&](const auto &need) { return commandMay(command, need.gate) && !mayDo(document, need.right); });
+        [&](const auto &need) { return commandMay(command, need.gate) && !mayDo(presentation, need.right); });
 }
 
 QString reasonOff(const CommandCall &call)

@@ -20,9 +20,8 @@ TEST_F(CommandReasons, tellWhatPeopleCanDo)
     EXPECT_EQ("This doesn't work on what is selected.", reason(CmdBringToFront));
     EXPECT_EQ("Select a picture first.", reason(CmdPictureCrop));
     for (KVPresentation *presentation : { first, second })
-        presentation->protection().setFlags(~KPresDocProtection::MayCopy);
-    for (const uint32_t taking : { CmdCopy, CmdFormatPainter })
-        EXPECT_EQ("The protection of this presentation forbids this.", reason(taking)) << taking;
+        presentation->protection().setFlags(~KPresDocProtection::MayPrint);
+    EXPECT_EQ("The protection of this presentation forbids this.", reason(CmdPrint));
     first->Close(VARIANT_FALSE);
     second->Close(VARIANT_FALSE);
     EXPECT_EQ("Open a presentation first.", reason(CmdMergeCells));

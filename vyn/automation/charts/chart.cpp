@@ -26,6 +26,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
 
 #include <QBuffer>
@@ -437,7 +438,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         return !drawn ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), { apiName(), "Paste" }, [&] {
             QList<drawing::AbstractShape *> added;
             for (const PasteDataType kind : { PasteJpeg, PastePng, PasteBitmap }) {
-                if (SUCCEEDED(pasteOntoPage(vynMimeData::getClipboardMimeData(), drawn, { kind }, &added)))
+                if (SUCCEEDED(pasteOntoPage(vynMimeData::getClipboardMimeData(getDocumentLayer(chart())->getPresentation()), drawn, { kind }, &added)))
                     return S_OK;
             }
             return E_ACCESSDENIED;

@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/adv_api.h"
 
+#include "core/base/answer.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/notify_records.h"
@@ -174,4 +175,11 @@ HRESULT KVAdvRightAPI::UpdateRights()
     const uint32_t others = protection.flags() & ~KPresDocProtection::MayEdit;
     protection.setFlags(mayEdit ? others | KPresDocProtection::MayEdit : others);
     return S_OK;
+}
+
+HRESULT KVAdvRightAPI::SwitchRight(BSTR id, VARIANT_BOOL *result)
+{
+    if (!m_presentation)
+        return E_FAIL;
+    return answer<VARIANT_BOOL>(result, m_presentation->protection().switchRight(bstrToQString(id)) ? VARIANT_TRUE : VARIANT_FALSE);
 }

@@ -24,5 +24,6 @@ HRESULT createTableText(IKCoreObject *parent, drawing::AbstractShape *shape, vyn
 HRESULT createChart(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavChart **out);
 HRESULT createSmartArt(IKCoreObject *parent, drawing::AbstractShape *shape, IKCoreObject **out);
 HRESULT createLinkFormat(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::LinkFormat **out);
+HRESULT createWebExtension(IKCoreObject *parent, drawing::AbstractShape *shape, IKCoreObject **out);
 HRESULT createOleFormat(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavOLEFormat **out);
 HRESULT createAnimationSettings(IKCoreObject *parent, IKShapeRange *shapes, vynoldapi::AnimationSettings **out);

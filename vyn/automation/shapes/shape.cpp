@@ -231,9 +231,7 @@ HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)
 HRESULT KVynShape::get_WebExtension(IKCoreObject **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, IKCoreObject **out) {
-        if (shape->isWebExtensionHostShape() || isWebPage(shape))
-            (*out = this)->AddRef();
-        return S_OK;
+        return shape->isWebExtensionHostShape() || isWebPage(shape) ? createWebExtension(this, shape, out) : S_OK;
     });
 }
 

@@ -352,7 +352,7 @@ HRESULT KVSlideRange::DuplicateTo(
     const HRESULT hr = apiCall(
         this, receiver, { "SlideRange", "DuplicateTo", duplicateStep.text() },
         [&] {
-            return pasteSlidesFromPackage(data.get(), receiver->coreDocument(), position,
+            return pasteSlidesFromPackage(vynMimeData::contentsFor(receiver->coreDocument(), data.get()), receiver->coreDocument(), position,
                 keepDesign ? PastedDesign::Own : PastedDesign::Neighbour, &count);
         },
         position, keepDesign);

@@ -223,7 +223,7 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
         { "Slides", "Paste", NamedText("Paste").text() },
         [&](KPresentation *target) {
             int more = 0;
-            const HRESULT pasted = pasteSlidesFromPackage(vynMimeData::getClipboardMimeData(), target, position, PastedDesign::Neighbour, &more);
+            const HRESULT pasted = pasteSlidesFromPackage(vynMimeData::getClipboardMimeData(target), target, position, PastedDesign::Neighbour, &more);
             for (int i = 0; i < more; ++i)
                 added.push_back(slides()->item(position + i));
             if (SUCCEEDED(pasted) && !position)

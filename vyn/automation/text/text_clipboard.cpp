@@ -4,6 +4,8 @@
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 static KTextStreamBase *ownStream(const TextPiece &piece)
 {
@@ -32,7 +34,7 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
         : dataType != Usual                  ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;
     *where = text.first().visible();
-    HRESULT hr = pasteText(vynMimeData::getClipboardMimeData(), ownStream(text.first()), *where, mode, &where->length);
+    HRESULT hr = pasteText(vynMimeData::getClipboardMimeData(getDocumentLayer(text.frame())->getPresentation()), ownStream(text.first()), *where, mode, &where->length);
     if (SUCCEEDED(hr)) { // Callers go on with what came in.
         text.range()->SetPos(where->start, 0);
         text.range()->SetPos(where->end(), 1);

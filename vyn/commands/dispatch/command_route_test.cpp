@@ -140,7 +140,7 @@ TEST_F(RouteTest, protectedPresentationsStayAsTheyAre)
 
     const struct {
         uint32_t flag, command;
-    } cases[] = { { KPresDocProtection::MayCopy, CmdCopy }, { KPresDocProtection::MayPrint, CmdPrint }, { KPresDocProtection::MaySave, CmdSaveFile },
+    } cases[] = { { KPresDocProtection::MayCopy | KPresDocProtection::MayEdit, CmdCopy }, { KPresDocProtection::MayPrint, CmdPrint }, { KPresDocProtection::MaySave, CmdSaveFile },
         { KPresDocProtection::MayExport, CmdSaveAs }, { KPresDocProtection::MayRunMacros, CmdRunMacro } };
     for (const auto &c : cases) {
         presentation->protection().setFlags(~c.flag);

@@ -17,6 +17,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -40,6 +41,7 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
 
+#include <QClipboard>
 #include <QDrag>
 #include <QDropEvent>
 #include <QFile>
@@ -188,6 +190,26 @@ TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
     }
 }
 
+TEST_F(ClipboardCommandsTest, whatMustNotLeaveAPresentationMovesWithinIt)
+{
+    put("text/plain", "secret");
+    run(Paste);
+    const int before = page()->childCount();
+    second->protection().setFlags(~KPresDocProtection::MayCopy);
+    run(Copy);
+    const QMimeData *seen = QGuiApplication::clipboard()->mimeData();
+    EXPECT_FALSE(seen->hasText() || seen->hasImage() || seen->hasHtml());
+    EXPECT_EQ(vynMimeData::NothingKnown, vynMimeData::readDataDescriptorFromMime(seen));
+    EXPECT_FALSE(vynMimeData::getClipboardMimeData(first->coreDocument()));
+    run(Paste);
+    run(CmdDuplicate);
+    EXPECT_EQ(page()->childCount(), before + 2);
+    EXPECT_EQ(textOf(last()), "secret\r");
+    // Whoever may not change it has nowhere to put a copy.
+    second->protection().setFlags(~(KPresDocProtection::MayCopy | KPresDocProtection::MayEdit));
+    EXPECT_FALSE(vynMimeData::copyOfShapes({ last() }));
+}
+
 TEST_F(ClipboardCommandsTest, emptyPlaceholdersCanBeDuplicated)
 {
     const int before = page()->childCount();
@@ -302,8 +324,8 @@ TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
     for (const auto &c : cases) {
         text->getTextSelection(true)->setTextRange(c.from, c.to);
         run(Copy);
-        EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::getClipboardMimeData()), c.kind) << c.from;
-        EXPECT_EQ(vynMimeData::getClipboardMimeData()->text().trimmed(), QStringLiteral("Abc").mid(c.from));
+        EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::getClipboardMimeData(second->coreDocument())), c.kind) << c.from;
+        EXPECT_EQ(vynMimeData::getClipboardMimeData(second->coreDocument())->text().trimmed(), QStringLiteral("Abc").mid(c.from));
     }
 }
 

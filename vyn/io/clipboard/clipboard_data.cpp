@@ -173,7 +173,35 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
 
 static bool isCopyPermitted(const AbstractModel *part)
 {
-    return mayDo(documentOf(part), RightCopy);
+    return mayDo(documentOf(part), RightCopy) || mayDo(documentOf(part), RightCopyInside);
+}
+
+namespace {
+
+/// What may only come back into its own presentation. All others see is that there is something.
+class WithheldMimeData : public QMimeData {
+public:
+    explicit WithheldMimeData(std::unique_ptr<QMimeData> contents)
+        : contents(std::move(contents))
+    {
+        setData("Talvane Document Security Describe", "1");
+    }
+    const std::unique_ptr<QMimeData> contents;
+};
+
+}
+
+static std::unique_ptr<QMimeData> guarded(std::unique_ptr<QMimeData> data, const AbstractModel *part)
+{
+    return !data || mayDo(documentOf(part), RightCopy) ? std::move(data) : std::make_unique<WithheldMimeData>(std::move(data));
+}
+
+const QMimeData *contentsFor(IPresentation *reader, const QMimeData *data)
+{
+    const auto *withheld = dynamic_cast<const WithheldMimeData *>(data);
+    if (!withheld)
+        return data;
+    return comesFrom(withheld->contents.get(), reader) ? withheld->contents.get() : nullptr;
 }
 
 std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
@@ -198,7 +226,7 @@ std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
         data->setText(plain.join(QLatin1Char('\n')));
         data->setHtml(htmlPage(html));
     }
-    return data;
+    return guarded(std::move(data), parts.front().text->GetTextFrame());
 }
 
 static const TableGraphic *tableOf(const drawing::AbstractShape *shape)
@@ -302,7 +330,7 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
         data->setText(plain.join(QLatin1Char('\n')));
         data->setHtml(htmlPage(paragraphs));
     }
-    return data;
+    return guarded(std::move(data), selected.front());
 }
 
 /// The whole table went out; the rest of it is cut off where nobody sees it.
@@ -334,7 +362,7 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
         data->setText(plainTextOf(table, cells));
         data->setHtml(htmlOf(table, cells));
     }
-    return data;
+    return guarded(std::move(data), table->frame());
 }
 
 /// Among masters a layout stands for its own, which brings it along.
@@ -370,10 +398,13 @@ std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
         data->setData(SlideLink, linkSource(file, number));
         data->setData(SlideLinkDescriptor, objectDescriptor(file + QLatin1Char('!') + number));
     }
-    return data;
+    return guarded(std::move(data), pages.front()->getSlideLayer());
 }
 
-const QMimeData *getClipboardMimeData() { return zav_io::ClipboardManager::Instance()->getClipboard()->getData(); }
+const QMimeData *getClipboardMimeData(IPresentation *reader)
+{
+    return contentsFor(reader, zav_io::ClipboardManager::Instance()->getClipboard()->getData());
+}
 
 HRESULT handOverClipboardData(std::unique_ptr<QMimeData> data)
 {

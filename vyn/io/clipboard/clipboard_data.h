@@ -56,7 +56,8 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation);
 /// Where the presentation lay that it was copied from, for WholeLinks; empty when that is the target or had no file.
 QString sourceFolder(const QMimeData *data, IPresentation *target);
 
-// Copies of things as they are now; null when there is nothing to copy, or when it can't be written.
+// Copies of things as they are now; null when there is nothing to copy, or when it can't be written. What must not leave its
+// presentation offers nothing to others.
 /// Several texts stand one below the other.
 std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts);
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes);
@@ -65,7 +66,10 @@ std::unique_ptr<QMimeData> copyOfCells(const objtable::TableGraphic *table, cons
 /// Slides, layouts or masters: all of one kind.
 std::unique_ptr<QMimeData> copyOfPages(const PageList &pages);
 
-const QMimeData *getClipboardMimeData();
+/// For whom it is: copies out of a presentation that nobody may copy from are for that one alone. Null when there is nothing.
+const QMimeData *getClipboardMimeData(IPresentation *reader);
+/// The same of other data than the clipboard's.
+const QMimeData *contentsFor(IPresentation *reader, const QMimeData *data);
 /// E_FAIL for null: the clipboard keeps what it has.
 HRESULT handOverClipboardData(std::unique_ptr<QMimeData> data);
 

@@ -48,6 +48,7 @@ enum Tag : uint32_t {
     Slides = 0x06000006,
     MasterEntry = 0x07050001,
     Master = 0x07050003,
+    TitleMaster = 0x07050004, ///< a layout, as old files have them
     NotesMaster = 0x07050005,
     HandoutMaster = 0x07050006,
     Slide = 0x07060001,

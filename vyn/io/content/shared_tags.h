@@ -23,7 +23,10 @@ enum Tag : uint32_t {
     DefaultText = 0x070C0012,
     Design = 0x07050001,
     TitleMaster = 0x07050004,
-    Layouts = 0x07050009,
+    Layout = 0x07050008,
+    LayoutPage = 0x07050009, ///< what lies on a layout
+    BuiltinProperties = 0x01010003, ///< by their DocumentPropertyId
+    CustomProperties = 0x0102001A,
     OtherDrawing = 0x090D0002,
     List = 0x03070001,
     ListLevel = 0x03070002,
@@ -64,7 +67,12 @@ enum Attribute : uint32_t {
     SlideView = 0x07010021,
     Guides = 0x07010022,
 
-    // Pages
+    // Pages. Layouts are known by the number of their master and their place there, from 1, or by a number of their own.
+    MasterOfLayout = 0x07060040,
+    LayoutPlace = 0x07060041,
+    OtherMasterNumber = 0x0706003E,
+    LayoutNumber = 0x0706003F,
+    OtherLayoutPlace = 0x0E000001,
     IsPreserved = 0x07050002,
     SlideHeaderFooter = 0x07080004,
     HeaderText = 0x070A0004,

@@ -8,6 +8,7 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/document_properties.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/shape_faces.h"
@@ -217,6 +218,8 @@ public:
             out.start(0x07060001);
             KAttributes page;
             page.addInt(0x07010010, 0x09000100 + slide);
+            if (slide)
+                page.addInt(0x07060040, 1).addInt(0x07060041, 1);
             inside(page, 0x07060035).addInt(0x07070001, 0).addInt(0x07070002, 1).addInt(0x0707000A, 3000);
             out.attributes(page);
             out.start(0x090D0001);
@@ -275,6 +278,21 @@ public:
         }
         out.end();
         out.end();
+        // A master without anything, a layout of it, and what the document says about itself.
+        out.start(0x07050001);
+        out.start(0x07050003);
+        out.end();
+        out.end();
+        out.start(0x07050009);
+        KAttributes layout, title, room;
+        out.attributes(layout.addInt(0x07060040, 1).addInt(0x07060041, 1).addString(3, QStringLiteral("Quote")));
+        start(6, 1, 1152, 1, 0);
+        out.end();
+        out.end();
+        out.end();
+        out.element(0x01010003, title.addString(PropTitle, QStringLiteral("Told")));
+        inside(room, 0).addString(3, QStringLiteral("Room")).addInt(4, 12);
+        out.element(0x0102001A, room);
         out.start(0x01010008);
         out.start(0x01071000);
         out.start(0x01071001);
@@ -341,6 +359,20 @@ TEST_F(ShapesTest, modulesOfTheSuiteTellPresentations)
     EXPECT_EQ(TxAlignCenter, text.paras.front().pap.value(Pap::Alignment));
     EXPECT_TRUE(tree->childAt(2)->hasTable());
     EXPECT_EQ(3000, slideTransition(slide).advanceTime);
+    const auto nameOf = [](ISlideBase *page) {
+        const WCHAR *name = nullptr;
+        page->getName(&name);
+        return toQString(name);
+    };
+    ISlideBase *layout = slide->getFollowedSlide();
+    EXPECT_EQ("Quote", nameOf(layout));
+    EXPECT_NE("Quote", nameOf(opened->coreDocument()->slides()->item(0)->getFollowedSlide()));
+    EXPECT_EQ(QPointF(2 * 914400, 914400), layout->getShapeTree()->childAt(0)->offset());
+    EXPECT_EQ("Told", documentProperty(opened->coreDocument()->documentProperties(BuiltinProperties), PropTitle).toQString());
+    IKDocumentProperties *others = opened->coreDocument()->documentProperties(CustomProperties);
+    KVariant room;
+    EXPECT_EQ(S_OK, others->GetValue(others->Find(u"Room"), room.put()));
+    EXPECT_EQ(12, room.lVal);
     EXPECT_TRUE(textOf(0)->data().spans.front().chp.value(Chp::Actions));
     const KEzuOperation timing(slide);
     ASSERT_TRUE(!timing.sequences.empty() && timing.sequences.front().effects.size() == 1);

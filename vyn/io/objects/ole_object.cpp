@@ -154,6 +154,29 @@ Found findFile(const StorageEntry &root, const QString &program)
     return whole("CONTENTS", contents ? QMimeDatabase().mimeTypeForData(bytesOf(*contents)).preferredSuffix() : QString());
 }
 
+std::shared_ptr<StorageEntry> storageOf(const RawParts::Part *content)
+{
+    const QByteArray bytes = content && !content->contentType.isEmpty() ? content->bytes->read() : QByteArray();
+    return isCompoundFile(bytes) ? readCompoundFile(bytes) : nullptr;
+}
+
+/// Of the file that a stored link leads to; none when the link doesn't tell.
+CLSID classOfSource(const QByteArray &link)
+{
+    constexpr uint32_t Version = 0x02000001, IsLink = 0x1001, HasClass = 0xFFFFFFFF;
+    constexpr int Reserved = 12, FirstName = 16, Names = 3;
+    const auto number = [&link](qint64 at) { return at + 4 <= link.size() ? qFromLittleEndian<quint32>(link.constData() + at) : 0; };
+    if (number(0) != Version || !(number(4) & IsLink) || number(Reserved))
+        return {};
+    qint64 at = FirstName;
+    for (int i = 0; i < Names; ++i)
+        at += number(at) ? number(at) : 4; // the size counts itself, but for empty names
+    CLSID id {};
+    if (number(at) == HasClass && at + 4 + qint64(sizeof id) <= link.size())
+        memcpy(&id, link.constData() + at + 4, sizeof id);
+    return id;
+}
+
 /// Of a linked file. A plain "!" parts it from the part that is shown, so those of its name are encoded.
 QByteArray addressOf(const QString &file, const QString &item)
 {
@@ -293,7 +316,14 @@ bool KVynOleCoreObject::isIcon() const
 {
     const Markup markup = read();
     const QString icon = markup.object ? markup.object->attribute("showAsIcon") : QString();
-    return icon == QLatin1String("1") || icon == QLatin1String("true");
+    if (!icon.isEmpty())
+        return icon == QLatin1String("1") || icon == QLatin1String("true");
+    // Some programs only note it beside the data.
+    constexpr int AsIcon = 0x40;
+    const auto root = storageOf(markup.content);
+    const auto info = root ? root->find(QStringLiteral("\3ObjInfo")) : nullptr;
+    const QByteArray flags = info ? bytesOf(*info) : QByteArray();
+    return flags.size() >= 2 && flags[0] & AsIcon;
 }
 
 QString KVynOleCoreObject::progId() const
@@ -302,9 +332,11 @@ QString KVynOleCoreObject::progId() const
     const QString named = markup.object ? markup.object->attribute("progId") : QString();
     if (!named.isEmpty() || !markup.content || markup.content->contentType.isEmpty())
         return named;
-    const QByteArray bytes = markup.content->bytes->read();
-    const auto root = isCompoundFile(bytes) ? readCompoundFile(bytes) : nullptr;
-    const zbase::KClassTable::Row *known = root ? zbase::KClassTable::instance().find(root->classId) : nullptr;
+    static const CLSID link = guidFromText("00000300-0000-0000-C000-000000000046");
+    const auto root = storageOf(markup.content);
+    const auto source = root && root->classId == link ? root->find(QStringLiteral("\1Ole")) : nullptr;
+    const CLSID stated = source ? classOfSource(bytesOf(*source)) : CLSID {};
+    const zbase::KClassTable::Row *known = root ? zbase::KClassTable::instance().find(stated == CLSID {} ? root->classId : stated) : nullptr;
     return known ? known->progId : QString();
 }
 
@@ -447,7 +479,7 @@ HRESULT KVynOleCoreObject::SetContentDisplay(const QImage &picture)
     // A sign says nothing of the size that the content had.
     const QSizeF natural = naturalSize(picture);
     edit([&natural](Node &object) {
-        object.removeAttribute("showAsIcon");
+        object.setAttribute("showAsIcon", "0"); // whatever is noted beside the data
         object.setAttribute("imgW", QString::number(qint64(natural.width())));
         object.setAttribute("imgH", QString::number(qint64(natural.height())));
     });

@@ -380,11 +380,6 @@ bool VynIndividualShape::isProtected() const
     return protection && protection->IsProtected();
 }
 
-bool VynIndividualShape::isWebExtensionHostShape() const
-{
-    return getChildCount() == 1 && getChild(0)->getModelType() == ModelType::WebExtension;
-}
-
 static int mediaKindOf(const AbstractShape *shape)
 {
     const IKExObjAtom *media = shape->hasMedia() ? shape->media() : nullptr;
@@ -403,7 +398,7 @@ bool VynIndividualShape::isSoundShape() const
 
 bool VynIndividualShape::canRotate() const
 {
-    return !hasGraphicData() && !hasSmartArt() && !isControlShape() && (!hasMedia() || isVideoShape()) && !isCanvas()
+    return !hasGraphicData() && !hasSmartArt() && !isControlShape() && !isWebExtensionHostShape() && (!hasMedia() || isVideoShape()) && !isCanvas()
         && !(isPlaceholder() && placeholderType() == PlaceholderSlideImage) && !hasDiagram() && !testLock(drawing::LockRotate);
 }
 

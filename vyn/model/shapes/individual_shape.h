@@ -76,7 +76,6 @@ public:
     AbstractModel *createTextFrame() override;
     HRESULT IsHaveMaster(int *out) override;
     bool isProtected() const override;
-    bool isWebExtensionHostShape() const override;
 
     void setOffset(const QPointF &offset) override;
     void setExtents(const QSizeF &extents) override;

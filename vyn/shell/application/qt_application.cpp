@@ -16,6 +16,7 @@
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/window/main_window.h"
+#include "vyn/show/video/offscreen_interface.h"
 #include "vyn/ui/panes/modules/module_pane.h"
 #include "vyn/ui/views/view_news.h"
 
@@ -92,4 +93,15 @@ bool KxVynApplication::event(QEvent *event)
         return true;
     }
     return KxApplication::event(event);
+}
+
+KOffscreenInterface *KxVynApplication::startOffscreenShow(KVPresentation *presentation)
+{
+    auto *show = new KOffscreenInterface(presentation);
+    if (FAILED(show->startPlay())) {
+        delete show;
+        return nullptr;
+    }
+    Q_EMIT sldShowOffscreenStarted(show);
+    return show;
 }

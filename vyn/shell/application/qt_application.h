@@ -3,6 +3,8 @@
 
 #include <memory>
 
+class KOffscreenInterface;
+class KVPresentation;
 class KxView;
 class KxVynEditLocker;
 namespace core_edit_locker {
@@ -44,7 +46,12 @@ public:
     /// Keeps people out of documents meanwhile.
     KxVynEditLocker &editLocker();
 
+    /// For modules that pass its pictures on. Null when it can't be shown.
+    KOffscreenInterface *startOffscreenShow(KVPresentation *presentation);
+
 Q_SIGNALS:
+    /// It plays as soon as somebody has prepared surfaces.
+    void sldShowOffscreenStarted(KOffscreenInterface *show);
     // See ViewNews.
     void newSlidePane(QWidget *pane, KxView *view);
     void newSlideSmartWidget(QWidget *buttons, KxView *thumbnails);

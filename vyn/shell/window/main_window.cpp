@@ -20,9 +20,12 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/presentation/command_rights.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -39,6 +42,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QKeyEvent>
 #include <QFileInfo>
 #include <QMimeData>
 #include <QScopedValueRollback>
@@ -215,6 +219,32 @@ HRESULT KxVynMainWindow::Get_ActionTarget(IActionTarget **target)
     return hr;
 }
 
+KVPresentation *KxVynMainWindow::shownPresentation() const
+{
+    const KxSubWindow *document = currentDocumentWindow();
+    IKWindow *window = document ? document->coreWindow() : nullptr;
+    return window ? dynamic_cast<KVPresentation *>(window->GetPresentation()) : nullptr;
+}
+
+bool KxVynMainWindow::executeIdZavEx(const QString &id)
+{
+    KVPresentation *presentation = shownPresentation();
+    if (!presentation || !presentation->protection().switchRight(id))
+        return KxMainWindow::executeIdZavEx(id);
+    followRights();
+    return true;
+}
+
+void KxVynMainWindow::followRights()
+{
+    KVPresentation *presentation = shownPresentation();
+    const uint32_t taken = presentation && presentation->coreDocument() ? presentation->protection().takenRights() : 0;
+    if (!commands() || std::exchange(m_takenRights, taken) == taken)
+        return;
+    for (KCommand *command : commands()->all())
+        command->setEnabled(KMultiControlBool::DocumentRights, !(taken & rightsNeededBy(command->commandName())));
+}
+
 void KxVynMainWindow::runCommand(uint32_t id)
 {
     const GUID group = commandGroup(id);
@@ -229,6 +259,7 @@ bool KxVynMainWindow::event(QEvent *event)
     const int type = event->type();
     if (type == IdleRefreshEvent) {
         updateStatusBar();
+        followRights();
         if (windowEvent())
             windowEvent()->OnEvent(ViewIdle, 0, 0);
     }
@@ -334,6 +365,16 @@ static bool mayLeaveFilms()
         return true;
     const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(CopyJob::all().first()->path()).fileName());
     return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion | BoxSecondDefault, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
+}
+
+void KxVynMainWindow::keyPressEvent(QKeyEvent *event)
+{
+    // It comes here when nothing else is left to end.
+    auto *core = dynamic_cast<KVMainWindow *>(coreMainWindow());
+    if (event->key() == Qt::Key_Escape && core && core->isFullScreen())
+        core->setFullScreen(false);
+    else
+        KxMainWindow::keyPressEvent(event);
 }
 
 void KxVynMainWindow::closeEvent(QCloseEvent *event)

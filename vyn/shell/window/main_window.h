@@ -2,6 +2,7 @@
 #include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 
+class KVPresentation;
 class KVynDelayShowPpsProxy;
 class KxLegacyTriggerCommand;
 class KxObjectSelectCommand;
@@ -30,6 +31,8 @@ public:
     void _CreateFontMissRemind(KCommand *command) override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
+    /// Of the presentation in front.
+    bool executeIdZavEx(const QString &id) override;
 
     /// Also gives the menus of the window, by their names.
     HRESULT QueryInterface(const GUID &id, void **out) override;
@@ -46,6 +49,7 @@ protected:
     bool event(QEvent *event) override;
     bool focusNextPrevChild(bool next) override { return passKeys(this, next); }
     void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void moveEvent(QMoveEvent *event) override;
     // Files that nobody else takes are opened.
@@ -88,6 +92,10 @@ private:
     /// As much of ribbon and panes as the view of the document in front wants.
     void followDisplayMode();
     void updateStatusBar();
+    /// Null on a tab without one.
+    KVPresentation *shownPresentation() const;
+    /// Buttons go by what a component took from the presentation in front.
+    void followRights();
     void showChrome(bool tabs, bool pages);
     void showStartPage(bool isShown);
     void applyTaskPane(int mode);
@@ -97,6 +105,7 @@ private:
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
     QTimer *m_moving = nullptr; ///< runs while people drag the window or its edges
     int m_mode = EditMode;
+    uint32_t m_takenRights = 0; ///< as the buttons show them
     bool m_closing = false;
     bool m_hadDocument = false;
     bool m_isAdding = false; ///< the toolkit shows each new document for a moment

@@ -11,8 +11,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/transition_painter.h"
-#include "vyn/show/video/filmed_media.h"
-#include "vyn/show/video/show_offscreen.h"
 #include "vyn/show/video/video_file.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -103,44 +101,61 @@ static ShowInputs inputsOf(VynDocumentLayer *document, const VideoRequest &reque
     return inputs;
 }
 
+HRESULT FilmedShow::start(KVPresentation *presentation)
+{
+    const bool isPlanned = m_request.inputs.empty();
+    m_inputs = isPlanned ? inputsOf(presentation->coreDocument(), m_request) : m_request.inputs;
+    m_length = isPlanned ? lengthOfVideo(presentation->coreDocument(), m_request) : m_request.length;
+    return m_show.start(presentation, m_size, &m_media, m_request.folder);
+}
+
+const QImage &FilmedShow::picture()
+{
+    for (; m_next < m_inputs.size() && m_inputs[m_next].time <= m_media.now(); ++m_next)
+        m_show.repeat(m_inputs[m_next]);
+    if (m_media.hasFilms())
+        m_show.invalidate();
+    return m_show.getCurrentSurface();
+}
+
+void FilmedShow::step()
+{
+    const int passed = int(m_media.now());
+    m_media.step();
+    m_show.requestFrame(int(m_media.now()) - passed);
+}
+
+SoundTrack FilmedShow::finish()
+{
+    m_show.stopPlay();
+    m_media.finish();
+    return m_media.sounds();
+}
+
 bool exportVideo(KVPresentation *presentation, const VideoRequest &request, const std::function<bool(int done, int total)> &goOn,
     QString *problem)
 {
-    VynDocumentLayer *document = presentation->coreDocument();
-    const QSizeF page = getSlideSizeF(document->getPresentation());
+    const QSizeF page = getSlideSizeF(presentation->coreDocument()->getPresentation());
     // Encoders take even sizes only.
     const QSize size(int(request.height * page.width() / page.height() / 2) * 2, request.height / 2 * 2);
-    const ShowInputs inputs = request.inputs.empty() ? inputsOf(document, request) : request.inputs;
-    const double total = request.inputs.empty() ? lengthOfVideo(document, request) : request.length;
     VideoFile file(request.path, size, request.picturesPerSecond);
-    FilmedMedia media(size, request.picturesPerSecond);
-    KxVynShowOffscreen show;
-    if (!file.start() || FAILED(show.start(presentation, size, &media, request.folder))) {
+    FilmedShow show(request, size);
+    if (!file.start() || FAILED(show.start(presentation))) {
         *problem = file.problem();
         return false;
     }
-    int passed = 0;
-    for (size_t next = 0; media.now() < total;) {
-        for (; next < inputs.size() && inputs[next].time <= media.now(); ++next)
-            show.repeat(inputs[next]);
-        if (media.hasFilms())
-            show.invalidate();
+    for (; !show.isOver(); show.step()) {
         // The user's wish to stop is no problem; an encoder that has ended says why.
-        const bool isBroken = !file.add(show.getCurrentSurface());
-        if (isBroken || !goOn(int(media.now()), int(total))) {
+        const bool isBroken = !file.add(show.picture());
+        if (isBroken || !goOn(int(show.now()), int(show.length()))) {
             if (isBroken)
                 file.finish({}, 0);
             *problem = file.problem();
             return false;
         }
-        media.step();
-        show.requestFrame(int(media.now()) - passed);
-        passed = int(media.now());
     }
-    const double length = media.now();
-    show.stopPlay();
-    media.finish();
-    SoundTrack sounds = media.sounds();
+    const double length = show.now();
+    SoundTrack sounds = show.finish();
     for (const HeardSound &voice : request.voices)
         sounds.add(voice);
     const bool isDone = file.finish(sounds, length);

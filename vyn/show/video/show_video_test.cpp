@@ -9,6 +9,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/show/video/filmed_media.h"
+#include "vyn/show/video/offscreen_interface.h"
 #include "vyn/show/video/show_offscreen.h"
 #include "vyn/show/video/video_job.h"
 
@@ -93,6 +94,47 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     EXPECT_FALSE(exportVideo(presentation, request, [](int done, int) { return done < 500; }, &problem));
     EXPECT_TRUE(problem.isEmpty());
     EXPECT_EQ(4, QDir(folder.path()).entryList(QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot).size());
+}
+
+TEST(ShowVideo, passesItsPicturesOnAsTheyAreTaken)
+{
+    const struct { QSize given, surface; } sizes[] = { { { 640, 480 }, { 768, 540 } }, { { 960, 720 }, { 960, 720 } }, { { 2560, 1440 }, { 1920, 1080 } },
+        { { 2000, 1000 }, { 1856, 960 } }, { { 100, 100 }, { 768, 720 } } };
+    for (const auto &c : sizes)
+        EXPECT_EQ(c.surface, KOffscreenInterface::normalizeSurfaceSize(c.given)) << c.given.width();
+
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    KEzuSlideTransition transition;
+    transition.advanceTime = 1000;
+    setSlideTransition(presentation->coreDocument()->slides()->item(0), transition);
+    KOffscreenInterface show(presentation, { 64, 36 });
+    EXPECT_EQ(1000, show.getTotalAutoAdvanceTime());
+    show.setDefaultStepTime(100);
+    int pictures = 0;
+    bool isOver = false;
+    QObject::connect(&show, &KOffscreenInterface::playSwitchFrame, [&] { ++pictures; });
+    QObject::connect(&show, &KOffscreenInterface::playFinished, [&] { isOver = true; });
+    const auto settle = [] {
+        for (int i = 0; i < 20; ++i)
+            QCoreApplication::processEvents();
+    };
+    ASSERT_EQ(S_OK, show.startPlay());
+    settle();
+    EXPECT_EQ(0, pictures) << "there is no surface";
+    EXPECT_TRUE(show.prepareSurfaceCount(2));
+    settle();
+    EXPECT_EQ(2, pictures) << "nobody has taken any";
+    ASSERT_TRUE(show.getCurrentSurfaceBits());
+    for (int i = 0; i < 20 && !isOver; ++i) {
+        show.releaseFrame();
+        settle();
+    }
+    EXPECT_TRUE(isOver);
+    EXPECT_EQ(10, pictures);
+    ASSERT_EQ(S_OK, show.startPlay());
+    presentation->Close(VARIANT_FALSE);
+    EXPECT_EQ(E_FAIL, show.startPlay()) << "it went with its presentation";
 }
 
 TEST(ShowVideo, tellsThatTheDiskIsFull)

@@ -265,7 +265,13 @@ public:
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
-        const std::vector<CellBorderInfo> pieces = owner() ? piecesOf(m_table.get(), m_cells, m_border) : std::vector<CellBorderInfo>();
+        const auto piecesAt = [this](VyBorderType border) { return owner() ? piecesOf(m_table.get(), m_cells, border) : std::vector<CellBorderInfo>(); };
+        std::vector<CellBorderInfo> pieces = piecesAt(m_border);
+        // What has no lines inside shows those to its neighbours.
+        if (pieces.empty() && m_border == vyBorderInsideHorizontal)
+            pieces = piecesAt(vyBorderBottom);
+        if (pieces.empty() && m_border == vyBorderInsideVertical)
+            pieces = piecesAt(vyBorderRight);
         HRESULT hr = pieces.empty() ? E_FAIL : S_OK;
         for (size_t i = 0; i < pieces.size() && hr == S_OK; ++i) {
             LineItem item(m_table.get(), pieces[i]);

@@ -41,6 +41,7 @@ table.Cell(1, 1).Merge(table.Cell(2, 2));
 same([table.Cell(2, 2).Shape.Width, table.Rows(1).Cells.Count, table.Columns(1).Cells.Count], "200,3,2", "merged cell");
 same(text(2, 1), text(1, 1), "text of a merged cell");
 same([table.Cell(1, 1).Borders.HasInnerHorizontal, table.Rows(3).Cells.Borders.HasInnerVertical], "false,true", "lines inside");
+same([7, 8].map(border => table.Cell(1, 1).Borders(border).Weight), [3, 4].map(border => table.Cell(1, 1).Borders(border).Weight), "lines to its neighbours");
 deck.Undo();
 table.Columns(2).Width = 160;
 same([widths(), Math.round(frame.Width)], "100 160 100 100,460", "widths");

@@ -3,6 +3,8 @@
 
 #include "core/app/style/draw_help.h"
 #include "core/base/notify_records.h"
+#include "core/base/units.h"
+#include "core/drawing/add_in.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/data_mgr.h"
 #include "core/layer/application.h"
@@ -37,7 +39,7 @@ bool VynIndividualShapeVisual::isNothing() const
 {
     const VynIndividualShape *shape = vynShape();
     return !shape->isPlaceholder() && shape->geometryFetcher().isNull() && !shape->hasPictureProp() && !shape->isInk()
-        && !shape->isOleObjectShape() && !shape->isControlShape() && !shape->hasSmartArt();
+        && !shape->isOleObjectShape() && !shape->isControlShape() && !shape->hasSmartArt() && !shape->isWebExtensionHostShape();
 }
 
 bool VynIndividualShapeVisual::isPattern() const
@@ -125,6 +127,10 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
     // Charts and tables have visuals of their own.
     if (!needPaint(environment) || vynShape()->hasChart() || vynShape()->hasTable())
         return;
+    if (vynShape()->isWebExtensionHostShape()) {
+        drawWebExtHostShape(event);
+        return;
+    }
     ShapeVisual::paintEvent(event);
     if (vynShape()->hasMedia() && !environment.output && !m_frame) // not over the film itself
         drawPlayBtn(event);
@@ -166,6 +172,39 @@ void VynIndividualShapeVisual::drawPlayBtn(VisualPaintEvent *event) const
     triangle.addPolygon(QPolygonF({ centre + QPointF(Shift - HalfLength, -HalfHeight) * pixel,
         centre + QPointF(Shift - HalfLength, HalfHeight) * pixel, centre + QPointF(Shift + HalfLength, 0) * pixel }));
     painter->painter()->fillPath(triangle, orange);
+}
+
+/// A panel with the add-in's last look, or its sign in the middle.
+void VynIndividualShapeVisual::drawWebExtHostShape(VisualPaintEvent *event)
+{
+    constexpr double Gap = 30; // twips, to the right and below
+    constexpr QRgb Grey = qRgb(201, 201, 201);
+    if (!m_addIn)
+        m_addIn = drawing::snapshotOfAddIn(vynShape());
+    zpt::PainterExt *painter = event->painter();
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(event->transStack().top());
+    const QRectF box = rect();
+    painter->painter()->fillRect(box, Qt::white);
+    const IKBlipAtom *sign = vynShape()->picture().blip().blipAtom();
+    if (!m_addIn->isNull()) {
+        m_addIn->render(painter, box.adjusted(0, 0, -Gap, -Gap));
+    } else if (const zpt::VariantImage picture = sign ? sign->image() : zpt::VariantImage(); !picture.isNull()) {
+        QSizeF size = QSizeF(picture.orgWidth(), picture.orgHeight()) * TwipsPerPixel;
+        if (size.width() > box.width() || size.height() > box.height())
+            size.scale(box.size(), Qt::KeepAspectRatio);
+        QRectF place(QPointF(), size);
+        place.moveCenter(box.center());
+        picture.render(painter, place);
+    }
+    if (event->getDrawEnvParam().noWebExtensionFrame)
+        return;
+    QPen pen = zpt::PainterFactory::hairLinePen(Grey);
+    pen.setJoinStyle(Qt::MiterJoin);
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->painter()->setPen(pen);
+    painter->painter()->setBrush(Qt::NoBrush);
+    painter->painter()->drawRect(box);
 }
 
 void VynIndividualShapeVisual::drawDashFrame(zpt::PainterExt *painter) const

@@ -24,5 +24,6 @@ HRESULT copyOut(IKDocument *document, std::unique_ptr<QMimeData> data)
 {
     const auto sender = zbase::queryInterface<IKCoreObject>(document);
     const ClipboardNotice notice(sender.get(), zavDocCopyNotify::Copy);
-    return notice.isAllowed() && mayDo(document, RightCopy) ? vynMimeData::handOverClipboardData(std::move(data)) : E_ACCESSDENIED;
+    const bool mayCopy = mayDo(document, RightCopy) || mayDo(document, RightCopyInside);
+    return notice.isAllowed() && mayCopy ? vynMimeData::handOverClipboardData(std::move(data)) : E_ACCESSDENIED;
 }

@@ -745,7 +745,7 @@ HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::
 {
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
-        const HRESULT pasted = pasteOntoPage(vynMimeData::getClipboardMimeData(), m_tree.get(), wish, &added);
+        const HRESULT pasted = pasteOntoPage(vynMimeData::getClipboardMimeData(m_tree->getSlide()->getPresentation()), m_tree.get(), wish, &added);
         offsetInsertedShapes(m_tree.get(), added);
         return pasted;
     });

@@ -101,6 +101,37 @@ struct ObjectUpdate : ShapesTest {
 
 }
 
+TEST_F(ObjectUpdate, whatIsStoredTellsProgramAndSignWhereNothingElseDoes)
+{
+    drawing::AbstractShape *object = add(deck(false), false);
+    ASSERT_TRUE(object);
+    const auto stream = [](const char *name, const QByteArray &bytes) {
+        const auto made = std::make_shared<StorageEntry>();
+        made->name = QLatin1String(name);
+        made->data = shareBlock(gblFromBytes(bytes));
+        return made;
+    };
+    const CLSID program = zbase::KClassTable::instance().findProgId("PowerPoint.Show.12")->id;
+    StorageEntry root;
+    root.isStorage = true;
+    guidFromText("00000300-0000-0000-C000-000000000046", &root.classId); // any link
+    const QByteArray names = QByteArray::fromHex("00000000" "060000004142" "00000000"); // the first and the last are empty
+    root.insert(stream("\1Ole", QByteArray::fromHex("01000002" "01000000" "00000000" "00000000") + names + "\xFF\xFF\xFF\xFF"
+            + QByteArray(reinterpret_cast<const char *>(&program), sizeof program)));
+    root.insert(stream("\3ObjInfo", QByteArray::fromHex("4000")));
+    zav::RawParts parts;
+    for (zav::RawParts::Part part : object->rawParts().parts()) {
+        if (part.owner == QLatin1String("graphicData"))
+            part.bytes = zbase::byteSource(part.bytes->read().replace("progId=", "was="));
+        else if (part.name.endsWith(QLatin1String("/package")))
+            part.bytes = zbase::byteSource(writeCompoundFile(root), part.bytes->name());
+        parts.append(part);
+    }
+    object->setRawParts(parts);
+    EXPECT_EQ("PowerPoint.Show.12", KVynOleCoreObject(object).progId());
+    EXPECT_TRUE(KVynOleCoreObject(object).isIcon());
+}
+
 TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
 {
     for (const bool isLinked : { false, true }) {

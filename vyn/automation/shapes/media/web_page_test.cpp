@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/fill.h"
+#include "vyn/api/interfaces/web_extension.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -27,6 +28,12 @@ TEST_F(ShapesTest, webPagesRememberWhatTheyKeepOnTheirSlide)
         EXPECT_EQ(ask("setProperty", votes), true);
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1) << "one step for all that a page does";
     EXPECT_EQ(ask("setProperty", QString(2 << 20, 'x')), false) << "presentations are sent around";
+
+    zbase::tv_stdptr<IKCoreObject> object;
+    ASSERT_TRUE(SUCCEEDED(shape->get_WebExtension(object.put())) && object);
+    KVariant votes;
+    EXPECT_EQ(S_OK, object.query<vynoldapi::WebExtension>()->GetProperty(tv_bstr("votes").get(), votes.put()));
+    EXPECT_EQ(7, votes.dblVal);
 
     const QString path = program.file("poll.pptx");
     ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, {}));

@@ -110,7 +110,7 @@ HRESULT KVSlideLayouts::Paste(int32_t index)
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(m_master.document()).get(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
-    const QMimeData *data = vynMimeData::getClipboardMimeData();
+    const QMimeData *data = vynMimeData::getClipboardMimeData(master->getPresentation());
     if (vynMimeData::readDataDescriptorFromMime(data) != vynMimeData::LayoutsCopied)
         return S_OK;
     const int position = index == -1 ? count : std::max(0, index - 1); // 0 is the beginning, too

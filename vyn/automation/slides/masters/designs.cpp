@@ -288,7 +288,7 @@ HRESULT KVDesigns::Paste(int32_t index, vynoldapi::Design **result)
     if (at < 0 || at > count)
         return E_INVALIDARG;
     const HRESULT hr = change(
-        { "Designs", "Paste" }, [&](KPresentation *target) { return pasteMastersFromPackage(vynMimeData::getClipboardMimeData(), target, at); }, index);
+        { "Designs", "Paste" }, [&](KPresentation *target) { return pasteMastersFromPackage(vynMimeData::getClipboardMimeData(target), target, at); }, index);
     return SUCCEEDED(hr) && result ? createDesign(GetParent(), document()->designs()->masterItem(at), result) : hr;
 }
 

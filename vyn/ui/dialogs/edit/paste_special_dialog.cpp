@@ -1,10 +1,13 @@
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
 
 #include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/document/presentation.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -86,7 +89,8 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
     connect(buttons, &QDialogButtonBox::rejected, this, &KxPasteSpecialDlg::reject);
 
     QList<int> known;
-    const QMimeData *data = vynMimeData::getClipboardMimeData();
+    const KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    const QMimeData *data = vynMimeData::getClipboardMimeData(presentation ? presentation->coreDocument() : nullptr);
     for (const KPasteSpecItem &offered : enumClipboardPasteFormats(data)) {
         const PasteFormatKind format = offered.format == PasteFormatKind::Masters || offered.format == PasteFormatKind::Layouts ? PasteFormatKind::Slides
             : offered.format == PasteFormatKind::FormattedText                                                         ? PasteFormatKind::Html

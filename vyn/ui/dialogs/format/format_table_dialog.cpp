@@ -195,7 +195,8 @@ void KxFormatTableDlg::showFormats()
     m_changed = {};
     for (int i = 0; i < BorderCount; ++i) {
         Common<drawing::Outline> line;
-        if (cells)
+        // To a single cell its neighbours' lines would count as those inside.
+        if (cells && (i != InnerVertical || vertical) && (i != InnerHorizontal || horizontal))
             commonOf(*cellLines(cells.table, cells.range, kBorders[i].type), FormatReach::Members, &line,
                 [](FormatItem &item) { return item.line(); });
         // Lines that differ are shown in the pen, and stay as they are until somebody touches them.

@@ -2,6 +2,7 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_face.h"
 #include "core/drawing/shape_range.h"
@@ -158,7 +159,7 @@ KxVynPictureToolContext::KxVynPictureToolContext(QObject *host, QObject *parent)
 bool KxVynPictureToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
-    const bool arePictures = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isPicture() && !shape->hasMedia(); });
+    const bool arePictures = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isPicture() && drawing::hasPicture(shape) && !shape->hasMedia(); });
     return followInserted(this, viewKind(host()) != NotesView && !shapes.isEmpty() && arePictures);
 }
 

@@ -2,6 +2,9 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/tab_command.h"
+#include "core/app/popup/quick_help.h"
+#include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/edit/selected_formats.h"
@@ -68,8 +71,23 @@ void KxVynColorCommand::update()
     updateColorIcon(lastColor().toQColor());
 }
 
+/// For the operation log.
+void KxVynColorCommand::noteCaller(const QWidget *parent)
+{
+    bool isOnBar = false;
+    const KRbTabWidget *ribbon = nullptr;
+    for (const QWidget *widget = parent; widget; widget = widget->parentWidget()) {
+        isOnBar = isOnBar || qobject_cast<const KxQuickHelpBarContainer *>(widget);
+        ribbon = ribbon ? ribbon : qobject_cast<const KRbTabWidget *>(widget);
+    }
+    setProperty("_Caller_", isOnBar ? QStringLiteral("quick_help") : ribbon ? QStringLiteral("menu") : QString());
+    const KCommand *tab = ribbon ? ribbon->tabCommand(ribbon->subTabBar()->currentIndex()) : nullptr;
+    dataSource()->setProperty("entrance", tab ? tab->commandName() : QString());
+}
+
 QWidget *KxVynColorCommand::createExtendedWidget(QWidget *parent)
 {
+    noteCaller(parent);
     auto *model = static_cast<KxColorModel *>(dataSource());
     model->fetchItems();
     model->updateDynamicPart();

@@ -17,6 +17,8 @@ protected:
     virtual bool fitsSelection() const { return true; }
 
 private:
+    void noteCaller(const QWidget *parent);
+
     int m_kind;
 };
 

@@ -5,6 +5,8 @@
 #include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/ui/ribbon/colors/color_names.h"
 
+#include <algorithm>
+
 kxVynColorModel::kxVynColorModel(int type, bool gradients, const QString &noColor)
     : KxColorModel(KxApplication::coreApplication(), nullptr)
     , m_type(type)
@@ -38,13 +40,42 @@ bool kxVynColorModel::clickIndex(int index)
     return accepted;
 }
 
+/// By which the log knows a gallery on a tab of the ribbon; the first that fits.
+static const char *nameIn(const QString &tab, int type, bool isClick)
+{
+    enum When { Always, Shown };
+    static constexpr struct {
+        int type;
+        When when;
+        const char *tab, *name;
+    } names[] = {
+        { KxColorModel::Fill, Shown, "CT_TableTool", "tspad" },
+        { KxColorModel::Fill, Always, nullptr, "tpdraw" },
+        { KxColorModel::Line, Always, "CT_ShapeTool", "ptrnd" },
+        { KxColorModel::Line, Always, "CT_TextTool", "ternd" },
+        { KxColorModel::Line, Always, "CT_PictureTool", "pirnd" },
+        { KxColorModel::Font, Shown, "CT_TableTool", "tapad" },
+        { KxColorModel::Font, Always, nullptr, "tptextfill" },
+        { KxColorModel::Background, Always, nullptr, "floatground" },
+    };
+    const auto *const found = std::find_if(std::begin(names), std::end(names), [&](const auto &row) {
+        return row.type == type && !(isClick && row.when == Shown) && (!row.tab || tab == QLatin1String(row.tab));
+    });
+    return found == std::end(names) ? "" : found->name;
+}
+
 void kxVynColorModel::report(const char *event, int index) const
 {
-    const char *from = m_type == Fill ? "tpdraw" : m_type == Line ? "ptrnd" : m_type == Font ? "tptextfill" : m_type == Background ? "floatground" : nullptr;
-    if (!from)
+    const bool isClick = index >= 0;
+    if ((m_type != Fill && m_type != Line && m_type != Font && m_type != Background) || (m_type == Fill && !isClick && m_hideGradient))
         return;
-    ZDcInfoC::Fields fields { { "from", from } };
-    if (index >= 0)
+    const QString caller = property("_Caller_").toString();
+    const bool isMenu = caller == QLatin1String("menu"), isBar = caller == QLatin1String("quick_help");
+    const char *from = isMenu ? nameIn(property("entrance").toString(), m_type, isClick) : isBar && m_type == Line ? "qhrnd" : "";
+    // Nobody signs in here.
+    ZDcInfoC::Fields fields { { "from", from }, { "belong_page", isMenu ? "menubar_colors_page" : isBar ? "quickhelptool_shapepadding_colors_page" : "other" },
+        { "user_id", QString() }, { "user_status_id", QString() }, { "component", "vyn" } };
+    if (isClick)
         fields.insert("location_id", QString::number(index));
     ZDcInfoC::instance()->postGeneralEvent(QLatin1String("tessal_matchcolor_default_") + QLatin1String(event), fields);
 }
