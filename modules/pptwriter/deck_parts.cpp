@@ -257,10 +257,11 @@ uint32_t DeckParts::addObject(const ContentNode &object)
 uint32_t DeckParts::addLink(const QString &target, const QString &place, const QString &shown, const QString &tip)
 {
     enum Text { Shown = 0, Target = 1, Place = 3 };
+    m_linkTargets.emplace_back(target, place);
     m_objects.start(RtExHyperlink);
     m_objects.add(RtExHyperlinkAtom, Bytes().u32(++m_lastObject));
-    // Some programs count texts instead of reading their numbers, so there must be a first one.
-    const QString name = !shown.isEmpty() ? shown : !target.isEmpty() ? target : place;
+    // Some programs count texts instead of reading their numbers, so there must be a first one. They know a slide by the end of it.
+    const QString name = !shown.isEmpty() ? shown : !target.isEmpty() ? target : place.section(QLatin1Char(','), 2);
     for (const auto &[text, kind] : { std::pair { name, Shown }, { target, Target }, { place, Place } }) {
         if (!text.isEmpty())
             m_objects.addText(text, kind);

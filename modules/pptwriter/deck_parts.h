@@ -34,6 +34,9 @@ public:
     /// What later versions add to the document.
     QByteArray laterRecords() const { return m_bullets.records() + m_tips.records(); }
 
+    /// Addresses and places inside them, in the order of the document's record.
+    const std::vector<std::pair<QString, QString>> &linkTargets() const { return m_linkTargets; }
+
     /// What the document's record says of them.
     void writeObjects(RecordWriter &out) const;
     void writeSounds(RecordWriter &out) const;
@@ -64,6 +67,7 @@ private:
     const std::function<uint32_t(const QByteArray &)> m_store;
     std::vector<int> m_soundNumbers, m_soundLengths;
     std::vector<const ContentNode *> m_links;
+    std::vector<std::pair<QString, QString>> m_linkTargets;
     uint32_t m_lastObject = 0;
     int m_lastSound = 0;
 };

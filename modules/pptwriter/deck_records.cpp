@@ -641,10 +641,10 @@ std::vector<QByteArray> DeckRecords::file(IBreakIO *work, const QString &passwor
             lock.closePictures(&pieces.back());
         }
     }
-    Lock::Streams summary = summaryStreams(m_document.child(content::Properties));
+    Lock::Streams summary = summaryStreams(m_document.child(content::Properties), m_parts.linkTargets());
     if (isLocked) {
         addStream(root, kLockedSummaryStream, lock.closeStreams(summary));
-        summary = { summaryStreams(ContentNode()).back() }; // there must be one, which tells nothing
+        summary = { summaryStreams(ContentNode(), {}).back() }; // there must be one, which tells nothing
     }
     for (const auto &[name, stream] : summary)
         addStream(root, name, stream);

@@ -56,6 +56,7 @@ private:
 };
 
 /// Title, author and the like, as all old documents have them. By name.
-Lock::Streams summaryStreams(const ContentNode &properties);
+/// `links`: what all of the document lead to, without which some programs follow none to slides.
+Lock::Streams summaryStreams(const ContentNode &properties, const std::vector<std::pair<QString, QString>> &links);
 
 }

@@ -251,7 +251,8 @@ TEST_F(OldPrograms, leaveAloneWhatTheyDoNotKnow)
         KTransToolGuard step(&presentation->undo(), u"Macros");
         step.done = SUCCEEDED(setMacros(presentation->coreDocument(), "function run() {}"));
     }
-    ASSERT_TRUE(reopened(false));
+    const auto hasLinks = [](const QByteArray &bytes) { EXPECT_TRUE(bytes.contains("_PID_HLINKS")) << "links to slides lead nowhere without it"; };
+    ASSERT_TRUE(reopened(false, hasLinks));
     ASSERT_EQ(S_OK, again->writeCopy(program.file("again.pptm"), FormatPptm));
     const auto package = opc::Package::open(program.file("again.pptm"));
     ASSERT_TRUE(package);

@@ -78,7 +78,7 @@ static bool isMirrored(const std::vector<Stop> &stops)
     return stops.size() > 2 && stops.size() % 2;
 }
 
-/// Many programs draw only the first and the last colour, so these are the two that come nearest to all together.
+/// Many programs draw only two colours, from one end to the other. Where others stand there, these two come nearest to all together.
 static std::pair<uint32_t, uint32_t> nearestColors(const std::vector<Stop> &stops)
 {
     constexpr int Samples = 64;
@@ -128,8 +128,8 @@ static void addGradient(ShapeFormats &formats, const ContentNode &shape)
             stop.place *= 2;
         formats.set(FillBackColor, stops.back().color);
     }
-    const bool isPlain = stops.size() == 2 && !stops.front().place && stops.back().place == kWhole;
-    if (!isPlain && stops.size() > 1 && std::none_of(stops.begin(), stops.end(), [](const Stop &stop) { return stop.color & kFromScheme; })) {
+    const bool reachesEnds = !stops.empty() && !stops.front().place && stops.back().place == kWhole;
+    if (!reachesEnds && stops.size() > 1 && std::none_of(stops.begin(), stops.end(), [](const Stop &stop) { return stop.color & kFromScheme; })) {
         const auto [first, last] = nearestColors(stops);
         formats.set(FillColor, first);
         formats.set(FillBackColor, last);

@@ -16,7 +16,7 @@ namespace ppt {
 
 namespace {
 
-enum ValueType { NumberValue = 3, TextValue = 30, TimeValue = 64, CodePageValue = 2, BoolValue = 11, RealValue = 5, PictureValue = 71 };
+enum ValueType { NumberValue = 3, TextValue = 30, TimeValue = 64, CodePageValue = 2, BoolValue = 11, RealValue = 5, BytesValue = 65, PictureValue = 71, WideTextValue = 31 };
 
 /// A set of values by number, which the file keeps apart from the others by its id.
 class ValueSet {
@@ -134,6 +134,26 @@ QByteArray previewOf(const KVariant &value)
     return padded(Bytes().u32(PictureValue).u32(uint32_t(exchanged.size())).bytes(exchanged));
 }
 
+QByteArray bytesOf(const Bytes &bytes)
+{
+    return padded(Bytes().u32(BytesValue).u32(uint32_t(bytes.size())).bytes(bytes));
+}
+
+/// Six values for each.
+QByteArray linksOf(const std::vector<std::pair<QString, QString>> &links)
+{
+    constexpr int ValuesOfLink = 6, OfPresentation = 6, Any = 7;
+    Bytes all;
+    all.u32(uint32_t(links.size() * ValuesOfLink));
+    for (const auto &[target, place] : links) {
+        for (const int number : { Any, OfPresentation, 0, Any })
+            all.u32(NumberValue).i32(number);
+        for (const QString &text : { target, place })
+            all.bytes(padded(Bytes().u32(WideTextValue).u32(uint32_t(text.size() + 1)).text(text).u16(0)));
+    }
+    return bytesOf(all);
+}
+
 QByteArray streamOf(const std::vector<const ValueSet *> &sets)
 {
     constexpr int HeaderSize = 28, EntrySize = 20, ByteOrder = 0xFFFE;
@@ -149,7 +169,7 @@ QByteArray streamOf(const std::vector<const ValueSet *> &sets)
 
 }
 
-Lock::Streams summaryStreams(const ContentNode &properties)
+Lock::Streams summaryStreams(const ContentNode &properties, const std::vector<std::pair<QString, QString>> &links)
 {
     constexpr struct {
         uint32_t property, number;
@@ -160,6 +180,16 @@ Lock::Streams summaryStreams(const ContentNode &properties)
     Bytes names;
     constexpr uint32_t FirstCustom = 2, Preview = 17;
     uint32_t last = FirstCustom;
+    const auto addCustom = [&](const QString &name, const auto &value) {
+        const QByteArray bytes = name.toUtf8() + '\0';
+        names.u32(last).u32(uint32_t(bytes.size())).bytes(bytes);
+        custom.add(last++, value);
+    };
+    if (!links.empty()) {
+        const QString kind = QStringLiteral("{DB1AC964-E39C-11D2-A1EF-006097DA5689}");
+        addCustom(QStringLiteral("_PID_GUID"), bytesOf(Bytes().text(kind).u16(0)));
+        addCustom(QStringLiteral("_PID_HLINKS"), linksOf(links));
+    }
     for (const ContentNode &property : properties.children) {
         const QString name = property.string(content::Name);
         const KVariant value = property.value(content::PropertyValue);
@@ -169,9 +199,7 @@ Lock::Streams summaryStreams(const ContentNode &properties)
             continue;
         }
         if (property.number(content::PropertySet) == CustomProperties) {
-            const QByteArray bytes = name.toUtf8() + '\0';
-            names.u32(last).u32(uint32_t(bytes.size())).bytes(bytes);
-            custom.add(last++, value);
+            addCustom(name, value);
             continue;
         }
         const auto addTo = [&](ValueSet &set, const auto &list) {

@@ -376,6 +376,12 @@ QByteArray storedObject(const QByteArray &file, const QString &progId)
     package->name = QStringLiteral("Package");
     package->data = shareBlock(gblFromBytes(file));
     root.insert(package);
+    // Other programs take a storage without this for a picture, and drop the file.
+    constexpr uint32_t embedded[] = { 0x02000001, 0, 0, 0, 0 };
+    const auto sign = std::make_shared<StorageEntry>();
+    sign->name = QStringLiteral("\1Ole");
+    sign->data = shareBlock(gblFromBytes(QByteArray(reinterpret_cast<const char *>(embedded), sizeof embedded)));
+    root.insert(sign);
     return writeCompoundFile(root);
 }
 
