@@ -593,7 +593,7 @@ Range sourceRange(const Node &root, bool *inColumns)
     return all;
 }
 
-Node *addSeries(Node &root)
+Node *addSeries(Node &root, Node *group)
 {
     std::vector<Node *> groups = groupsOf(root);
     if (groups.empty()) {
@@ -605,7 +605,7 @@ Node *addSeries(Node &root)
         index = std::max(index, int(each->number("c:idx")) + 1);
         order = std::max(order, int(each->number("c:order")) + 1);
     }
-    Node *group = groups.back();
+    group = group ? group : groups.back();
     const std::vector<Node *> others = group->all("c:ser");
     std::unique_ptr<Node> series = others.empty() ? std::make_unique<Node>("c:ser") : others.back()->clone();
     for (const char *name : { "c:tx", "c:dPt", "c:trendline", "c:errBars", "c:cat", "c:val", "c:xVal", "c:yVal", "c:bubbleSize", "c:extLst" })
@@ -617,6 +617,43 @@ Node *addSeries(Node &root)
     if (!colorIn(*series).isEmpty() || others.empty())
         colorSeries(*series, group->name(), paletteColor(1, index, index + 1));
     return group->put(std::move(series));
+}
+
+void shiftSeries(Node &root, int at, int count)
+{
+    if (withAllSeries(root, [&] { shiftSeries(root, at, count); }))
+        return;
+    std::vector<Node *> all = seriesOf(root);
+    if (count < 0) {
+        std::vector<int> gone;
+        for (size_t i = size_t(at); i < std::min(all.size(), size_t(at - count)); ++i)
+            gone.push_back(int(all[i]->number("c:idx")));
+        for (const int index : gone)
+            removeSeries(root, index);
+        return;
+    }
+    at = std::min(at, int(all.size()));
+    Node *group = all.empty() ? nullptr : groupOf(root, all[size_t(std::max(0, at - 1))]);
+    for (int i = 0; i < count; ++i)
+        all.insert(all.begin() + at + i, addSeries(root, group));
+    for (size_t i = 0; i < all.size(); ++i)
+        all[i]->set("c:order", int(i));
+}
+
+void shiftPoints(Node &root, int at, int count)
+{
+    for (Node *series : allSeriesOf(root)) {
+        Node *labels = series->find("c:dLbls");
+        for (const auto &[owner, name] : { std::pair { series, "c:dPt" }, std::pair { labels, "c:dLbl" } }) {
+            for (Node *each : owner ? owner->all(name) : std::vector<Node *>()) {
+                const int point = int(each->number("c:idx"));
+                if (count < 0 && point >= at && point < at - count)
+                    owner->remove(each);
+                else if (point >= at)
+                    each->set("c:idx", point + count);
+            }
+        }
+    }
 }
 
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)
@@ -751,9 +788,14 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
     for (const Node *group : groupsOf(root)) {
         for (Node *series : isVaried(*group) ? group->all("c:ser") : std::vector<Node *>()) {
             const int count = pointCount(*series);
-            const int colored = int(series->all("c:dPt").size());
-            for (int i = colored; colored && i < count; ++i)
-                colorPoint(*series, i, paletteColor(1, i, count), true);
+            // Each new one gets the next colour, wherever it stands.
+            std::set<int> colored;
+            for (const Node *point : series->all("c:dPt"))
+                colored.insert(int(point->number("c:idx")));
+            for (int i = 0, next = int(colored.size()); next && i < count; ++i) {
+                if (!colored.count(i))
+                    colorPoint(*series, i, paletteColor(1, next++, count), true);
+            }
         }
     }
     settleSeries(root);

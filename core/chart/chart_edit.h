@@ -46,8 +46,12 @@ void refreshValues(Node &root, const Workbook &workbook);
 bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells);
 /// Cells for a chart that has none: filled from what it remembers, and named by its series from now on.
 Workbook makeWorkbook(Node &root);
-/// One more series without data.
-Node *addSeries(Node &root);
+/// One more series without data; of the last group unless another is given.
+Node *addSeries(Node &root, Node *group = nullptr);
+/// Before setSource, when rows or columns were put in before a place, or taken out from there on (count below 0): looks,
+/// kinds and labels go with the series, or points, that they belong to.
+void shiftSeries(Node &root, int at, int count);
+void shiftPoints(Node &root, int at, int count);
 /// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 void removeSeries(Node &root, int index);

@@ -89,6 +89,38 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_FALSE(inColumns);
 }
 
+TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book); // three series of four values
+    changeSeriesType(*root, 2, chartTypeFromApi(4), false);
+    const auto kinds = [&root] {
+        QByteArrayList names;
+        for (const Node *series : seriesOf(*root))
+            names.append(groupOf(*root, series)->name());
+        return names.join(' ');
+    };
+    EXPECT_EQ("c:barChart c:barChart c:lineChart", kinds());
+    shiftSeries(*root, 1, 1);
+    EXPECT_EQ("c:barChart c:barChart c:barChart c:lineChart", kinds());
+    shiftSeries(*root, 0, -2);
+    EXPECT_EQ("c:barChart c:lineChart", kinds());
+
+    Node *series = seriesOf(*root)[0];
+    for (const int point : { 1, 3 })
+        series->add("c:dPt")->set("c:idx", point);
+    const auto points = [series] {
+        std::vector<int> all;
+        for (const Node *point : series->all("c:dPt"))
+            all.push_back(int(point->number("c:idx")));
+        return all;
+    };
+    shiftPoints(*root, 2, 2);
+    EXPECT_EQ(std::vector<int>({ 1, 5 }), points());
+    shiftPoints(*root, 0, -2);
+    EXPECT_EQ(std::vector<int>({ 3 }), points());
+}
+
 TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
 {
     Workbook book;

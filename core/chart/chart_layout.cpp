@@ -66,6 +66,9 @@ Measure &measureOf(const TextLook &look)
         const TxFontMetrics &metrics = TxFonts::metrics(family, look.bold > 0, look.italic > 0);
         QFont font = TxFonts::font(family, Fine, look.bold > 0, look.italic > 0);
         font.setKerning(false); // as these words are painted
+        const TxFontFit *fit = installed.isEmpty() ? TxFonts::fitOf(name) : nullptr;
+        if (fit)
+            font.setLetterSpacing(QFont::AbsoluteSpacing, (look.bold > 0 ? fit->boldSpacing : fit->spacing) * Fine);
         found = known.insert(key, { QFontMetricsF(font), metrics.ascent + metrics.descent });
     }
     return *found;
@@ -516,8 +519,7 @@ std::vector<LegendEntry> legendEntries(const Source &source)
         entries.push_back({ &group, &series, point, trendline, int(entries.size()), words, {}, 0 });
     };
     for (const Group &group : source.groups) {
-        const bool byPoint = group.varied && (group.series.size() == 1 || group.kind == Group::Pie);
-        if (byPoint && group.kind != Group::Scatter && group.kind != Group::Lines) {
+        if (group.variesByPoint() && group.kind != Group::Scatter && group.kind != Group::Lines) {
             constexpr int Most = 100;
             const Series &series = group.series[0];
             for (int i = 0; i < int(series.values.size()) && i < Most; ++i)

@@ -80,7 +80,7 @@ void finish(TxCharFormat &format, const SceneText::Run &run, IThemeAgent *theme,
     format.strike = details.strike;
     format.capitals = details.capitals;
     format.position = details.position;
-    format.spacing = details.spacing;
+    format.spacing += details.spacing;
     if (!details.asianFont.isEmpty())
         format.asian = TxFonts::installedFamily(fontOf(details.asianFont, theme));
     if (!details.line.isNull())

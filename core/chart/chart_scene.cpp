@@ -248,6 +248,17 @@ SceneBuilder::Paint SceneBuilder::fillOf(const Look &own, const Look &outer, int
             + color + "</a:effectRef><a:fontRef idx=\"minor\"/></p:style>", effects };
 }
 
+SceneBuilder::Paint SceneBuilder::pointPaint(const Group &group, const Series &series, int point) const
+{
+    const auto own = series.points.find(point);
+    return pointPaint(group, series, point, own == series.points.end() ? Look() : own->second.look);
+}
+
+SceneBuilder::Paint SceneBuilder::pointPaint(const Group &group, const Series &series, int point, const Look &own) const
+{
+    return group.variesByPoint() ? fillOf(own, series.look, point, int(series.values.size())) : fillOf(own, series.look, series.index, m_seriesCount);
+}
+
 QByteArray SceneBuilder::lineOf(const Series &series, int width) const
 {
     static constexpr int usual[] = { 3, 5, 5, 7, 5, 5 }; // pixels, for eight styles each
@@ -440,10 +451,7 @@ void SceneBuilder::key(const Group &group, const Series &series, int point, cons
             markers(series, { { -1, QPointF(box.left() + width / 2, middle) } });
         return;
     }
-    const auto own = series.points.find(point);
-    const Paint paint = point < 0
-        ? fillOf({}, series.look, series.index, m_seriesCount)
-        : fillOf(own == series.points.end() ? Look() : own->second.look, series.look, point, int(series.values.size()));
+    const Paint paint = point < 0 ? fillOf({}, series.look, series.index, m_seriesCount) : pointPaint(group, series, point);
     const double size = m_source.legend.text.over(m_layout.text()).size / 100.0 * 0.6;
     QPainterPath sign;
     const QRectF place(box.left(), middle - size / 2, size, size);

@@ -162,6 +162,9 @@ struct Group {
     std::vector<Series> series;
     std::vector<int64_t> axes;
     int number = 0; ///< among all groups of the file, with empty ones
+
+    /// Whether each bar or slice has a colour of its own.
+    bool variesByPoint() const { return varied && (series.size() == 1 || kind == Pie); }
 };
 
 /// The points in the second plot of a pie that has one.

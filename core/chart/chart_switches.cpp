@@ -110,14 +110,20 @@ void setCallout(Node &root, int index)
 
 }
 
+/// Negative: all.
+static int seriesMeantBy(const PartRef &selected)
+{
+    const bool isSeries = selected.part == Part::Series || selected.part == Part::ErrorBars || selected.part == Part::Labels || selected.part == Part::Trendline;
+    return isSeries ? selected.series : -1;
+}
+
 HRESULT applyElement(Node &root, int element, const PartRef &selected)
 {
     const Kind *kind = kindOfElement(element);
     if (!kind)
         return isForeign(element) ? E_FAIL : E_INVALIDARG;
     const int which = element - kind->first;
-    const bool isSeries = selected.part == Part::Series || selected.part == Part::ErrorBars || selected.part == Part::Labels || selected.part == Part::Trendline;
-    const int series = isSeries ? selected.series : -1;
+    const int series = seriesMeantBy(selected);
     Node &chart = *root.make("c:chart");
     Node *axis = axisOf(root, kind->axis, kind->secondary);
     switch (kind->what) {
@@ -156,6 +162,19 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
     case UpDownBars: setUpDownBars(root, which); break;
     }
     return S_OK;
+}
+
+bool hasPlaceForLabels(const Node &root, int element, const PartRef &selected)
+{
+    constexpr int Shown = 201, LastPlace = 210;
+    if (element <= Shown || element > LastPlace)
+        return true;
+    const int meant = seriesMeantBy(selected);
+    const std::vector<Node *> all = seriesOf(root);
+    return std::any_of(all.begin(), all.end(), [&](const Node *series) {
+        return (meant < 0 || int(series->number("c:idx")) == meant)
+            && allowsLabelAt(*groupOf(root, series), QLatin1String(kLabelPlaces[element - Shown + 1]));
+    });
 }
 
 int elementNow(const Node &root, int element)

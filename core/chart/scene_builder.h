@@ -46,6 +46,9 @@ private:
     SceneText::Run runOf(const QString &text, const TextLook &look);
 
     Paint fillOf(const Look &own, const Look &outer, int index, int count) const;
+    /// Of one bar, slice or bubble; own: its look where that isn't the stored one.
+    Paint pointPaint(const Group &group, const Series &series, int point) const;
+    Paint pointPaint(const Group &group, const Series &series, int point, const Look &own) const;
     QByteArray colorOf(int index, int count) const;
     /// width: 0 for the usual one of the chart's style.
     QByteArray lineOf(const Series &series, int width = 0) const;

@@ -250,7 +250,6 @@ void SceneBuilder::bars(const Group &group)
             const auto own = series.points.find(i);
             const bool isInverted = isNegative && (own == series.points.end() || own->second.inverts < 0 ? series.inverts : own->second.inverts > 0);
             if (separate || isInverted || own != series.points.end()) {
-                const bool varied = group.varied && count == 1;
                 Look look = own == series.points.end() ? Look() : own->second.look;
                 if (isInverted) {
                     // White as the page, unless the file names a colour; the outline keeps it visible.
@@ -258,7 +257,7 @@ void SceneBuilder::bars(const Group &group)
                     if (look.line.isEmpty() && series.look.line.isEmpty() && series.invertedFill.isEmpty())
                         look.line = completeLine({}, colorOf(series.index, m_seriesCount), 9525);
                 }
-                const Paint paint = fillOf(look, series.look, varied ? i : series.index, varied ? space.categories : m_seriesCount);
+                const Paint paint = pointPaint(group, series, i, look);
                 as({ Part::Series, series.index, i });
                 Solid column;
                 if (!depth.isNull()) {
@@ -304,9 +303,7 @@ void SceneBuilder::bars(const Group &group)
                 at += space.horizontal ? QPointF(depth.x(), depth.y() / 2) : QPointF(depth.x() / 2, depth.y());
             if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
                 const Series shown = withoutPlaces(series);
-                const bool varied = group.varied && count == 1;
-                const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look, varied ? i : series.index,
-                    varied ? space.categories : m_seriesCount);
+                const Paint paint = pointPaint(group, series, i);
                 label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"), nullptr,
                     outside ? nullptr : &paint);
             }
@@ -600,8 +597,7 @@ void SceneBuilder::pie(const Group &group)
             else if (angle < 359.99)
                 slice.lineTo(center);
             slice.closeSubpath();
-            const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
-                group.varied ? int(i) : series.index, group.varied ? int(series.values.size()) : m_seriesCount);
+            const Paint paint = pointPaint(group, series, int(i));
             as({ Part::Series, series.index, int(i) });
             if (isWall) {
                 const auto rim = [&](double at) { return center + QPointF(std::cos(at * M_PI / 180), -std::sin(at * M_PI / 180) * flat) * outer; };
@@ -677,9 +673,7 @@ void SceneBuilder::scatter(const Group &group)
                     * (group.sizeIsWidth ? share : std::sqrt(share));
                 QPainterPath bubble;
                 bubble.addEllipse(points.back(), radius, radius);
-                const auto own = series.points.find(int(i));
-                const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
-                    group.varied && group.series.size() == 1 ? int(i) : series.index, m_seriesCount);
+                const Paint paint = pointPaint(group, series, int(i));
                 as({ Part::Series, series.index, int(i) });
                 add(bubble, paint.look + paint.effects, paint.style);
                 if (series.bulges)

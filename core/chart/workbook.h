@@ -71,6 +71,8 @@ public:
     void set(const QString &sheet, int row, int column, double number);
     void set(const QString &sheet, int row, int column, const QString &text);
     void clear(const QString &sheet, int row, int column);
+    /// With its style, from another place of the same workbook.
+    void put(const QString &sheet, int row, int column, const Cell &cell);
     /// Behind the last used cell.
     int rowCount(const QString &sheet = {}) const;
     int columnCount(const QString &sheet = {}) const;

@@ -31,26 +31,21 @@ IKBlipAtom *atomOf(const AbstractShape *shape)
     return picture.type() == FillPicture ? picture.blip().blipAtom() : nullptr;
 }
 
-IKPictureStore *storeOf(const AbstractShape *shape)
-{
-    ShapeTree *tree = shape->shapeTree();
-    return tree && tree->drawingDataMgr() ? tree->drawingDataMgr()->pictureStore() : nullptr;
-}
-
 bool isPhoto(BlipType type, const zpt::VariantImage &image)
 {
     return type == BlipJpeg || (type != BlipGif && !image.hasAlphaChannel());
 }
 
 /// All pixels of the picture with which the shape shows that many an inch; empty when it can't get smaller.
-QSizeF wantedPixels(const AbstractShape *shape, double dpi)
+QSizeF wantedPixels(const AbstractShape *shape, double dpi, const QSizeF &page = {})
 {
+    const QSizeF shown = shape->isBackground() ? page : QSizeF(shape->extents());
     const Fill picture = pictureOf(shape);
     const RelativeRectangle crop = picture.sourceRectangle();
     const double w = 1 - crop.left - crop.right, h = 1 - crop.top - crop.bottom;
     if (!(dpi > 0) || w <= 0 || h <= 0 || !picture.isStretched())
         return {};
-    return { shape->extents().width() / EmuPerInch * dpi / w, shape->extents().height() / EmuPerInch * dpi / h };
+    return { shown.width() / EmuPerInch * dpi / w, shown.height() / EmuPerInch * dpi / h };
 }
 
 /// Slides show only the first page of a scan.
@@ -165,7 +160,7 @@ SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
     if (!m_picture)
         return;
     m_type = m_picture->type();
-    m_pixels = wantedPixels(shape, diet.dpi);
+    m_pixels = wantedPixels(shape, diet.dpi, diet.page);
     const Fill picture = pictureOf(shape);
     m_crop = picture.sourceRectangle();
     if (!diet.deletesCropped)
@@ -173,7 +168,7 @@ SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
     // Negative sides are margins, of which there is nothing to delete.
     m_cut = { qMax(0.0, m_crop.left), qMax(0.0, m_crop.top), qMax(0.0, m_crop.right), qMax(0.0, m_crop.bottom) };
     constexpr double FineDpi = 330;
-    m_drawn = wantedPixels(shape, diet.dpi > 0 ? diet.dpi : FineDpi);
+    m_drawn = wantedPixels(shape, diet.dpi > 0 ? diet.dpi : FineDpi, diet.page);
     if (IKBlipAtom *drawing = picture.blip().blipSvg().getSvgBilpAtom(); drawing && !m_cut.isNull())
         m_picture = drawing;
 }
@@ -211,7 +206,7 @@ void SmallerPicture::make()
 
 HRESULT SmallerPicture::use() const
 {
-    IKPictureStore *store = m_made ? storeOf(m_shape) : nullptr;
+    IKPictureStore *store = m_made ? pictureStoreOf(m_shape) : nullptr;
     BlipAtomPtr made;
     const HRESULT hr = store ? store->create(m_type, m_made, made.put()) : S_FALSE;
     if (hr != S_OK)

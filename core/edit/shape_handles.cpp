@@ -14,7 +14,8 @@ namespace drawing {
 namespace {
 
 // Twips at a zoom of 1; 15 are a pixel on a screen of 96 dots per inch.
-constexpr double Grab = 45; // half the side of what a handle answers to
+constexpr double HalfSide = 45;
+constexpr double Reach = 90; // nobody hits the little squares exactly
 constexpr double Spread = 90; // by which thin shapes push their handles apart
 constexpr double RotateDistance = 270;
 constexpr double RotateRadius = 60, AdjustRadius = 60;
@@ -80,13 +81,22 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
 
 const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
 {
+    // Small shapes keep a middle to be moved by.
+    constexpr double Part = 0.2;
+    const bool isInside = QRectF(QPointF(), m_size).contains(m_toDrawing.inverted().map(point));
+    const double room = Part * qMin(m_size.width(), m_size.height());
+    const double reach = isInside ? qBound(length(HalfSide), room, length(Reach)) : length(Reach);
+    const Handle *nearest = nullptr;
+    double least = reach;
     for (const Handle &handle : m_handles) {
-        const double near = length(handle.adjust >= 0 || handle.code == HitRotate ? RotateRadius : Grab);
-        const QPointF away = m_toDrawing.map(handle.point) - point;
-        if (std::abs(away.x()) <= near && std::abs(away.y()) <= near)
-            return &handle;
+        const QPointF way = m_toDrawing.map(handle.point) - point;
+        const double away = qMax(std::abs(way.x()), std::abs(way.y()));
+        if (away < least || (!nearest && away <= least)) {
+            nearest = &handle;
+            least = away;
+        }
     }
-    return nullptr;
+    return nearest;
 }
 
 bool ShapeHandles::onTextBorder(const QPointF &point) const
@@ -120,7 +130,7 @@ void ShapeHandles::paint(zpt::PainterExt *painter, Style style) const
     const bool isUpright = m_toDrawing.type() <= QTransform::TxScale;
     for (const Handle &handle : m_handles) {
         const bool isAdjust = handle.adjust >= 0, isRound = handle.code == HitRotate || m_dots;
-        const double r = length(isAdjust ? AdjustRadius : isRound ? RotateRadius : Grab);
+        const double r = length(isAdjust ? AdjustRadius : isRound ? RotateRadius : HalfSide);
         const QPointF p = m_toDrawing.map(handle.point);
         painter->setBrush(isAdjust ? AdjustFill : QColor(Qt::white));
         // Smoothed edges would blur small squares.

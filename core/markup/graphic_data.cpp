@@ -157,14 +157,17 @@ static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, co
     const int from = model.indexOf("relId=\"") + 7;
     const opc::Relationship *way = from < 7 ? nullptr
                                             : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
-    const QByteArray drawing = way && !way->external ? c.package->read(way->target) : QByteArray();
+    // In files that lost the drawing its number may lead to something else by now.
+    if (way && (way->external || !opc::Relationships::isType(*way, "diagramDrawing")))
+        way = nullptr;
+    const QByteArray drawing = way ? c.package->read(way->target) : QByteArray();
     // Some programs leave the drawing to whoever reads the file, or write an empty one.
     if (drawing.contains(":sp ") || drawing.contains(":sp>") || (!drawing.isEmpty() && !diagramDrawer()))
         return { drawing, way->target, way->id, c.package->read(partOf("qs"_x)) };
     if (model.isEmpty() || !diagramDrawer())
         return {};
     const DiagramParts parts { model, c.package->read(partOf("lo"_x)), c.package->read(partOf("qs"_x)), c.package->read(partOf("cs"_x)) };
-    return { diagramDrawer()(parts, size), data, {}, parts.style };
+    return { diagramDrawer()(parts, size), data, way ? way->id : QString(), parts.style };
 }
 
 FrameShapes findFrameShapes(const ReadContext &c)

@@ -5,7 +5,7 @@
 // With = for | they have the widths of the originals: lines break at the same places, and nobody misses a font.
 constexpr char kFontSubstitutes[] = R"(
 Arial, Helvetica, Arial Unicode MS, ArialMT, Helvetica Neue = Liberation Sans, Arimo, Nimbus Sans
-Arial Black | Liberation Sans, Arimo, Nimbus Sans
+Arial Black | DejaVu Sans, Liberation Sans
 Times New Roman, Times, TimesNewRomanPSMT = Liberation Serif, Tinos, Nimbus Roman
 Courier New, Courier = Liberation Mono, Cousine, Nimbus Mono PS
 Arial Narrow, Helvetica Narrow = Liberation Sans Narrow, Nimbus Sans Narrow
@@ -21,8 +21,15 @@ Zapf Chancery, Monotype Corsiva, Lucida Calligraphy = Z003, TeX Gyre Chorus
 Verdana, Lucida Sans Unicode, Lucida Grande, Lucida Sans, Geneva | DejaVu Sans
 Tahoma, Trebuchet MS, Comic Sans MS | DejaVu Sans Condensed
 Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Liberation Sans, Noto Sans, Open Sans
-Corbel, Candara, Gill Sans MT, Gill Sans, Franklin Gothic Book, Franklin Gothic Medium, Tw Cen MT | Carlito
+Open Sans, Droid Sans | Noto Sans, DejaVu Sans Condensed
+Corbel, Candara, Gill Sans MT, Gill Sans, Franklin Gothic Book, Franklin Gothic Medium, Tw Cen MT, Lato, Source Sans Pro, Source Sans 3, PT Sans | Carlito
+Montserrat, Poppins | DejaVu Sans
+Futura, Avenir, Avenir Next | URW Gothic, Carlito
+Oswald, Bebas Neue | Liberation Sans Narrow, Nimbus Sans Narrow
 Constantia, Garamond, Perpetua, Rockwell | Caladea, Liberation Serif
+Goudy Old Style, Bell MT, High Tower Text, Californian FB, Playfair Display, Lora, PT Serif, Source Serif Pro, Crimson Text | Liberation Serif
+Merriweather | DejaVu Serif Condensed
+Lucida Handwriting, Brush Script MT, Segoe Script, Segoe Print, Bradley Hand ITC, Ink Free, Freestyle Script, Edwardian Script ITC, Dancing Script | Z003, TeX Gyre Chorus
 Impact, Haettenschweiler | Anton, Liberation Sans Narrow
 Consolas, Lucida Console, Menlo, Monaco, Andale Mono, Cascadia Code, Cascadia Mono | DejaVu Sans Mono
 Cambria Math | Latin Modern Math, TeX Gyre Termes Math, Caladea
@@ -54,19 +61,22 @@ struct NamedFit {
     TxFontFit fit;
 };
 constexpr NamedFit kFontFits[] = {
-    { "Aptos", { 0.939, 0.282, -0.011 } },
-    { "Aptos Display", { 0.939, 0.282, -0.03 } },
-    { "Arial Black", { 1.1, 0.31, 0.04 } },
-    { "Candara", { 0.952, 0.269, 0 } },
-    { "Comic Sans MS", { 1.102, 0.291, 0 } },
-    { "Constantia", { 0.952, 0.269, 0 } },
-    { "Corbel", { 0.952, 0.269, 0 } },
-    { "Garamond", { 0.862, 0.263, 0 } },
-    { "Georgia", { 0.917, 0.219, 0 } },
-    { "Segoe UI", { 1.079, 0.251, 0 } },
-    { "Segoe UI Light", { 1.079, 0.251, 0 } },
-    { "Segoe UI Semibold", { 1.079, 0.251, 0 } },
-    { "Tahoma", { 1, 0.207, 0 } },
-    { "Trebuchet MS", { 0.939, 0.222, -0.02 } },
-    { "Verdana", { 1.005, 0.21, 0 } },
+    { "Aptos", { 0.939, 0.282, -0.011, -0.011 } },
+    { "Aptos Display", { 0.939, 0.282, -0.03, -0.03 } },
+    { "Arial Black", { 1.1, 0.31, -0.017, -0.017 } },
+    { "Candara", { 0.952, 0.269, 0, 0 } },
+    { "Comic Sans MS", { 1.102, 0.291, 0.014, 0.014 } },
+    { "Consolas", { 0.914, 0.256, -0.052, -0.052 } },
+    { "Constantia", { 0.952, 0.269, 0, 0 } },
+    { "Corbel", { 0.952, 0.269, 0, 0 } },
+    { "Garamond", { 0.862, 0.263, 0, 0 } },
+    { "Georgia", { 0.917, 0.219, -0.021, 0 } },
+    { "Lucida Sans", { 0.928, 0.236, -0.018, -0.018 } },
+    { "Lucida Sans Unicode", { 0.928, 0.236, -0.018, -0.018 } },
+    { "Segoe UI", { 1.079, 0.251, 0, 0 } },
+    { "Segoe UI Light", { 1.079, 0.251, 0, 0 } },
+    { "Segoe UI Semibold", { 1.079, 0.251, 0, 0 } },
+    { "Tahoma", { 1, 0.207, -0.011, -0.006 } },
+    { "Trebuchet MS", { 0.939, 0.222, -0.02, -0.02 } },
+    { "Verdana", { 1.005, 0.21, 0, 0 } },
 };

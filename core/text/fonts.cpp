@@ -288,6 +288,11 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
     return answer;
 }
 
+double lentSize(const QString &family)
+{
+    return family == QLatin1String("Noto Naskh Arabic") ? 0.9 : 1;
+}
+
 /// Lines are as high as other systems make them: by the clipping heights of the face.
 static TxFontMetrics readMetrics(const QRawFont &font, const QString &family)
 {

@@ -15,7 +15,7 @@ struct TxFontMetrics {
 /// The room that letters of a missing font took, for a size of 1.
 struct TxFontFit {
     double ascent, descent; ///< of its lines
-    double spacing; ///< between its substitute's letters, so that words are as long
+    double spacing, boldSpacing; ///< between its substitute's letters, so that words are as long
 };
 
 namespace TxFonts {
@@ -66,6 +66,9 @@ uint32_t symbolCharacter(const QString &font, uint32_t code);
 
 /// The first installed family that has the character, the given one first. For characters that the text's font lacks.
 QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = false);
+
+/// How large its letters are among those of a font that lacks them, so that words are as long as in the usual ones.
+double lentSize(const QString &family);
 bool hasCharacter(const QString &family, uint32_t character);
 
 /// Sizes are twips. Widths don't depend on the device.

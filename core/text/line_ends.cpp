@@ -2,6 +2,8 @@
 
 #include "core/text/text_layout.h"
 
+#include <algorithm>
+
 static bool isEastAsian(QChar c)
 {
     constexpr ushort First = 0x2E80;
@@ -79,4 +81,19 @@ void txKeepLineEnds(QTextLine &line, const QString &text, double width, const Tx
         --best;
     if (best != end && best > start + 1)
         setLength(line, best - start, width);
+}
+
+void txKeepTabs(QTextLine &line, const QTextLayout &layout, double width)
+{
+    const QString text = layout.text();
+    const int start = line.textStart(), end = start + line.textLength();
+    int first = end;
+    while (first > start && text.at(first - 1) == QLatin1Char('\t'))
+        --first;
+    const QList<QTextOption::Tab> stops = layout.textOption().tabs();
+    for (int at = qMax(first, start + 1); at < end; ++at) {
+        const double x = line.cursorToX(at);
+        if (std::none_of(stops.begin(), stops.end(), [&](const auto &stop) { return stop.position > x && stop.position <= width; }))
+            return line.setLineWidth(x - 0.5); // a line takes along the tab that leads to its edge
+    }
 }

@@ -6,3 +6,5 @@ struct TxParaFormat;
 /// Moves the end of a line that was broken by its width to where the paragraph's rules for East Asian text want it: some
 /// characters may not begin or end lines, commas and stops may hang over the edge. width: as the line's.
 void txKeepLineEnds(QTextLine &line, const QString &text, double width, const TxParaFormat &para);
+/// Tabs that lead behind the edge begin the next line, also at the end of the text.
+void txKeepTabs(QTextLine &line, const QTextLayout &layout, double width);

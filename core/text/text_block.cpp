@@ -19,6 +19,7 @@ static TxCharFormat formatOf(const TxBlock::Run &run)
     format.size = run.size;
     format.bold = run.bold;
     format.italic = run.italic;
+    format.takeRoomOf(run.font);
     format.underline = run.underline ? TxUnderlineSingle : TxUnderlineNone;
     format.position = run.position;
     format.color = run.color;

@@ -50,6 +50,8 @@ struct TxCharFormat {
     QColor highlight, underlineColor; ///< invalid: none, as the text
 
     bool isEqual(const TxCharFormat &other) const;
+    /// Latin letters take the room of the font that they stand for; family, weight and size are known.
+    void takeRoomOf(const QString &font);
 };
 
 struct TxParaFormat {
@@ -88,7 +90,7 @@ struct TxSegment {
     bool heavy = false;
     bool upright = false; ///< stays upright when lines are turned
     double cell = 0; ///< what an upright character takes of its line; 0: its own width
-    bool small = false; ///< a small capital
+    double size = 1; ///< of the format's: small capitals and some lent letters are smaller
     Kind kind = Text; ///< a line of an equation is one character with the width of its cell
     int mathLine = 0;
     double ascent = 0, descent = 0; ///< of the equation's line
@@ -109,7 +111,7 @@ struct TxParaSource {
     TxParaFormat para;
     TxBullet bullet;
     double width = 0; ///< 0: lines end only at breaks
-    double leastHeight = 1.2; ///< of a line, for a size of 1
+    double leastHeight = 1.2; ///< of a line, for a size of 1; Latin letters take no more
     double reduction = 0; ///< taken off spacing in per cent
     bool hasMath = false;
 
@@ -178,7 +180,7 @@ private:
         int start = 0;
     };
 
-    QFont fontOf(const TxCharFormat &format, const QString &family, bool heavy, bool small = false) const;
+    QFont fontOf(const TxCharFormat &format, const QString &family, bool heavy, double share = 1) const;
     QFont segmentFont(const TxSegment &segment, const QString &letter, bool plain, double letterSpacing) const;
     int layoutEnd(int from, int length) const;
     /// A stretch of the text, with tabs measured from where its lines start. With letter spacing it is a single line.

@@ -328,6 +328,13 @@ TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)
     EXPECT_NEAR(Stop, Text("one\ttwo").layOut(Width)->caret(4).x(), 20);
 }
 
+TEST(TextLayout, tabsBehindTheEdgeGoOnInTheNextLine)
+{
+    const auto cache = Text("one\t\t\ttwo").layOut(4000); // stops at 1440, 2880 and behind the edge
+    ASSERT_EQ(2, cache->lines().size());
+    EXPECT_NEAR(1440, cache->caret(6).x(), 20);
+}
+
 TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
 {
     TxTabStops stops;

@@ -15,7 +15,6 @@ namespace {
 
 /// Raised and lowered text is written at two thirds of its size.
 constexpr double kScriptSize = 2.0 / 3;
-constexpr double kSmallCapitalSize = 0.8;
 /// Qt's shaper fails above this size; larger text is laid out smaller and scaled.
 constexpr double kMaxPixelSize = 32000;
 /// Wide enough for any line without wrapping.
@@ -89,9 +88,9 @@ TxParagraph::TxParagraph(TxParaSource source)
 
 TxParagraph::~TxParagraph() = default;
 
-QFont TxParagraph::fontOf(const TxCharFormat &format, const QString &family, bool heavy, bool small) const
+QFont TxParagraph::fontOf(const TxCharFormat &format, const QString &family, bool heavy, double share) const
 {
-    const double size = format.size * (format.position ? kScriptSize : 1) * (small ? kSmallCapitalSize : 1) / m_unit;
+    const double size = format.size * (format.position ? kScriptSize : 1) * share / m_unit;
     QFont font = TxFonts::font(family, size, format.bold || heavy, format.italic);
     font.setKerning(format.kerning);
     font.setLetterSpacing(QFont::AbsoluteSpacing, format.spacing / m_unit);
@@ -134,7 +133,8 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString 
     }
     const double distance = stops.defaultDistance > 0 ? stops.defaultDistance : 1440;
     const double end = width > 0 ? start + width : last + 40 * distance;
-    for (double at = (std::floor(last / distance) + 1) * distance; at < end && tabs.size() < 200; at += distance)
+    // One stop lies behind the line's end: tabs that lead there go on in the next line.
+    for (double at = (std::floor(last / distance) + 1) * distance; at < end + distance && tabs.size() < 200; at += distance)
         tabs.append(QTextOption::Tab((at - start) / unit, QTextOption::LeftTab));
     // Text that ends right at a stop goes on at the next one, whatever its width is rounded to.
     constexpr double Twip = 1;
@@ -168,7 +168,7 @@ static bool isPlainScript(const QStringRef &text)
 /// letter: what stands in a cell of its own.
 QFont TxParagraph::segmentFont(const TxSegment &segment, const QString &letter, bool plain, double letterSpacing) const
 {
-    QFont font = fontOf(m_source.formats.at(segment.format), segment.family, segment.heavy, segment.small);
+    QFont font = fontOf(m_source.formats.at(segment.format), segment.family, segment.heavy, segment.size);
     if (segment.cell > 0)
         font.setLetterSpacing(QFont::AbsoluteSpacing, segment.cell / m_unit - QFontMetricsF(font).horizontalAdvance(letter));
     else if (letterSpacing != 0)
@@ -186,7 +186,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
     const TxParaFormat &para = m_source.para;
     const bool breaks = letterSpacing == 0;
     // Equal runs share a font, since each new one is looked up anew.
-    std::map<std::tuple<int, int, QString, QString>, QTextCharFormat> fonts;
+    std::map<std::tuple<int, int, double, QString, QString>, QTextCharFormat> fonts;
     QVector<QTextLayout::FormatRange> ranges;
     for (const TxSegment *at = segmentBehind(m_source.segments, from); at != m_source.segments.end(); ++at) {
         const TxSegment &segment = *at;
@@ -198,7 +198,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
         range.length = behind - first;
         const bool plain = isPlainScript(m_source.text.midRef(first, behind - first));
         const QString letter = segment.cell > 0 ? m_source.text.mid(segment.start, segment.length) : QString();
-        QTextCharFormat &format = fonts[{ segment.format, segment.heavy | segment.small << 1 | plain << 2, segment.family, letter }];
+        QTextCharFormat &format = fonts[{ segment.format, segment.heavy | plain << 1, segment.size, segment.family, letter }];
         if (format.isEmpty())
             format.setFont(segmentFont(segment, letter, plain, letterSpacing));
         range.format = format;
@@ -307,6 +307,8 @@ void TxParagraph::breakLines(double firstStart)
             const double width = qMax(room - start - para.right, 20.0);
             fitLine(line, *part.layout, width / m_unit);
             txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
+            if (hasTabs && wraps)
+                txKeepTabs(line, *part.layout, width / m_unit);
             // Qt leaves room for the blank at the end of a justified line from right to left.
             const int end = from + line.textStart() + line.textLength();
             if (justified && para.rightToLeft && end < m_source.text.size() && m_source.text.at(end - 1).isSpace()) {
@@ -490,8 +492,11 @@ void TxParagraph::measure(Line &line) const
     double ascent = 0, descent = 0, largest = 0;
     auto add = [&](const TxCharFormat &format, const QString &family, bool heavy) {
         const FontHeight height = heightOf(format, family, heavy);
-        ascent = qMax(ascent, height.ascent);
-        descent = qMax(descent, height.descent);
+        // Lines of Latin letters stand equally far apart in any font, also in those that reserve more room.
+        const double all = height.ascent + height.descent, most = format.size * m_source.leastHeight;
+        const double share = family == format.latin && all > most ? most / all : 1;
+        ascent = qMax(ascent, height.ascent * share);
+        descent = qMax(descent, height.descent * share);
         largest = qMax(largest, format.size);
     };
     const int end = line.start + line.length;

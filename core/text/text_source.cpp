@@ -36,6 +36,17 @@ bool TxCharFormat::isEqual(const TxCharFormat &o) const
         && effects.effects() == o.effects.effects();
 }
 
+void TxCharFormat::takeRoomOf(const QString &font)
+{
+    // An embedded font has its own name here and needs nothing.
+    const TxFontFit *fit = TxFonts::fitOf(font);
+    if (!fit || latin == font || latin != TxFonts::substitute(font))
+        return;
+    latinAscent = fit->ascent;
+    latinDescent = fit->descent;
+    spacing += (bold || latinHeavy ? fit->boldSpacing : fit->spacing) * size;
+}
+
 static bool sameBytes(ZVALUE a, ZVALUE b)
 {
     return a == b || (a && b && KSharedBlock::isEqual(a, b));
@@ -58,7 +69,7 @@ bool TxParaSource::isEqual(const TxParaSource &o) const
 {
     auto sameSegment = [](const TxSegment &a, const TxSegment &b) {
         return a.length == b.length && a.format == b.format && a.heavy == b.heavy && a.upright == b.upright
-            && a.small == b.small && a.kind == b.kind && a.family == b.family && a.cell == b.cell && a.ascent == b.ascent
+            && a.size == b.size && a.kind == b.kind && a.family == b.family && a.cell == b.cell && a.ascent == b.ascent
             && a.descent == b.descent;
     };
     return text == o.text && width == o.width && leastHeight == o.leastHeight && reduction == o.reduction
@@ -216,12 +227,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
-    // An embedded font has its own name here and needs nothing.
-    if (const TxFontFit *fit = TxFonts::fitOf(latinFace.name); fit && f.latin != latinFace.name && f.latin == TxFonts::substitute(latinFace.name)) {
-        f.latinAscent = fit->ascent;
-        f.latinDescent = fit->descent;
-        f.spacing += fit->spacing * f.size;
-    }
+    f.takeRoomOf(latinFace.name);
     f.position = number(Chp::Position);
     f.capitals = number(Chp::Capitals);
     f.underline = number(Chp::Underline);
@@ -508,6 +514,7 @@ static bool isRightToLeft(int language)
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
+    constexpr double SmallCapital = 0.8;
     static const QString sharedSigns = QStringLiteral("‘’“”—…");
     const TxCharFormat &f = out.formats.at(format);
     const bool cjk = __IsCjk(f.language), rightToLeft = isRightToLeft(f.language);
@@ -546,6 +553,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             // Marks stay with their base, the parts of an emoji together.
             now.family = piece.family;
             now.heavy = piece.heavy;
+            now.size = piece.size;
             now.upright = piece.upright;
             script = previous;
         } else {
@@ -584,8 +592,10 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
                 break;
             }
             // A blank between words of a rare script stays in their font.
-            if (blank)
+            if (blank) {
                 now.family = piece.family;
+                now.size = piece.size;
+            }
             if (now.family.isEmpty())
                 now.family = f.latin;
             // Where another font has to lend the letters, their signs come from there, too.
@@ -595,6 +605,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
                 const bool japanese = (f.language & 0x3FF) == 0x11 || (c >= 0x3040 && c < 0x3100);
                 now.family = TxFonts::familyFor(c, now.family, japanese);
+                now.size = TxFonts::lentSize(now.family);
             }
         }
         if (now.upright && !joins)
@@ -607,14 +618,15 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         // Capitals are written here: Qt knows them for a whole layout only.
         if (f.capitals && length == 1 && out.text.at(i).isLower()) {
             out.text[i] = out.text.at(i).toUpper();
-            now.small = f.capitals == 1 && !out.text.at(i).isLower();
+            if (f.capitals == 1 && !out.text.at(i).isLower())
+                now.size = SmallCapital;
         } else if (f.capitals == 1 && i > from && (joins || !out.text.at(i).isLetter())) {
-            now.small = piece.small;
+            now.size = piece.size;
         }
         if (i == from)
             piece = now;
         else if (now.family != piece.family || now.heavy != piece.heavy || now.upright != piece.upright
-            || now.small != piece.small || now.cell > 0) {
+            || now.size != piece.size || now.cell > 0) {
             close(i);
             now.start = i;
             piece = now;

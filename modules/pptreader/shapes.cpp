@@ -343,7 +343,7 @@ static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *
         w.attribute("anchorCtr", anchor >= 3);
     }
     if (warp)
-        w.start("a:prstTxWarp").attribute("prst", warp).empty("a:avLst"), w.end();
+        w.attribute("fromWordArt", true).start("a:prstTxWarp").attribute("prst", warp).empty("a:avLst"), w.end();
     if (o.isOn(TextSwitches, FitsShape, false))
         w.empty("a:spAutoFit");
     w.end();
@@ -613,7 +613,9 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
         writeTransform(w, "a:xfrm", shape);
     }
     writeGeometry(part, isArt ? 1 : shape.type, shape.options, shape.place.size());
-    if (isArt) {
+    constexpr int Filled = 0x10, Drawn = 0x8;
+    const bool isEmptyFrame = shape.type == drawing::OldPicture && !shape.options.isSet(FillSwitches, Filled) && !shape.options.isSet(LineSwitches, Drawn);
+    if (isArt || isEmptyFrame) {
         w.empty("a:noFill");
         w.start("a:ln").empty("a:noFill");
         w.end();

@@ -225,6 +225,8 @@ ShapeFormats DrawingRecords::formatsOf(const ContentNode &shape) const
         const int flips = shape.number(content::ShapeFlags) & (content::FlippedAcross | content::FlippedDown);
         formats.set(Rotation, flips && flips != (content::FlippedAcross | content::FlippedDown) ? -rotation : rotation);
     }
+    if (const ContentNode &art = shape.list(content::ArtText); art.tag)
+        addArtText(formats, art);
     for (const auto &[id, option] : { std::pair { content::ShapeName, int(ShapeName) }, { content::ShapeDescription, int(ShapeDescription) } }) {
         if (shape.has(id))
             formats.setText(option, shape.string(id));

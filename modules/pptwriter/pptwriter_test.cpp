@@ -428,6 +428,25 @@ TEST_F(OldPrograms, drawDoubleLinesAndGradientsFromCorners)
     EXPECT_NE(drawn->fill().focusRectangle().left, 0.5);
 }
 
+TEST_F(OldPrograms, haveWordArtOfTheirOwn)
+{
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10, 200, 50, shape.put()));
+    ASSERT_TRUE(SUCCEEDED(shape->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->put_Text(zbase::tv_bstr(u"Sale").get())));
+    const VynShapeTree *own = slide()->getShapeTree();
+    drawing::AbstractTextFrameProperty *art = own->childAt(own->childCount() - 1)->textFrameProperty();
+    art->setFromWordArt(true);
+    art->setPresetTextGeometry(drawing::TextArchUp);
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    const drawing::AbstractTextFrame *found = page->childAt(page->childCount() - 1)->textFrame();
+    ASSERT_TRUE(found && found->hasText());
+    EXPECT_EQ(drawing::TextArchUp, found->textShapeType());
+    EXPECT_TRUE(found->fromWordArt()) << "else it is saved as a picture the next time";
+}
+
 TEST_F(OldPrograms, runGradientsTheSameWay)
 {
     using namespace oldapi;

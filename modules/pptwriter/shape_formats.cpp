@@ -1,5 +1,6 @@
 #include "modules/pptwriter/shape_formats.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/adjustments.h"
@@ -50,29 +51,54 @@ QByteArray arrayOf(int count, int elementSize, const QByteArray &elements)
     return Bytes().u16(count).u16(count).u16(elementSize).bytes(elements);
 }
 
+constexpr uint32_t kFromScheme = 0x08000000;
+
 /// One of the eight colours of the page, or a colour itself.
 static uint32_t colorOf(int value)
 {
-    constexpr uint32_t FromScheme = 0x08000000;
     const int slot = schemeSlot(value);
-    return slot >= 0 ? FromScheme | uint32_t(slot) : uint32_t(value) & 0xFFFFFF;
+    return slot >= 0 ? kFromScheme | uint32_t(slot) : uint32_t(value) & 0xFFFFFF;
 }
 
 struct Stop {
     uint32_t color;
-    int place; ///< 65536: the end
+    int place; ///< up to kWhole
 };
+constexpr int kWhole = 0x10000;
 
 /// Around one in the middle. Old programs see only two colours, and the first and last of these are the same.
 static bool isMirrored(const std::vector<Stop> &stops)
 {
-    constexpr int End = 0x10000, Rounding = 2;
+    constexpr int Rounding = 2;
     for (size_t i = 0; i < stops.size(); ++i) {
         const Stop &first = stops[i], &last = stops[stops.size() - 1 - i];
-        if (first.color != last.color || std::abs(first.place + last.place - End) > Rounding)
+        if (first.color != last.color || std::abs(first.place + last.place - kWhole) > Rounding)
             return false;
     }
     return stops.size() > 2 && stops.size() % 2;
+}
+
+/// Many programs draw only the first and the last colour, so these are the two that come nearest to all together.
+static std::pair<uint32_t, uint32_t> nearestColors(const std::vector<Stop> &stops)
+{
+    constexpr int Samples = 64;
+    uint32_t first = 0, last = 0;
+    for (const int shift : { 0, 8, 16 }) {
+        double sum = 0, slope = 0;
+        for (int i = 0; i < Samples; ++i) {
+            const double place = (i + 0.5) / Samples;
+            const auto next = std::find_if(stops.begin(), stops.end(), [&](const Stop &stop) { return stop.place >= place * kWhole; });
+            const Stop &after = next == stops.end() ? stops.back() : *next, &before = next == stops.begin() ? after : *std::prev(next);
+            const double part = after.place == before.place ? 0 : (place * kWhole - before.place) / (after.place - before.place);
+            const int from = int(before.color >> shift & 0xFF), to = int(after.color >> shift & 0xFF);
+            const double value = from + (to - from) * std::min(part, 1.0);
+            sum += value / Samples;
+            slope += 12 * (place - 0.5) * value / Samples; // of the line through all
+        }
+        first |= uint32_t(qBound(0, qRound(sum - slope / 2), 255)) << shift;
+        last |= uint32_t(qBound(0, qRound(sum + slope / 2), 255)) << shift;
+    }
+    return { first, last };
 }
 
 static void addGradient(ShapeFormats &formats, const ContentNode &shape)
@@ -101,6 +127,12 @@ static void addGradient(ShapeFormats &formats, const ContentNode &shape)
         for (Stop &stop : stops)
             stop.place *= 2;
         formats.set(FillBackColor, stops.back().color);
+    }
+    const bool isPlain = stops.size() == 2 && !stops.front().place && stops.back().place == kWhole;
+    if (!isPlain && stops.size() > 1 && std::none_of(stops.begin(), stops.end(), [](const Stop &stop) { return stop.color & kFromScheme; })) {
+        const auto [first, last] = nearestColors(stops);
+        formats.set(FillColor, first);
+        formats.set(FillBackColor, last);
     }
     Bytes list;
     for (const Stop &stop : stops)
@@ -167,6 +199,19 @@ void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNu
         formats.turn(ShadowSwitches, Shadowed, shape.number(PropShadow));
     if (shape.has(PropFitShape))
         formats.turn(TextSwitches, FitsText, shape.number(PropFitShape));
+}
+
+void addArtText(ShapeFormats &formats, const ContentNode &text)
+{
+    enum Switch { Bold = 0x20, Italic = 0x10, Stretched = 0x400, IsArt = 0x4000 };
+    constexpr int Centered = 1;
+    formats.setText(ArtText, text.string(content::Name));
+    formats.setText(ArtTextFont, text.string(content::ArtFont));
+    formats.set(ArtTextSize, uint32_t(text.number(content::FontSize) / TwipsPerPoint * 65536));
+    formats.set(ArtTextAlign, Centered);
+    for (const auto &[bit, isOn] : { std::pair { IsArt, true }, { Stretched, true }, { Bold, text.number(content::IsBold) != 0 },
+             { Italic, text.number(content::IsItalic) != 0 } })
+        formats.turn(ArtTextSwitches, bit, isOn);
 }
 
 int addForm(ShapeFormats &formats, const ContentNode &shape)

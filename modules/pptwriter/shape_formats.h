@@ -33,6 +33,8 @@ QByteArray arrayOf(int count, int elementSize, const QByteArray &elements);
 /// `pictureOf`: the number of a picture in the file, by its place in the document's list; 0 when it can't be shown.
 using PictureNumbers = std::function<int(int index)>;
 void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNumbers &pictureOf);
+/// Letters that are stretched to the form of the shape.
+void addArtText(ShapeFormats &formats, const ContentNode &text);
 /// Answers its number among the forms that old files know. What its adjustments make of one without a number is an outline.
 int addForm(ShapeFormats &formats, const ContentNode &shape);
 

@@ -22,6 +22,10 @@
 #include <QScrollBar>
 #include <QSlider>
 
+#include <cstring>
+
+#include <qpa/qwindowsysteminterface.h>
+
 namespace {
 
 /// What must be set before Qt's application object exists.
@@ -236,8 +240,30 @@ static QWidget *scrolledInstead(QObject *receiver)
     return nullptr;
 }
 
+/// Keys are known by the letters of an American keyboard. Where no layout of the desktop has those, the key's place counts.
+static int latinKey(const QKeyEvent &event)
+{
+    constexpr quint32 Rows[] = { 24, 38, 52 }; // where they begin, as the display counts
+    constexpr const char *Letters[] = { "QWERTYUIOP", "ASDFGHJKL", "ZXCVBNM" };
+    const bool isOther = event.key() > 0xFF && event.key() < Qt::Key_Escape;
+    for (size_t i = 0; isOther && i < std::size(Rows); ++i) {
+        const quint32 place = event.nativeScanCode() - Rows[i];
+        if (place < strlen(Letters[i]))
+            return Letters[i][place];
+    }
+    return 0;
+}
+
 bool KApplication::notify(QObject *receiver, QEvent *event)
 {
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->modifiers() & Qt::ControlModifier) {
+        const auto &typed = *static_cast<QKeyEvent *>(event);
+        if (const int key = latinKey(typed)) {
+            const bool isShortcut = focusWindow() && QWindowSystemInterface::handleShortcutEvent(focusWindow(), typed.timestamp(), key, typed.modifiers(), 0, 0, 0, {}, typed.isAutoRepeat());
+            QKeyEvent known(QEvent::KeyPress, key, typed.modifiers(), {}, typed.isAutoRepeat());
+            return isShortcut || notify(receiver, &known);
+        }
+    }
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
     auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;

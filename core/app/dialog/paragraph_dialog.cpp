@@ -26,20 +26,24 @@ struct Values {
     int alignment;
     double left, first; ///< points from the margin
     double before, after, line;
-    int beforeInLines, afterInLines, inLines;
+    int inLines;
 };
 
-Values read(IKTextPara *para)
+Values read(KTextParaBase *para, const TextPiece &where)
 {
     Values v {};
     float amount = 0;
+    // Spaces in parts of a line, too, are told in points.
+    const auto points = [&](HRESULT (KTextParaBase::*get)(float *, int *)) {
+        int inLines = 0;
+        (para->*get)(&amount, &inLines);
+        return double(amount) * (inLines && amount > 0 ? IKFontInfo(TextTarget({ where })).GetMinLineHeight() : 1);
+    };
     para->GetAlignment(&v.alignment);
     v.left = TxIndent::amount(para->GetCoreLeftIndent()) / 20.0;
     v.first = para->GetCoreFirstLineIndent() / 20.0;
-    para->GetSpaceBefore(&amount, &v.beforeInLines);
-    v.before = double(amount);
-    para->GetSpaceAfter(&amount, &v.afterInLines);
-    v.after = double(amount);
+    v.before = points(&KTextParaBase::GetSpaceBefore);
+    v.after = points(&KTextParaBase::GetSpaceAfter);
     para->GetLineSpacing(&amount, &v.inLines);
     v.line = double(amount);
     return v;
@@ -147,8 +151,8 @@ void KxParagraphDlg::showRule(int rule)
 HRESULT KxParagraphDlg::dialogUpdate()
 {
     QVector<Values> all;
-    textsToFormat(objParam()).readParas([&](KTextParaBase *para, const TextPiece &) {
-        all.append(read(para));
+    textsToFormat(objParam()).readParas([&](KTextParaBase *para, const TextPiece &where) {
+        all.append(read(para, where));
         return S_OK;
     });
     const int alignment = common(all, &Values::alignment).value_or(0);

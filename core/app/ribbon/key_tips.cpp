@@ -223,7 +223,8 @@ void KKeyTips::collect(QWidget *widget, QVector<KKeyTip> *tips)
                 continue;
             }
             const QString text = action->text().section(QLatin1Char('\t'), 0, 0);
-            tips->append({ placeOn(menu, menu->actionGeometry(action)), keyOf(action), menu, action->isEnabled(), {}, text, [menu, action] {
+            const QRect entry = menu->actionGeometry(action);
+            tips->append({ menu->mapToGlobal(QPoint(entry.left() + px(14), entry.center().y())), keyOf(action), menu, action->isEnabled(), {}, text, [menu, action] {
                               menu->setActiveAction(action);
                               QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
                               QCoreApplication::sendEvent(menu, &press);

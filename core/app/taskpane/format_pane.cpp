@@ -17,6 +17,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QVBoxLayout>
 
 namespace {
@@ -487,13 +488,32 @@ void IFormatFactory::addGroups(KxFormattingTp *pane, KxFormatProperty *property)
     }
 }
 
+namespace {
+
+/// As wide as its groups need beside the scroll bar, whichever are open.
+class GroupArea : public QScrollArea {
+public:
+    using QScrollArea::QScrollArea;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const bool isDone = QScrollArea::eventFilter(watched, event);
+        if (watched == widget() && event->type() == QEvent::LayoutRequest)
+            setMinimumWidth(qMax(px(272), widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width()));
+        return isDone;
+    }
+};
+
+}
+
 KxFormattingTp::KxFormattingTp(KxTpFormatCommand *command, QWidget *parent, IFormatFactory *factory)
     : QWidget(parent)
     , m_command(command)
     , m_factory(factory)
     , m_tabs(new KFormatTabBar(KFormatTabBar::Texts, this))
     , m_pages(new KFitStackedWidget)
-    , m_area(new QScrollArea(this))
+    , m_area(new GroupArea(this))
     , m_buttons(new QHBoxLayout)
 {
     auto *column = new QVBoxLayout(this);

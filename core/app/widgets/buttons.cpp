@@ -51,10 +51,10 @@ KFitStackedWidget::KFitStackedWidget(QWidget *parent)
 
 QSize KFitStackedWidget::sizeHint() const
 {
-    return currentWidget() ? currentWidget()->sizeHint() : QSize();
+    return currentWidget() ? currentWidget()->sizeHint().grownBy(contentsMargins()) : QSize();
 }
 
 QSize KFitStackedWidget::minimumSizeHint() const
 {
-    return currentWidget() ? currentWidget()->minimumSizeHint() : QSize();
+    return currentWidget() ? currentWidget()->minimumSizeHint().grownBy(contentsMargins()) : QSize();
 }

@@ -404,6 +404,11 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
     else if (getMdiArea()) {
         // It may come from another main window.
         if (auto *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget())) {
+            // There the document that was used before comes back, where the toolkit would choose the neighbour.
+            QMdiArea *left = outer->mdiArea();
+            const QList<QMdiSubWindow *> used = left ? left->subWindowList(QMdiArea::ActivationHistoryOrder) : QList<QMdiSubWindow *>();
+            if (used.size() > 1 && used.last() == outer)
+                left->setActiveSubWindow(used.at(used.size() - 2));
             outer->setWidget(nullptr);
             delete outer;
         }
@@ -419,13 +424,11 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
 {
     KxSubWindow *frame = frameOf(window);
-    if (!frame)
+    if (!frame || frame->window() != this) // moved
         return true;
     const StaysBehind behind(this);
     // Before the toolkit chooses another one.
     followCore(this);
-    if (frame->window() != this) // moved
-        return true;
     // The core has decided: the frame may not ask again.
     QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;
     outer->hide();

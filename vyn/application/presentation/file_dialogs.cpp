@@ -233,8 +233,10 @@ public:
     static QString of(KVPresentation *presentation)
     {
         // The file of an embedded one lies where nobody finds it.
-        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()))
-            return QFileInfo(presentation->fullPath()).path();
+        // And who may not write there shouldn't be sent there again.
+        const QString own = QFileInfo(presentation->fullPath()).path();
+        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable())
+            return own;
         if (const QString &origin = presentation->saving().origin; !origin.isEmpty())
             return QFileInfo(origin).path();
         const QString usual = usualFolder(presentation->application());

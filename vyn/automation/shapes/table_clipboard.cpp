@@ -20,6 +20,7 @@
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
+#include <cmath>
 #include <numeric>
 
 using namespace objtable;
@@ -81,56 +82,123 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     return hr;
 }
 
-/// As wide as they were, but the table stays on the page, around the middle that it has.
-static void setSizes(TableGraphic *table, const CellBlock &cells)
-{
-    constexpr double MostOfPage = 0.9;
-    drawing::AbstractShape *frame = table->frame();
-    const QPointF middle = frame->offset() + QPointF(frame->extents().width(), frame->extents().height()) / 2;
-    const int columns = std::min(table->getColCount(), int(cells.widths.size())), rows = std::min(table->getRowCount(), int(cells.heights.size()));
-    const double known = std::accumulate(cells.widths.begin(), cells.widths.begin() + columns, 0.0);
-    const double scale = std::min(1.0, pageSizeOf(frame).width() * EmuPerPoint * MostOfPage / std::max(known, 1.0));
-    for (int i = 0; i < columns; ++i) {
-        if (cells.widths[size_t(i)] > 0)
-            setColsWidth(table, i, i + 1, int(cells.widths[size_t(i)] * scale));
-    }
-    for (int i = 0; i < rows; ++i) {
-        if (cells.heights[size_t(i)] > 0)
-            setRowsHeight(table, i, i + 1, cells.heights[size_t(i)]);
-    }
-    if (known > 0)
-        frame->setOffset({ std::max(0.0, middle.x() - table->columnBorders().back() / 2.0), frame->offset().y() });
+namespace {
+
+/// EMU, of letters in the size that they have now.
+struct ColumnWidth {
+    double least = 0; ///< no word breaks
+    double wanted = 0;
+};
+
 }
 
-/// A long table shrinks with its words as far as people can read them, and leaves room for a title.
-static void fitToPage(drawing::AbstractShape *frame, double smallest)
+static double sumOf(const std::vector<ColumnWidth> &columns, double ColumnWidth::*width)
 {
-    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
-    const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
-    const double factor = std::min(MostWidth * page.width() / frame->extents().width(), MostHeight * page.height() / frame->extents().height());
-    if (factor >= 1)
-        return;
-    KSlideScale({ Any, Any }, QSizeF(Any, Any) * std::max(factor, smallest), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
-    const QSizeF size = frame->extents();
-    frame->setOffset({ (page.width() - size.width()) / 2,
-        std::max(0.0, TitleHeight * page.height() + ((1 - TitleHeight) * page.height() - size.height()) / 2) });
+    return std::accumulate(columns.begin(), columns.end(), 0.0, [width](double sum, const ColumnWidth &column) { return sum + column.*width; });
 }
 
-/// EMU: no narrower than they are, and no text breaks that would fit beside the others.
-static std::vector<int> widthsOfTexts(const TableGraphic *table)
+/// No text breaks, and no column is narrower than it is; where the table was copied with widths, it wants those.
+static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::vector<int> &known)
 {
-    constexpr int Insets = 2 * 91440;
-    std::vector<int> widths;
+    constexpr double Insets = 2 * 91440;
+    std::vector<ColumnWidth> columns;
     for (int column = 0; column < table->getColCount(); ++column) {
-        int width = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
+        const double now = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
+        const double own = known.empty() ? 0 : size_t(column) < known.size() && known[size_t(column)] > 0 ? known[size_t(column)] : now;
+        ColumnWidth width { 0, now };
         for (int row = 0; row < table->getRowCount(); ++row) {
             const CellModel *cell = table->cellAt(row, column);
-            if (ITextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr)
-                width = std::max(width, int(std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * EmuPerTwip)) + Insets);
+            AbstractTextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
+            if (!text)
+                continue;
+            const double line = std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * EmuPerTwip);
+            int longestLine = 1, longestWord = 0, ofLine = 0, ofWord = 0;
+            for (const QChar c : text->text()) {
+                const bool isBreak = c == QChar(TxParagraphMark) || c == QChar(TxLineBreak);
+                ofWord = isBreak || c.isSpace() || c == QLatin1Char('-') ? 0 : ofWord + 1;
+                ofLine = isBreak ? 0 : ofLine + 1;
+                longestWord = std::max(longestWord, ofWord);
+                longestLine = std::max(longestLine, ofLine);
+            }
+            width.wanted = std::max(width.wanted, line + Insets);
+            width.least = std::max(width.least, line * longestWord / longestLine + Insets);
         }
-        widths.push_back(width);
+        columns.push_back(own > 0 ? ColumnWidth { std::min(width.least, own), own } : width);
     }
-    return widths;
+    return columns;
+}
+
+/// Long texts share what the short ones leave.
+static std::vector<int> bordersWithin(double room, const std::vector<ColumnWidth> &columns, double letters)
+{
+    const auto widthOf = [letters](const ColumnWidth &column, double most) { return letters * std::min(column.wanted, std::max(column.least, most)); };
+    double most = sumOf(columns, &ColumnWidth::wanted), sum = 0;
+    constexpr int Exact = 40;
+    for (double low = 0, high = most, i = 0; letters * sumOf(columns, &ColumnWidth::wanted) > room && i < Exact; ++i) {
+        most = (low + high) / 2;
+        sum = 0;
+        for (const ColumnWidth &column : columns)
+            sum += widthOf(column, most);
+        (sum > room ? high : low) = most;
+    }
+    sum = 0;
+    for (const ColumnWidth &column : columns)
+        sum += widthOf(column, most);
+    // Smaller letters need no narrower table.
+    const double scale = letters < 1 || sum > room ? room / sum : 1;
+    std::vector<int> borders { 0 };
+    double end = 0;
+    for (const ColumnWidth &column : columns)
+        borders.push_back(int(end += widthOf(column, most) * scale));
+    return borders;
+}
+
+/// All of it stays on the page, around the middle that it has. Where words would break or rows reach too far down, its
+/// letters become smaller, as far as people can read them; then it leaves room for a title.
+static void fitToPage(TableGraphic *table, const CellBlock &cells, double smallest)
+{
+    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
+    constexpr int Tries = 5;
+    drawing::AbstractShape *frame = table->frame();
+    const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
+    const double room = MostWidth * page.width();
+    const QPointF middle = frame->offset() + QPointF(frame->extents().width(), frame->extents().height()) / 2;
+    const std::vector<ColumnWidth> columns = widthsOf(table, cells.widths);
+    std::vector<double> heights;
+    for (int i = 0; i < table->getRowCount(); ++i) {
+        const int known = size_t(i) < cells.heights.size() ? cells.heights[size_t(i)] : 0;
+        heights.push_back(known > 0 ? known : table->rowBorders()[size_t(i) + 1] - table->rowBorders()[size_t(i)]);
+    }
+
+    double letters = 1, wanted = std::clamp(room / sumOf(columns, &ColumnWidth::least), smallest, 1.0);
+    for (int i = 0; i < Tries; ++i) {
+        if (wanted < letters)
+            KSlideScale({ Any, Any }, QSizeF(Any, Any) * (wanted / letters), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
+        letters = wanted;
+        std::vector<int> rows { 0 };
+        double end = 0;
+        for (const double height : heights)
+            rows.push_back(int(end += height * letters));
+        {
+            const TableChange change(table);
+            table->setColumnBorders(bordersWithin(room, columns, letters));
+            table->setRowBorders(rows);
+        }
+        // Its place is chosen before the step ends.
+        table->onSelfAfterTransaction(TransactionCommitting);
+        const double ratio = MostHeight * page.height() / frame->extents().height();
+        if (ratio >= 1 || letters <= smallest)
+            break;
+        // Smaller letters break less often, too.
+        const bool breaks = letters * sumOf(columns, &ColumnWidth::wanted) > room;
+        wanted = std::max(smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
+    }
+    const QSizeF size = frame->extents();
+    if (letters < 1)
+        frame->setOffset({ (page.width() - size.width()) / 2,
+            std::max(0.0, TitleHeight * page.height() + ((1 - TitleHeight) * page.height() - size.height()) / 2) });
+    else
+        frame->setOffset({ std::max(0.0, middle.x() - size.width() / 2), frame->offset().y() });
 }
 
 drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, double smallest)
@@ -143,14 +211,8 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, dou
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
         if (!cells.style.isEmpty())
             table->setStyle(cells.style);
-        setSizes(table, cells);
         pasteCells(table, table->wholeRange(), cells);
-        if (cells.widths.empty())
-            setSizes(table, { 0, 0, {}, widthsOfTexts(table) });
-        // Its place is chosen before the step ends.
-        table->onSelfAfterTransaction(TransactionCommitting);
-        fitToPage(frame, smallest);
-        table->onSelfAfterTransaction(TransactionCommitting); // smaller letters break elsewhere
+        fitToPage(table, cells, smallest);
     }
     return frame;
 }

@@ -524,6 +524,8 @@ class KCommand_Paste final : public CommandHandler {
     }
     HRESULT run(const CommandCall &call) override
     {
+        if (!answers())
+            return S_FALSE;
         const QMimeData *data = getClipboardMimeData(selection::presentation());
         if (!suits(call.id))
             return E_FAIL;
@@ -548,6 +550,8 @@ class KCommand_Paste final : public CommandHandler {
             item.setHint((isPlain ? plain : formatted).characters());
         }
     }
+
+public:
     /// What lies on the clipboard can be pasted that way.
     static bool suits(ULONG id)
     {
@@ -559,23 +563,50 @@ class KCommand_Paste final : public CommandHandler {
         default: return offer().hasAny;
         }
     }
+    /// People are told when the program that copied doesn't.
+    static bool answers()
+    {
+        if (offer().isSilent)
+            forget();
+        if (!offer().isSilent)
+            return true;
+        static const NamedText silent { "The program that copied this doesn't answer. Try again later, or copy it anew." };
+        KVApplication::getInstance()->showMessageBox(silent.text(), BoxInformation);
+        return false;
+    }
+
+private:
     struct Offer {
         bool hasAny, hasText, hasPicture, isOwn;
+        bool isSilent; ///< nobody knows; who pastes asks again
     };
-    /// Asks the program that copied once for each change: the ribbon wants to know all the time.
-    static const Offer &offer()
+    static std::optional<Offer> &known()
     {
         static std::optional<Offer> offer;
+        return offer;
+    }
+    static void forget() { known().reset(); }
+    /// Asks the program that copied once for each change: the ribbon wants to know all the time. A program that doesn't
+    /// answer holds up the window for seconds with each question, so its list of formats tells the rest.
+    static const Offer &offer()
+    {
+        constexpr int Patience = 3000; // the toolkit's is 5 s
         static const void *reader = nullptr; // what one presentation may take others may not
+        static const auto changes = QObject::connect(QApplication::clipboard(), &QClipboard::dataChanged, forget);
         if (std::exchange(reader, selection::presentation()) != selection::presentation())
-            offer.reset();
-        static const auto changes = QObject::connect(QApplication::clipboard(), &QClipboard::dataChanged, [] { offer.reset(); });
+            forget();
+        std::optional<Offer> &offer = known();
         if (!offer) {
+            QElapsedTimer time;
+            time.start();
             const QMimeData *data = getClipboardMimeData(selection::presentation());
             const QStringList types = data ? data->formats() : QStringList();
+            const bool isSilent = types.isEmpty() && time.elapsed() > Patience;
             const auto isPicture = [](const QString &type) { return type.startsWith(QLatin1String("image/")) || type == QLatin1String("application/x-qt-image"); };
-            const ContentKind kind = readDataDescriptorFromMime(data);
-            offer = Offer { !types.isEmpty(), data && data->hasText(), kind == SlidesCopied || kind == ShapesCopied || std::any_of(types.begin(), types.end(), isPicture), kind != NothingKnown };
+            const ContentKind kind = types.isEmpty() ? NothingKnown : readDataDescriptorFromMime(data);
+            const bool hasText = types.contains(QLatin1String("text/plain")) || types.contains(QLatin1String("text/uri-list"));
+            offer = Offer { !types.isEmpty() || isSilent, hasText, kind == SlidesCopied || kind == ShapesCopied || std::any_of(types.begin(), types.end(), isPicture),
+                kind != NothingKnown, isSilent };
         }
         return *offer;
     }
@@ -585,6 +616,8 @@ class KCommand_PasteSpecial final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
+        if (!KCommand_Paste::answers())
+            return S_FALSE;
         PasteChoice choice;
         const auto given = [&call](const WCHAR *name) { // by a script
             KVariant value;

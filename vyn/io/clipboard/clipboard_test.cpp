@@ -347,6 +347,25 @@ TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
     }
 }
 
+TEST_F(ClipboardTest, pastedLinesTakeThePlaceOfMarkedOnes)
+{
+    const struct {
+        TxBeanGCPRange marked;
+        const char *pasted, *result;
+    } cases[] = { { { 2, 2 }, "x", "a\rx\rc\r" }, { { 2, 2 }, "x\n", "a\rx\rc\r" }, { { 2, 1 }, "x", "a\rx\rc\r" }, { { 0, 4 }, "x\ny", "x\ry\rc\r" },
+        { { 1, 3 }, "x", "axc\r" }, { { 0, 5 }, "x", "x\r" } };
+    for (const auto &c : cases) {
+        QMimeData data;
+        data.setText(QLatin1String(c.pasted));
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        text->InsertText(0, 0, u"a\rb\rc", 5, nullptr, 0);
+        int added = 0;
+        ASSERT_EQ(S_OK, pasteText(&data, text, c.marked, PasteMode::Usual, &added));
+        EXPECT_EQ(c.result, text->data().text.toStdString()) << c.marked.start << ' ' << c.pasted;
+    }
+}
+
 TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
 {
     const auto first = box(), empty = box(), second = box();
@@ -438,6 +457,14 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
     const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("a\tb\tc\td\te\tunimaginableperseverance")));
     EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + EmuPerPoint) << "words don't break";
+    // A wide table gets smaller letters before its numbers break, and then uses the slide's width.
+    QString accounts;
+    for (int row = 0; row < 25; ++row)
+        accounts += QStringLiteral("Public works") + QStringLiteral("\t4,305,000").repeated(11) + QLatin1Char('\n');
+    const TableGraphic *budget = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(accounts)));
+    const QSizeF paper = pageSizeOf(budget->frame()) * EmuPerPoint, size = budget->frame()->extents();
+    EXPECT_NEAR(size.width(), 0.9 * paper.width(), 0.01 * paper.width());
+    EXPECT_NEAR(size.height(), 0.66 * paper.height(), 0.03 * paper.height());
     mergeCells(table, { 0, 2, 0, 1 });
 
     const auto data = vynMimeData::copyOfCells(table, { 0, 1, 0, 2 });

@@ -89,7 +89,14 @@ static int makeLevelsOfTabs(KTextStreamBase *text, const TxBeanGCPRange &added)
     return gone;
 }
 
-HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &old, PasteMode mode, int *added)
+/// Lines that are marked with their ends, of which more follow.
+static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
+{
+    const auto isMark = [&text](int pos) { return text.at(pos) == QChar(TxParagraphMark); };
+    return range.length > 1 && range.end() < text.size() && isMark(range.end() - 1) && (!range.start || isMark(range.start - 1));
+}
+
+HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &marked, PasteMode mode, int *added)
 {
     if (!data || !text)
         return E_FAIL;
@@ -101,6 +108,9 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     if (text->isEditLocked())
         return E_ACCESSDENIED;
+    // The next line doesn't join what takes their place.
+    const bool keepsEnd = areWholeLines(text->data().text, marked);
+    const TxBeanGCPRange old { marked.start, marked.length - keepsEnd };
     const zav::KPropertyBagRef format = formatAt(text, old);
     // Who replaces all of the equation that he writes, or its prompt, still writes an equation.
     const IKOMathMgr *equations = text->GetTextFrame() ? text->GetTextFrame()->mathMgr() : nullptr;
@@ -108,9 +118,13 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const bool isEquation = old.length && equations && equations->editedMath(&edited) && edited == old;
     const TxReplacement replacement(text, old);
     if (old.length) {
+        const zav::KPropertyBagRef first = text->data().paras.at(text->data().paraAt(old.start)).pap;
         const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
         if (FAILED(hr))
             return hr;
+        // What takes the place of a list is one, whatever the empty line at its end looked like.
+        if (text->data().text.at(old.start) == QChar(TxParagraphMark))
+            text->SetParaProp({ old.start, 0 }, first.get(), TxReplace, 0, 0);
     }
     int count = 0;
     HRESULT hr = asPlain ? E_FAIL : insertPiece(data, piece, text, old.start, &count);
@@ -128,6 +142,9 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         if (html.isEmpty() && count > 0)
             count -= makeLevelsOfTabs(text, { old.start, count });
     }
+    const TxBeanGCPRange last { old.start + count - 1, 1 };
+    if (keepsEnd && count > 0 && text->data().text.at(last.start) == QChar(TxParagraphMark) && SUCCEEDED(text->DeleteText(&last, 1, 1, 0)))
+        --count;
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)
         box->applyScriptLanguages();
     if (added)

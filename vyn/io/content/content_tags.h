@@ -219,6 +219,8 @@ enum Attribute : uint32_t {
     StartSite = 0x09010020,
     EndShape = 0x09010021,
     EndSite = 0x09010022,
+    ArtText = 0x09010025, ///< letters stretched to the form that ShapeType names: Name is the text, with its font, size and style
+    ArtFont = 0x09010026,
     PlaceholderSize = 0x07020005,
     PlaceholderCode = 0x07020003,
     PlaceholderIndex = 0x07020004,

@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/flushers.h"
@@ -18,6 +19,8 @@
 #include "core/markup/media_apart.h"
 #include "core/paint/hatch.h"
 #include "core/paint/variant_image.h"
+#include "core/text/font_table.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/interactions.h"
@@ -191,6 +194,14 @@ static AbstractTextFrame *toldText(VynIndividualShape *shape)
     return frame && (frame->hasText() || !isLine) ? frame : nullptr;
 }
 
+/// Letters that are stretched to a form, where old files have that form. Null for others.
+static AbstractTextFrame *artText(AbstractShape *shape)
+{
+    AbstractTextFrame *frame = shape->textFrame();
+    const bool isArt = frame && frame->hasText() && frame->fromWordArt() && frame->textShapeType() != TextNoShape;
+    return isArt && oldShapeType(frame->textShapeType()) >= OldWordArtFirst ? frame : nullptr;
+}
+
 /// The shape's own markup as a small file, for readers that understand it.
 static QByteArray keptShape(KVynExportEnv &env, AbstractShape *shape)
 {
@@ -249,11 +260,17 @@ void KExportClient::writeShape(AbstractShape *shape)
     m_out.start(content::Shape);
     KAttributes list;
     const bool isPicture = isDrawnTable || isShownAsPicture(shape);
-    const int image = isPicture ? m_env.registerImageOf(shape) : -1;
+    QSizeF growth(1, 1);
+    // Other programs squeeze members of groups that are larger than their group.
+    const bool isCut = m_depth || shape->hasChart();
+    const int image = isPicture ? m_env.registerImageOf(shape, isCut ? nullptr : &growth) : -1;
+    AbstractTextFrame *const art = isPicture ? nullptr : artText(shape);
     WriteShapeAttributes(shape, list);
     if (image >= 0) {
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
         writeShapeOleObject(shape, list);
+    } else if (art) {
+        writeArt(art, placeOf(shape).size(), list);
     } else {
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, *formats);
@@ -265,9 +282,13 @@ void KExportClient::writeShape(AbstractShape *shape)
         writeShapeMedia(shape, list);
         writeShapeOleObject(shape, list);
     }
-    WriteShapeAnchor(shape, placeOf(shape), list);
+    QRectF place = placeOf(shape);
+    const QPointF center = place.center();
+    place.setSize({ place.width() * growth.width(), place.height() * growth.height() });
+    place.moveCenter(center);
+    WriteShapeAnchor(shape, place, list);
     m_out.attributes(list);
-    const bool hasText = image < 0 && !shape->isPicture() && !single->hasOnlyPrompt();
+    const bool hasText = image < 0 && !art && !shape->isPicture() && !single->hasOnlyPrompt();
     if (AbstractTextFrame *frame = hasText ? toldText(single) : nullptr)
         WriteShapeText(frame, textTypeOf(shape));
     m_out.end();
@@ -552,6 +573,32 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, KAttributes &
     };
     list.addBytes(content::PathPoints, bytesOf(points)).addBytes(content::PathCommands, bytesOf(commands));
     list.addInt(content::PathWidth, std::max(1, qRound(size.width()))).addInt(content::PathHeight, std::max(1, qRound(size.height())));
+}
+
+/// The letters have the fill and lines that the shape has in old files, all of them the same.
+void KExportClient::writeArt(AbstractTextFrame *frame, const QSizeF &size, KAttributes &list)
+{
+    AbstractTextStream *const stream = frame->textstream();
+    tv_stdptr<KTextFontBase> font;
+    TxBeanGCPRange range;
+    list.addInt(content::ShapeType, oldShapeType(frame->textShapeType()));
+    if (!stream || FAILED(stream->GetCurTextFont(0, font.put(), &range)) || !font)
+        return;
+    const SchemeColorInterpreter colors = m_env.colors();
+    KAttributes *formats = m_out.appendNewAttributes();
+    addFormats(m_env, m_out, { colors, innerOf<DlFill>(font->GetPropA(Chp::TextColor, nullptr)) },
+        { colors, innerOf<DlOutline>(font->GetPropA(Chp::Outline, nullptr)) }, { innerOf<DlEffectList>(font->GetPropA(Chp::Effects, nullptr)), colors },
+        *formats, size);
+    list.addPointer(content::Formats, formats);
+    FlatFormat look = flatRun(*font, m_env, 1);
+    TxFontFamilyName family;
+    KAttributes *text = m_out.appendNewAttributes();
+    text->addString(content::Name, stream->text(0, stream->GetLength() - 1));
+    if (m_env.fonts() && SUCCEEDED(m_env.fonts()->GetAt(look[content::LatinFont], &family)))
+        text->addString(content::ArtFont, family.name());
+    for (const uint32_t id : { content::FontSize, content::IsBold, content::IsItalic })
+        text->addInt(id, look[id]);
+    list.addPointer(content::ArtText, text);
 }
 
 void KExportClient::writePicture(AbstractShape *shape, KAttributes &list)

@@ -28,6 +28,7 @@ private:
     void WriteShapeAnchor(const drawing::AbstractShape *shape, const QRectF &place, KAttributes &list);
     void writeFormats(VynIndividualShape *shape, KAttributes &list);
     void writeGeometry(const VynIndividualShape *shape, KAttributes &list);
+    void writeArt(drawing::AbstractTextFrame *frame, const QSizeF &size, KAttributes &list);
     void writePicture(drawing::AbstractShape *shape, KAttributes &list);
     void writeShapeMedia(drawing::AbstractShape *shape, KAttributes &list);
     void writeShapeOleObject(drawing::AbstractShape *shape, KAttributes &list);

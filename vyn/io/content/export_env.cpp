@@ -157,12 +157,14 @@ AbstractContext *KVynExportEnv::context()
     return m_view->context();
 }
 
-int KVynExportEnv::registerImageOf(AbstractShape *shape)
+int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
 {
     constexpr double DotsPerTwip = zpt::kVectorDotsPerInch / 1440.0, MostDots = 4096;
-    const KDrawUtil4IO picture(shape, context());
+    const KDrawUtil4IO picture(shape, context(), growth ? KDrawUtil4IO::Whole : KDrawUtil4IO::Frame);
     if (picture.size().isEmpty())
         return -1;
+    if (growth)
+        *growth = picture.growth();
     const double scale = std::min(DotsPerTwip, MostDots / std::max(picture.size().width(), picture.size().height()));
     const QSize dots = (picture.size() * scale).toSize().expandedTo({ 1, 1 });
     // Lines and letters stay sharp.

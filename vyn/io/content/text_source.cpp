@@ -26,10 +26,8 @@
 using namespace drawing;
 using zbase::tv_stdptr;
 
-namespace {
-
 /// Fills that letters of old formats can't have leave them in the colour of text.
-int32_t flatColor(const Fill &fill, const SchemeColorInterpreter &colors)
+static int32_t flatColor(const Fill &fill, const SchemeColorInterpreter &colors)
 {
     const Color color = fill.type() == FillSolid ? fill.color() : Color(Color::Text1);
     return int32_t(ColorConverter::convert(color, colors));
@@ -37,7 +35,7 @@ int32_t flatColor(const Fill &fill, const SchemeColorInterpreter &colors)
 
 FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
 {
-    constexpr double Point = 20;
+    constexpr double Point = 20, Rounding = 0.05;
     const auto number = [&font](uint32_t id) { return int32_t(font.GetPropA(id, nullptr)); };
     FlatFormat f;
     const int language = number(Chp::Language);
@@ -54,7 +52,7 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
         f[content::SymbolFont] = fontOf(symbol);
     int size = 0;
     font.GetSize(&size);
-    f[content::FontSize] = scale == 1 ? size : std::max(20, int(std::floor(size * scale / Point + 0.5) * Point));
+    f[content::FontSize] = scale == 1 ? size : std::max(20, int(std::floor(size * scale / Point + Rounding) * Point)); // rounded up, it may no longer fit
     const Fill fill = innerOf<DlFill>(font.GetPropA(Chp::TextColor, nullptr));
     f[content::TextColor] = flatColor(fill, env.colors());
     f[content::IsBold] = number(Chp::Bold) != 0;
@@ -66,6 +64,8 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     f[content::Position] = number(Chp::Position);
     return f;
 }
+
+namespace {
 
 /// Symbol fonts have codes of their own. What stands for another character comes from the text's font, or others show a box.
 static bool hasSign(IKFontTable *fonts, int font, int character)

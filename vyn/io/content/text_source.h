@@ -25,6 +25,10 @@ using FlatTextStyle = std::array<FlatLevel, FlatLevels>;
 /// By the kind of text, from title to quarter body. Kinds without styles of their own follow title or body.
 using FlatTextStyles = std::array<FlatTextStyle, TextTypeQuarterBody + 1>;
 
+class KTextFontBase;
+/// What letters look like, as old formats say it. scale: of texts that are shrunk to fit.
+FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale);
+
 /// Those of a master; of the document itself without a page.
 FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master);
 void writeTextStyles(KContentWriter &out, const FlatTextStyles &styles);

@@ -35,6 +35,17 @@ KDrawUtil4IO::KDrawUtil4IO(ISlideBase *slide)
     };
 }
 
+/// Shapes leave room for the longest corners and widest effects that they could have. This is what they use of it.
+static QRectF usedPart(const KDrawUtil4IO &picture, const QRectF &bounds)
+{
+    constexpr double FinestStep = 7.5, MostSteps = 2000;
+    const double step = std::max({ FinestStep, bounds.width() / MostSteps, bounds.height() / MostSteps });
+    const QSize steps = (bounds.size() / step).toSize().expandedTo({ 1, 1 });
+    const QRect painted = paintedPart(picture.image(steps, Qt::transparent));
+    const double stepX = bounds.width() / steps.width(), stepY = bounds.height() / steps.height();
+    return QRectF(painted.x() * stepX, painted.y() * stepY, painted.width() * stepX, painted.height() * stepY).translated(bounds.topLeft());
+}
+
 KDrawUtil4IO::KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, AbstractContext *context)
 {
     std::vector<AbstractVisual *> visuals;
@@ -60,27 +71,33 @@ KDrawUtil4IO::KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, 
         };
     };
     show(bounds);
-    // Shapes leave room for the longest corners and widest effects that they could have.
-    constexpr double FinestStep = 7.5, MostSteps = 2000;
-    const double step = std::max({ FinestStep, bounds.width() / MostSteps, bounds.height() / MostSteps });
-    const QSize steps = (bounds.size() / step).toSize().expandedTo({ 1, 1 });
-    const QRect painted = paintedPart(image(steps, Qt::transparent));
-    const double stepX = bounds.width() / steps.width(), stepY = bounds.height() / steps.height();
-    if (!painted.isEmpty())
-        frames |= QRectF(painted.x() * stepX, painted.y() * stepY, painted.width() * stepX, painted.height() * stepY).translated(bounds.topLeft());
-    show(frames);
+    show(frames | usedPart(*this, bounds));
 }
 
-KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context)
+KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context, Part part)
 {
     auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(context));
     if (!visual)
         return;
-    m_size = visual->getAnchorRect().size();
-    m_paint = [visual](zpt::PainterExt *painter) {
-        const KDrawingEnvParam environment;
-        visual->renderSelf(painter, &environment);
+    const auto show = [&](const QRectF &part) {
+        m_size = part.size();
+        m_paint = [visual, corner = part.topLeft()](zpt::PainterExt *painter) {
+            const KDrawingEnvParam environment;
+            (*painter)->translate(-corner);
+            visual->renderSelf(painter, &environment);
+        };
     };
+    const QRectF frame({}, visual->getAnchorRect().size());
+    const QRectF bounds = frame | visual->boundingRectSelf(1);
+    show(frame);
+    if (part == Frame || frame.isEmpty() || bounds == frame)
+        return;
+    show(bounds);
+    const QRectF used = frame | usedPart(*this, bounds);
+    // As much on both sides, so that it turns around the same point.
+    const double across = std::max(-used.left(), used.right() - frame.right()), down = std::max(-used.top(), used.bottom() - frame.bottom());
+    show(frame.adjusted(-across, -down, across, down));
+    m_growth = { m_size.width() / frame.width(), m_size.height() / frame.height() };
 }
 
 void KDrawUtil4IO::paint(QPaintDevice *device, const QSize &pixels) const

@@ -24,10 +24,13 @@ public:
     explicit KDrawUtil4IO(ISlideBase *slide);
     /// Shapes with nothing behind, as the context shows them.
     KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, AbstractContext *context);
-    /// What one shape's frame holds, before it is turned or mirrored.
-    KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context);
+    /// One shape before it is turned or mirrored: what its frame holds, and all that reaches over the frame.
+    enum Part { Frame, Whole };
+    KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context, Part part);
 
     QSizeF size() const { return m_size; } ///< twips
+    /// How much wider and higher than the frame of the shape.
+    QSizeF growth() const { return m_growth; }
     QImage image(const QSize &pixels, const QColor &background = Qt::white) const;
     /// Any format of canWritePicture(), "png" for instance. Vector formats take the pixels as a size at 96 to an inch.
     bool write(QIODevice *device, const QString &format, const QSize &pixels) const;
@@ -37,6 +40,6 @@ public:
 private:
     void paint(QPaintDevice *device, const QSize &pixels) const;
 
-    QSizeF m_size;
+    QSizeF m_size, m_growth { 1, 1 };
     std::function<void(zpt::PainterExt *)> m_paint; ///< in twips, from the upper left corner on
 };

@@ -4,7 +4,9 @@
 #include "core/layer/selection.h"
 #include "core/maths/math_settings.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/text/text_environment.h"
 
 VynOutlineTextFrame *VynOutlineTextFrame::create(IPresentation *presentation)
 {
@@ -17,6 +19,8 @@ VynOutlineTextFrame::VynOutlineTextFrame(IPresentation *presentation)
     auto *stream = zbase::KComObject<KVynOutlineTextStream>::create();
     stream->setPresentation(presentation);
     setTextStream(stream);
+    if (DKDocument *document = static_cast<KPresentation *>(presentation->documentLayer())->document())
+        m_textEnv.attach(zbase::KComObject<KTextEnv>::create(document, nullptr));
 }
 
 VynOutlineTextFrame::~VynOutlineTextFrame()
@@ -32,6 +36,11 @@ int VynOutlineTextFrame::getModelType() const
 AbstractGlobalData *VynOutlineTextFrame::getGlobalData()
 {
     return m_presentation->documentLayer()->getGlobalData();
+}
+
+IKTextEnv *VynOutlineTextFrame::getTextEnv() const
+{
+    return m_textEnv.get();
 }
 
 void VynOutlineTextFrame::notifyModelChanged(unsigned hint)

@@ -14,6 +14,8 @@ public:
     bool isInUse() const override { return true; }
     int getModelType() const override;
     AbstractGlobalData *getGlobalData() override;
+    /// With the fonts of the presentation, in which bullets are signs.
+    IKTextEnv *getTextEnv() const override;
     /// Visuals and controls hear it; there is nobody above.
     void notifyModelChanged(unsigned hint) override;
     void notifyModelChanging(unsigned) override { }
@@ -28,4 +30,5 @@ private:
     ~VynOutlineTextFrame() override;
 
     IPresentation *const m_presentation;
+    zbase::tv_stdptr<IKTextEnv> m_textEnv;
 };

@@ -86,7 +86,14 @@ TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
         QCoreApplication::processEvents();
     };
     auto *moved = static_cast<KVDocumentWindow *>(second->documentWindows()->activeWindow());
+    KVPresentation *neighbour = program->addPresentation();
+    first->documentWindows()->activeWindow()->Activate();
+    moved->Activate();
+    settle();
     ASSERT_EQ(S_OK, program->application->moveToNewWindow(moved));
+    settle();
+    EXPECT_EQ(0, window->getMdiArea()->tabBarEx()->currentIndex()) << "the one used before";
+    neighbour->Close(VARIANT_FALSE);
     settle();
     EXPECT_EQ(tabs(), QStringList("Presentation1"));
     const QPointer<KMainWindow> other = KxApplication::instance()->getMainWindows().last();

@@ -25,6 +25,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -41,6 +42,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QKeyEvent>
 #include <QFileInfo>
 #include <QMimeData>
 #include <QScopedValueRollback>
@@ -363,6 +365,16 @@ static bool mayLeaveFilms()
         return true;
     const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(CopyJob::all().first()->path()).fileName());
     return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion | BoxSecondDefault, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
+}
+
+void KxVynMainWindow::keyPressEvent(QKeyEvent *event)
+{
+    // It comes here when nothing else is left to end.
+    auto *core = dynamic_cast<KVMainWindow *>(coreMainWindow());
+    if (event->key() == Qt::Key_Escape && core && core->isFullScreen())
+        core->setFullScreen(false);
+    else
+        KxMainWindow::keyPressEvent(event);
 }
 
 void KxVynMainWindow::closeEvent(QCloseEvent *event)

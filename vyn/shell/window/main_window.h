@@ -49,6 +49,7 @@ protected:
     bool event(QEvent *event) override;
     bool focusNextPrevChild(bool next) override { return passKeys(this, next); }
     void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void moveEvent(QMoveEvent *event) override;
     // Files that nobody else takes are opened.

@@ -210,12 +210,14 @@ void VynObjTableControl::finish()
     m_drag = NoDrag;
 }
 
-/// The frame is taken to move the table, as all lines are while nobody works in it.
+/// The frame is taken to move the table, as all lines are while it isn't selected.
 bool VynObjTableControl::isBorderToMove(int code)
 {
     const ObjTableHitTestParam place = tableVisual()->lastHit();
     const int border = code == HitTableHoriBorder ? place.row : place.column;
-    return tableSelection()->isActive() && border > 0
+    drawing::AbstractShape *frame = table()->frame();
+    AbstractSelection *shapes = frame->getLayer()->getSelectionNoCreate(getContext()->getSelDescriptor());
+    return (tableSelection()->isActive() || (shapes && shapes->isSelected(frame))) && border > 0
         && border < (code == HitTableHoriBorder ? table()->getRowCount() : table()->getColCount());
 }
 

@@ -21,6 +21,9 @@ public:
     /// A ViewKind; 0 for views that are no panes.
     int paneKind() const;
 
+    /// As if a finger pushed what it shows.
+    void scrollBy(const QPointF &delta);
+
     void viewActivated() override;
     bool onViewTouchGesture(KxGesture *gesture) override;
     bool supportGesture() const override { return true; }
@@ -46,7 +49,6 @@ private:
     bool isRefusedDuringShow(const QEvent &event) const;
     void tellSidePane();
     void offerFormats(const QPoint &position);
-    void scrollBy(const QPointF &delta);
     void zoomAt(const QPoint &point, int percent);
 
     ZxIme m_ime;

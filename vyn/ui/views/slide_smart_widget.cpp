@@ -22,6 +22,7 @@
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QClipboard>
 #include <QHBoxLayout>
@@ -152,6 +153,12 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
         return;
     }
     adjustSize();
+    // Who clicks a small slide wants to see it, and not what the buttons offer.
+    constexpr int LeastPart = 4;
+    if (width() * height() * LeastPart > place.width() * place.height()) {
+        hide();
+        return;
+    }
     move(cornerOf(place));
     show();
     raise();
@@ -182,18 +189,15 @@ void KxVynSlideSmartWidget::selectHovered()
 bool KxVynSlideSmartWidget::eventFilter(QObject *watched, QEvent *event)
 {
     // What the buttons offer is for the slide that they lie on.
-    if (watched != m_view) {
-        if (event->type() == QEvent::MouseButtonPress)
-            selectHovered();
-        return false;
-    }
+    if (watched != m_view)
+        return dragSlide(qobject_cast<QAbstractButton *>(watched), event);
     switch (event->type()) {
     case QEvent::MouseMove: hover(static_cast<QMouseEvent *>(event)->pos()); break;
     case QEvent::Leave:
     case QEvent::MouseButtonPress:
     case QEvent::Wheel:
     case QEvent::Hide:
-        if (!isPopupOpen())
+        if (!isPopupOpen() && !m_isDragging)
             hide();
         break;
     case QEvent::Paint:
@@ -202,6 +206,38 @@ bool KxVynSlideSmartWidget::eventFilter(QObject *watched, QEvent *event)
             QMetaObject::invokeMethod(this, &KxVynSlideSmartWidget::followThumbnails, Qt::QueuedConnection);
         break;
     default: break;
+    }
+    return false;
+}
+
+/// Only a click is the button's: who drags from there means the slide.
+bool KxVynSlideSmartWidget::dragSlide(QAbstractButton *button, QEvent *event)
+{
+    const auto *mouse = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonRelease
+        ? static_cast<QMouseEvent *>(event)
+        : nullptr;
+    const auto pass = [&](QEvent::Type type, const QPoint &global) {
+        QMouseEvent copy(type, m_view->mapFromGlobal(global), global, type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
+            type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, mouse->modifiers());
+        QCoreApplication::sendEvent(m_view, &copy);
+        return true;
+    };
+    if (!mouse)
+        return false;
+    if (mouse->type() == QEvent::MouseButtonPress) {
+        selectHovered();
+        m_press = mouse->globalPos();
+        m_isDragging = false;
+    } else if (m_isDragging && mouse->type() == QEvent::MouseButtonRelease) {
+        m_isDragging = false;
+        return pass(mouse->type(), mouse->globalPos());
+    } else if (mouse->buttons() & Qt::LeftButton && (m_isDragging || (mouse->globalPos() - m_press).manhattanLength() >= QApplication::startDragDistance())) {
+        if (!std::exchange(m_isDragging, true)) {
+            if (button)
+                button->setDown(false);
+            pass(QEvent::MouseButtonPress, m_press);
+        }
+        return pass(QEvent::MouseMove, mouse->globalPos());
     }
     return false;
 }

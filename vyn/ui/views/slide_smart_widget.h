@@ -1,9 +1,11 @@
 #pragma once
 #include "core/base/notify_sink.h"
 
+#include <QPoint>
 #include <QPointer>
 #include <QWidget>
 
+class QAbstractButton;
 class KQuickHelpShadowButton;
 class KToolButton;
 class KxVynView;
@@ -35,6 +37,7 @@ private:
     bool isPopupOpen() const;
     void hover(const QPoint &point);
     void selectHovered();
+    bool dragSlide(QAbstractButton *button, QEvent *event);
     QPoint cornerOf(const QRect &thumbnail) const;
     void followThumbnails();
     /// In pixels of the view; null while the thumbnail isn't seen.
@@ -49,6 +52,8 @@ private:
     QVector<KQuickHelpShadowButton *> m_buttons;
     QPointer<QWidget> m_extra;
     int m_hovered = -1; ///< index of the slide
+    QPoint m_press; ///< where a button went down, on the screen
+    bool m_isDragging = false; ///< the slide, by a button that lies on it
     QPointer<KToolButton> m_paste;
     int m_pasted = -1;
     uint32_t m_pasteStep = 0; ///< of the undo history, as long as nothing came after it

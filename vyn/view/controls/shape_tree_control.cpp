@@ -18,6 +18,7 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -112,7 +113,9 @@ public:
     HRESULT ShapeDrawn(IKShape *shape) override { return tell(shape, &IVynShapeEx::ApplyActionButtonDefaults); }
     HRESULT PictureInserted(IKShape *shape) override
     {
-        m_control->m_hasInserted = true;
+        // Those that go to several slides at once bring their tools only where people see them.
+        auto *slide = dynamic_cast<ISlide *>(m_control->vynShapeTree()->getSlide());
+        m_control->m_hasInserted = !slide || slide == getViewSlide(slide->getPresentation(), m_control->getContext());
         return tell(shape, &IVynShapeEx::FillPlaceholder);
     }
     HRESULT CopyShapes(const QList<drawing::AbstractShape *> &shapes, QList<drawing::AbstractShape *> *copies) override

@@ -145,13 +145,15 @@ public:
             }
         }, range, m_inColumns);
     }
-    void edit(const std::function<void(Workbook &)> &change, const Range &range, bool inColumns)
+    void edit(const std::function<void(Workbook &)> &change, const Range &range, bool inColumns, const std::function<void(Node &)> &prepare = {})
     {
         const bool moved = range != m_range || inColumns != m_inColumns;
         charts::changeData(m_chart.get(), kStep, [&](Node &root, Workbook &book) {
             if (change)
                 change(book);
-            if (moved)
+            if (prepare)
+                prepare(root);
+            if (moved || prepare)
                 setSource(root, book, range, inColumns);
             else
                 refreshValues(root, book);
@@ -163,8 +165,10 @@ public:
     {
         Range range = m_range;
         int &begin = rows ? range.top : range.left, &end = rows ? range.bottom : range.right;
+        const int labels = rows ? m_hasTopLabels : m_hasLeftLabels, first = begin + labels, from = std::max(at, first);
+        const int data = count > 0 ? (at >= first && at <= end + 1 ? count : 0) : -std::max(0, std::min(at - count - 1, end) - from + 1);
         if (count > 0) {
-            begin += at < begin ? count : 0;
+            begin += at < first ? count : 0;
             end += at <= end + 1 ? count : 0;
         } else {
             const int last = at - count - 1, inside = std::max(0, std::min(last, end) - std::max(at, begin) + 1);
@@ -180,15 +184,13 @@ public:
                     const int from = rows ? row - count : column - count;
                     const bool isNew = count > 0 && (rows ? row : column) < at + count;
                     const Cell &cell = isNew ? Cell() : rows ? old.cell(m_range.sheet, from, column) : old.cell(m_range.sheet, row, from);
-                    if (cell.kind == Cell::Number)
-                        book.set(m_range.sheet, row, column, cell.number);
-                    else if (cell.kind == Cell::Text)
-                        book.set(m_range.sheet, row, column, cell.text);
-                    else
-                        book.clear(m_range.sheet, row, column);
+                    book.put(m_range.sheet, row, column, cell);
                 }
             }
-        }, range, m_inColumns);
+        }, range, m_inColumns, [&](Node &root) {
+            if (data)
+                (rows == m_inColumns ? shiftPoints : shiftSeries)(root, from - first, data);
+        });
     }
 
 private:

@@ -81,6 +81,10 @@ void KxCompatibilityCheckerDlg::setMsgVisble(bool on)
 {
     m_influence->setText(on ? tr("Potential data loss in slides:") : tr("Check potential data loss in slides"));
     m_findings->setVisible(on);
+    if (!on)
+        return;
+    layout()->activate(); // before it the columns are too narrow for their words
+    m_findings->resizeRowsToContents();
 }
 
 void KxCompatibilityCheckerDlg::dialogUserdataChanged()
@@ -100,7 +104,6 @@ void KxCompatibilityCheckerDlg::dialogUserdataChanged()
         heading.setBold(true);
         m_findings->item(row, 0)->setFont(heading);
     }
-    m_findings->resizeRowsToContents();
 }
 
 }

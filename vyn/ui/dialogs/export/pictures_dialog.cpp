@@ -11,10 +11,12 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/export/export_command.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/printing/print_agent.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -27,8 +29,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
-
-#include <numeric>
 
 namespace {
 
@@ -53,6 +53,7 @@ KxExportPicturesDlg::KxExportPicturesDlg(QWidget *parent)
     , m_all(new QRadioButton(tr("&All slides"), this))
     , m_current(new QRadioButton(tr("&Current slide"), this))
     , m_selected(new QRadioButton(tr("&Selected slides"), this))
+    , m_hidden(new QCheckBox(tr("Include &hidden slides"), this))
     , m_format(new QComboBox(this))
     , m_width(new QSpinBox(this))
 {
@@ -77,9 +78,11 @@ KxExportPicturesDlg::KxExportPicturesDlg(QWidget *parent)
     folder->setBuddy(m_folder);
     form->addRow(folder, place);
     form->addRow(tr("Slides"), range);
+    form->addRow(QString(), m_hidden);
     form->addRow(tr("F&ormat"), m_format);
     form->addRow(tr("&Width"), m_width);
     form->addRow(buttons);
+    connect(m_all, &QRadioButton::toggled, m_hidden, &QWidget::setEnabled);
     connect(browse, &QPushButton::clicked, this, [this] {
         const QString chosen = QFileDialog::getExistingDirectory(this, tr("Folder"), QFileInfo(m_folder->text()).path());
         if (!chosen.isEmpty())
@@ -110,9 +113,13 @@ QVector<int> KxExportPicturesDlg::chosenSlides() const
     if (m_selected->isChecked())
         return QVector<int>(job.choice.selected.begin(), job.choice.selected.end());
     int count = 0;
-    m_presentation->coreDocument()->slides()->getCount(&count);
-    QVector<int> all(count);
-    std::iota(all.begin(), all.end(), 0);
+    ISlides *slides = m_presentation->coreDocument()->slides();
+    slides->getCount(&count);
+    QVector<int> all;
+    for (int i = 0; i < count; ++i) {
+        if (m_hidden->isChecked() || !slides->item(i)->isHidden())
+            all.append(i);
+    }
     return all;
 }
 

@@ -2,6 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/application/presentation/presentation.h"
 
+class QCheckBox;
 class QComboBox;
 class QLineEdit;
 class QRadioButton;
@@ -23,6 +24,7 @@ private:
     zbase::tv_stdptr<KVPresentation> m_presentation;
     QLineEdit *m_folder;
     QRadioButton *m_all, *m_current, *m_selected;
+    QCheckBox *m_hidden;
     QComboBox *m_format;
     QSpinBox *m_width;
 };

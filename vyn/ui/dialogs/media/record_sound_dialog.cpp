@@ -11,6 +11,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QStandardPaths>
 #include <QStyle>
 #include <QTimer>
 
@@ -70,14 +71,21 @@ private:
         m_record->setText(m_clock.isActive() ? tr("&Stop") : tr("&Record"));
         m_record->setIcon(m_clock.isActive() ? style()->standardIcon(QStyle::SP_MediaStop) : QIcon::fromTheme(QStringLiteral("media-record")));
     }
+    void tellWhy(const QString &reason)
+    {
+        const bool hasTool = !QStandardPaths::findExecutable(QStringLiteral("gst-launch-1.0")).isEmpty();
+        m_state->setText(hasTool ? reason : tr("Recording needs the program “gst-launch-1.0” of the package “gstreamer1.0-tools”."));
+    }
     void recordOrStop()
     {
-        if (!m_clock.isActive()) {
+        if (!m_clock.isActive() && !SoundRecorder::hasMicrophone()) {
+            tellWhy(tr("Nothing was recorded. Check that a microphone is connected."));
+        } else if (!m_clock.isActive()) {
             m_insert->setEnabled(m_recorder.start(path()));
             if (m_insert->isEnabled())
                 m_clock.start();
             else
-                m_state->setText(tr("Recording needs the program “gst-launch-1.0” of the package “gstreamer1.0-tools”."));
+                tellWhy(QString());
         } else {
             m_clock.stop();
             const qint64 length = m_recorder.length();

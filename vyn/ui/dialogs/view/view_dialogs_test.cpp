@@ -64,7 +64,6 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
     EXPECT_DOUBLE_EQ(enter("-3", "0.1", false), 0.2);
     EXPECT_DOUBLE_EQ(enter("wide", "0.2", false), 0.2);
     EXPECT_DOUBLE_EQ(enter("4 grid per cm", "", true), 0.25);
-    EXPECT_DOUBLE_EQ(enter("5 mm", "", true), 0.5);
     {
         KxGridAndGuidsDlg dialog;
         dialog.initialize(static_cast<IKPresentationInfo *>(second), nullptr, nullptr, nullptr);
@@ -77,5 +76,6 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
     second->undo().Undo(0, 1);
     float points = 0;
     second->get_GridDistance(&points);
-    EXPECT_NEAR(double(points), 0.25 * 72 / 2.54, 0.01);
+    EXPECT_NEAR(double(points), 0.2 * 72 / 2.54, 0.01);
+    EXPECT_DOUBLE_EQ(enter("5 mm", "", true), 0.5);
 }

@@ -22,8 +22,8 @@
 #include "vyn/commands/slides/layout_commands.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/ui/galleries/design/entry_menu.h"
+#include "vyn/ui/galleries/design/preset_pictures.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
-#include "vyn/view/images/file_pictures.h"
 
 #include <QPainter>
 
@@ -114,10 +114,8 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
     : KGalleryModelAbstractItem(model)
     , m_layout(layout)
 {
-    if (info.bPresetLayout) {
+    if (info.bPresetLayout)
         m_presetName = info.name;
-        m_presetPicture = KFilePicCache::GetShareInstance().GetPic(info.thumbPath);
-    }
     const QString name = info.bPresetLayout ? KPresetCustomLayoutHelper::title(info.name) : inOwnLanguage(info.name);
     setText(QString(name).remove(QLatin1Char('\n')));
     setDetail(text());
@@ -156,16 +154,16 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
     const QSize size = pictureSize(px(NameWidth));
     const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
     const double ratio = painter->device()->devicePixelRatioF();
-    if (!m_template.name.isEmpty())
-        m_presetPicture = KTemplateStore::instance()->pictureOf(m_template);
     if (m_layout) {
         drawPage(painter, m_layout, place);
     } else {
+        const QPixmap slide = m_template.name.isEmpty() ? PresetPictures::instance()->pictureOf(m_presetName)
+                                                        : KTemplateStore::instance()->pictureOf(m_template);
         painter->fillRect(place, Qt::white);
-        QRect picture(QPoint(), m_presetPicture.size().scaled(size, Qt::KeepAspectRatio));
+        QRect picture(QPoint(), slide.size().scaled(size, Qt::KeepAspectRatio));
         picture.moveCenter(place.center());
-        if (!m_presetPicture.isNull()) // it may still be on its way
-            painter->drawPixmap(picture, m_presetPicture.scaled(picture.size() * ratio, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+        if (!slide.isNull()) // it may still be on its way
+            painter->drawPixmap(picture, slide.scaled(picture.size() * ratio, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     KDrawHelper::drawBorder(painter, place, c.fieldBorder);
     if (isCompact())
@@ -187,6 +185,7 @@ KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent, Kind kind)
                 changed();
             }
         });
+        connect(PresetPictures::instance(), &PresetPictures::painted, this, &KGalleryAbstractModel::changed);
     }
 }
 
@@ -261,8 +260,10 @@ bool KLayoutThumbnailModel::prepareItems()
 void KLayoutThumbnailModel::on_galleryView_show()
 {
     m_isShown = true;
-    if (m_kind == WithPresets)
-        KTemplateStore::instance()->askService();
+    if (m_kind != WithPresets)
+        return;
+    PresetPictures::instance()->followDesign();
+    KTemplateStore::instance()->askService();
 }
 
 void KLayoutThumbnailModel::on_galleryView_hide()

@@ -3,8 +3,6 @@
 #include "core/app/gallery/gallery_command.h"
 #include "vyn/ui/online/newslide/template_store.h"
 
-#include <QPixmap>
-
 struct ISlideBase;
 struct KThumbnailInfo;
 
@@ -50,7 +48,6 @@ private:
 
     ISlideBase *m_layout; ///< painted as long as the presentation has it
     QString m_presetName;
-    QPixmap m_presetPicture;
     SlideTemplate m_template;
 };
 

@@ -78,6 +78,8 @@ private:
                 return allowsInSeries(groupOf(root, series)->name(), isTrend ? "c:trendline" : "c:errBars");
             });
         }
+        if (!hasPlaceForLabels(root, number(), charts::element()))
+            return false;
         // What lies along axes needs them; secondary ones are there or not.
         constexpr int FirstOfAxes = 300, Secondary[] = { 312, 318, 336, 340, 358, 362 };
         const bool isSecondary = std::find(std::begin(Secondary), std::end(Secondary), number()) != std::end(Secondary);

@@ -6,6 +6,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_snapper.h"
 #include "core/app/window/main_window.h"
+#include "core/base/units.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
@@ -20,7 +21,9 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/view/panes/pane_lookups.h"
 #include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
 
 #include <QCoreApplication>
@@ -90,7 +93,13 @@ class KxCompressPicturesCommand final : public PictureCommand {
                 return S_OK;
             });
         } else {
-            visitAllShapes(KVApplication::getInstance()->activePresentation()->coreDocument(), [&](AbstractShape *shape) { shapes.push_back(shape); });
+            KPresentation *presentation = KVApplication::getInstance()->activePresentation()->coreDocument();
+            visitAllShapes(presentation, [&](AbstractShape *shape) { shapes.push_back(shape); });
+            for (ISlideBase *page : allPages(presentation)) {
+                if (AbstractShape *background = page->getBackground(0))
+                    shapes.push_back(background);
+            }
+            wanted.page = getSlideSizeF(presentation) * EmuPerTwip;
         }
         const HRESULT hr = compressPictures(shapes, wanted);
         const bool isLeft = wanted.deletesCropped && SUCCEEDED(hr) && std::any_of(shapes.begin(), shapes.end(), keepsCropped);

@@ -2,12 +2,14 @@
 #include "vyn/ui/views/pages/view_page.h"
 
 #include <QElapsedTimer>
+#include <QPoint>
 #include <QTimer>
 
 #include <memory>
 
 class QBoxLayout;
 class QLabel;
+class QMouseEvent;
 class QSplitter;
 class QToolButton;
 class KxVynViewPodium;
@@ -64,7 +66,13 @@ private:
     /// The next slide gets the height that it needs, unless the user drew the line elsewhere.
     void layoutRightPane();
 
+    bool pushStrip(const QMouseEvent &event);
+
     QSizeF m_slide { 19200, 10800 };
+    struct {
+        QPoint start, last;
+        bool isPushing = false;
+    } m_finger; ///< on the strip of slides
     KxVynViewPodium *m_main = nullptr;
     KxVynPane *m_strip = nullptr, *m_next = nullptr, *m_list = nullptr, *m_notes = nullptr;
     QLabel *m_elapsed = nullptr, *m_clock = nullptr, *m_place = nullptr, *m_nextCaption = nullptr;
