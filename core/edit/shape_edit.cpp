@@ -238,6 +238,8 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     if (!selected.isEmpty() && selected.first()->isChildShape()) {
         if (AbstractShape *member = memberTowards(selected.first()->parentGroup(), under))
             target = member;
+        else if (under == selected.first()->parentGroup())
+            target = under; // by the frame around it
     }
     const bool known = selection->isSelected(target);
     if (shift & (ShiftKey | CtrlKey)) {

@@ -99,10 +99,10 @@ const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
     return nearest;
 }
 
-bool ShapeHandles::onTextBorder(const QPointF &point) const
+bool ShapeHandles::onTextBorder(const QPointF &point) const { return m_text && !m_line && onBorder(point); }
+
+bool ShapeHandles::onBorder(const QPointF &point) const
 {
-    if (!m_text || m_line)
-        return false;
     const QPointF p = m_toDrawing.inverted().map(point);
     const QRectF inner(QPointF(0, 0), m_size);
     const double band = length(TextBand);

@@ -32,6 +32,8 @@ public:
     const Handle *at(const QPointF &point) const;
     /// The band around text by which its shape is grabbed.
     bool onTextBorder(const QPointF &point) const;
+    /// The same around any shape.
+    bool onBorder(const QPointF &point) const;
 
     enum Style { Handles, EditingText };
     /// The painter stands in the drawing's coordinates.

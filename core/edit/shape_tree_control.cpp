@@ -299,9 +299,14 @@ ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
         IKShape *object = shapes[i];
         if (const ShapeHandles::Handle *handle = handles.at(point))
             return { static_cast<unsigned short>(handle->code), HitShape, object, this };
-        if (handles.onTextBorder(point))
+        if (shapes[i]->isGroupShape() ? handles.onBorder(point) : handles.onTextBorder(point))
             return { HitShapeBody, HitShape, object, this };
     }
+    // The frame around a group, or diagram, of which a part is selected leads back to the whole.
+    GroupShape *group = shapes.isEmpty() ? nullptr : shapes.first()->parentGroup();
+    const ShapeVisual *around = group && group != m_tree ? visualOf(group) : nullptr;
+    if (around && ShapeHandles(around, scale, false).onBorder(point))
+        return { HitShapeBody, HitShape, static_cast<IKShape *>(group), this };
     ZavHitTest other;
     DefaultLayerControl::hitTest(point.x(), point.y(), 0, &other);
     return other.kind == HitShape || other.kind == HitText ? ZavHitTest() : hitDashedFrame(this, point);

@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/core_object.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/encoding.h"
 #include "core/runtime/product.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
@@ -33,6 +34,13 @@ namespace script {
 /// Makes the program's objects look like those of the language. "host" is the ScriptEngine. Answers the function that does it.
 static const char s_prelude[] = R"JS((function (host, constants, scriptArguments) {
     "use strict";
+    // The engine's own goes on after an error, and tells of the last one.
+    Object.defineProperty(Array.prototype, "forEach", { writable: true, configurable: true, value: function (visit, self) {
+        for (let i = 0, count = this.length; i < count; ++i) {
+            if (i in this)
+                visit.call(self, this[i], i, this);
+        }
+    } });
     // Each object answers its number to this key, which scripts can't get.
     // A function can be called: Slides(1) stands for Slides.Item(1).
     const key = Symbol(), target = function () {};
@@ -484,7 +492,7 @@ QString ScriptEngine::readFile(const QString &path)
 {
     QFile file(path);
     if (file.open(QFile::ReadOnly))
-        return QString::fromUtf8(file.readAll());
+        return textFromUnknownPage(file.readAll()); // tables of spreadsheets come in many encodings
     m_engine.throwError(QStringLiteral("“%1” can't be read: %2").arg(path, file.errorString()));
     return {};
 }

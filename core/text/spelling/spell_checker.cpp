@@ -108,9 +108,10 @@ static bool isNoLanguage(const QStringRef &piece)
     return false;
 }
 
-/// In a script that the language is written in. Scripts without blanks between words can't be cut here.
-static bool isWrittenAs(const QString &word, const QLocale &locale)
+/// Scripts without blanks between words can't be cut here.
+bool SpellChecker::isWrittenAs(const QString &word, const QString &language)
 {
+    const QLocale locale(language);
     constexpr std::pair<QChar::Script, QLocale::Script> Scripts[] = { { QChar::Script_Latin, QLocale::LatinScript },
         { QChar::Script_Cyrillic, QLocale::CyrillicScript }, { QChar::Script_Greek, QLocale::GreekScript },
         { QChar::Script_Arabic, QLocale::ArabicScript }, { QChar::Script_Hebrew, QLocale::HebrewScript },
@@ -204,7 +205,7 @@ bool SpellChecker::isRight(const QString &text, int language, Patience patience)
     if (!hasLetter || (hasDigit && m_rules.ignoreNumbers) || (m_rules.ignoreUppercase && word == word.toUpper()))
         return true;
     Dictionary *known = dictionary(language);
-    if (!known || (patience == AtOnce && !known->isReady()) || !isWrittenAs(word, QLocale(dictionaryName(language))))
+    if (!known || (patience == AtOnce && !known->isReady()) || !isWrittenAs(word, dictionaryName(language)))
         return true;
     return known->knows(word);
 }

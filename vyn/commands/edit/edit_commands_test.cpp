@@ -132,6 +132,9 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
     second->undo().Undo(0, 1);
     EXPECT_EQ("baad word baad", read(0, 0));
     EXPECT_EQ("baad word", read(1, 0));
+    EXPECT_EQ("", KSpellingCheckingIterator::uncheckedLanguages().join(','));
+    write(1, 0, "word \xD0\xB4\xD0\xBE\xD0\xBC \xCE\xB1 ");
+    EXPECT_EQ("Russian (Russia)", KSpellingCheckingIterator::uncheckedLanguages().join(',')) << "pasted into English; a sign is no text";
     SpellChecker::instance()->setFolders({});
 }
 

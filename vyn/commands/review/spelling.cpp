@@ -5,6 +5,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
+#include "core/text/spelling/language_guess.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
@@ -19,7 +20,9 @@
 
 #include <QCoreApplication>
 #include <QLocale>
+#include <QRegularExpression>
 
+#include <algorithm>
 #include <set>
 
 static const NamedText kReplace { "Replace" };
@@ -153,6 +156,18 @@ bool KSpellingCheckingIterator::undo()
     return next();
 }
 
+/// Words in letters that their language doesn't have: pasted text often keeps the language of what was there.
+static QString wordsOfOthers(const QString &text, int language)
+{
+    constexpr int Shortest = 3; // single signs stand in formulas
+    static const QRegularExpression noWord(QStringLiteral("\\P{L}+"));
+    const QString locale = zrt::i18n::lcidToLocale(language > 0 ? language : _zav_GetCurrentLanguage());
+    QStringList words = text.split(noWord, Qt::SkipEmptyParts);
+    const auto isOwn = [&locale](const QString &word) { return word.size() < Shortest || SpellChecker::isWrittenAs(word, locale); };
+    words.erase(std::remove_if(words.begin(), words.end(), isOwn), words.end());
+    return words.join(QLatin1Char(' '));
+}
+
 QStringList KSpellingCheckingIterator::uncheckedLanguages()
 {
     std::set<int> languages;
@@ -160,8 +175,14 @@ QStringList KSpellingCheckingIterator::uncheckedLanguages()
         AbstractTextStream *text = frame->textstream();
         for (int span = 0; span < text->GetSpanCount(); ++span) {
             zbase::tv_stdptr<IKTextFont> font;
-            if (SUCCEEDED(text->GetTextFontByIndex(span, 1, font.put(), nullptr)) && font)
-                languages.insert(int(font->GetPropA(Chp::Language, nullptr)));
+            TxBeanGCPRange run;
+            if (FAILED(text->GetTextFontByIndex(span, 1, font.put(), &run)) || !font)
+                continue;
+            const int language = int(font->GetPropA(Chp::Language, nullptr));
+            languages.insert(language);
+            const QString others = wordsOfOthers(text->text(run.start, run.length), language);
+            if (const int guess = others.isEmpty() ? 0 : guessLanguage(others))
+                languages.insert(guess);
         }
     }
     QStringList names;

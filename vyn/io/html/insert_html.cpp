@@ -114,7 +114,10 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
     // What the markup leaves open looks like the text around it, not like the piece before.
     const TxData &data = text->data();
     const int span = data.spanAt(position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark) ? position - 1 : position);
-    const zav::KPropertyBagRef around = span < 0 ? emptyTextBag() : data.spans[span].chp;
+    zav::KPropertyBagRef around = span < 0 ? emptyTextBag() : data.spans[span].chp;
+    // Plain words stay plain behind a bold one.
+    for (const uint32_t emphasis : { Chp::Bold, Chp::Italic, Chp::Underline, Chp::Strike, Chp::Position, Chp::Highlight })
+        around.remove(emphasis);
     for (const HtmlParagraph &paragraph : paragraphs) {
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {

@@ -195,8 +195,8 @@ void KxFormatTableDlg::showFormats()
     m_changed = {};
     for (int i = 0; i < BorderCount; ++i) {
         Common<drawing::Outline> line;
-        const bool isThere = i == InnerVertical ? vertical : i != InnerHorizontal || horizontal;
-        if (cells && isThere)
+        // To a single cell its neighbours' lines would count as those inside.
+        if (cells && (i != InnerVertical || vertical) && (i != InnerHorizontal || horizontal))
             commonOf(*cellLines(cells.table, cells.range, kBorders[i].type), FormatReach::Members, &line,
                 [](FormatItem &item) { return item.line(); });
         // Lines that differ are shown in the pen, and stay as they are until somebody touches them.

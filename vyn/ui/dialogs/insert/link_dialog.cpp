@@ -78,7 +78,8 @@ public:
             return m_old.page;
         return m_old.address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) ? LinkToMail
             : m_old.jump && m_old.address.isEmpty()                                    ? LinkToPlace
-                                                                                       : LinkToFile;
+            : m_old.jump                                                               ? LinkToFile
+                                                                                       : s_last;
     }
     void loadPageFields(const VARIANT *, int page, QString &screenTip, QLineEdit *address, QLineEdit *mail, QLineEdit *subject) override
     {
@@ -140,6 +141,7 @@ public:
             value.text = !text.isEmpty() ? text : isPlace ? textOfPlace() : value.address;
         if (m_target)
             m_target->setLink(value);
+        s_last = m_page ? *m_page : s_last;
     }
     void removeLink() override
     {
@@ -229,6 +231,7 @@ private:
     LinkValue m_old;
     std::optional<KVynHyperLinkData> m_look;
     int *m_page = nullptr;
+    static inline int s_last = LinkToFile; ///< where people made the last one: an index has thirty
 };
 
 class KxHyperlinkWrapperVYN final : public KxWrapper {
