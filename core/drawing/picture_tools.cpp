@@ -111,7 +111,8 @@ QRectF drawing::exchangePicture(AbstractShape *shape, Fill picture, const QRectF
     constexpr double Nothing = 0.001;
     const RelativeRectangle crop = old.sourceRectangle();
     const bool wasCropped = crop.left > Nothing || crop.top > Nothing || crop.right > Nothing || crop.bottom > Nothing;
-    const bool keepsFrame = shape->isPicture() && wasCropped && !natural.isEmpty() && !frame.isEmpty();
+    const bool hasForm = shape->geometryType() != ShapeRect; // an ellipse crops as well
+    const bool keepsFrame = shape->isPicture() && (wasCropped || hasForm) && !natural.isEmpty() && !frame.isEmpty();
     if (keepsFrame) {
         const QSizeF shown = natural.scaled(frame.size(), Qt::KeepAspectRatioByExpanding);
         RelativeRectangle sides;

@@ -189,7 +189,10 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
         // A macro says more than the call that ran it.
         const bool isMacro = hr == E_FAIL && std::strcmp(member->name, "Run") == 0 && !arguments.empty();
         const QString refused = isMacro ? KMacroStore::lastProblem() : refusal(arguments, hr, how, isItem);
-        return fail(where + QLatin1Char(' ') + (refused.isEmpty() ? reason(hr, how) : refused), hr);
+        // In a loop over fifty files one wants to know which.
+        const auto name = std::find_if(arguments.begin(), arguments.end(), [](const KVariant &given) { return given.vt == VT_BSTR; });
+        const QString which = refused.isEmpty() && how == Access::Call && hr != E_NOTIMPL && name != arguments.end() ? QStringLiteral(": ") + written(*name) : QString();
+        return fail(where + QLatin1Char(' ') + (refused.isEmpty() ? reason(hr, how) + which : refused), hr);
     };
     Call call(arguments);
     const QString misfit = call.fit(*member);

@@ -33,6 +33,13 @@ namespace script {
 /// Makes the program's objects look like those of the language. "host" is the ScriptEngine. Answers the function that does it.
 static const char s_prelude[] = R"JS((function (host, constants, scriptArguments) {
     "use strict";
+    // The engine's own goes on after an error, and tells of the last one.
+    Object.defineProperty(Array.prototype, "forEach", { writable: true, configurable: true, value: function (visit, self) {
+        for (let i = 0, count = this.length; i < count; ++i) {
+            if (i in this)
+                visit.call(self, this[i], i, this);
+        }
+    } });
     // Each object answers its number to this key, which scripts can't get.
     // A function can be called: Slides(1) stands for Slides.Item(1).
     const key = Symbol(), target = function () {};

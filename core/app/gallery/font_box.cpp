@@ -195,7 +195,12 @@ bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
             lineEdit()->insert(key->text());
             lineEdit()->setModified(true);
             const QString typed = lineEdit()->text();
-            for (int i = 0; i < model()->count() && lineEdit()->cursorPosition() == typed.size(); ++i) {
+            bool isWhole = false; // "Noto Sans" is a font, though others go on from there
+            for (int i = 0; i < model()->count(); ++i) {
+                const auto *item = qobject_cast<KxGalleryModelFontItem *>(model()->element(i));
+                isWhole = isWhole || (item && item->family().compare(typed, Qt::CaseInsensitive) == 0);
+            }
+            for (int i = 0; i < model()->count() && !isWhole && lineEdit()->cursorPosition() == typed.size(); ++i) {
                 const auto *item = qobject_cast<KxGalleryModelFontItem *>(model()->element(i));
                 if (item && item->family().size() > typed.size() && item->family().startsWith(typed, Qt::CaseInsensitive)) {
                     lineEdit()->setText(typed + item->family().mid(typed.size()));

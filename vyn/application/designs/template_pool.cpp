@@ -144,6 +144,7 @@ HRESULT saveDesign(IMaster *design, const QString &path)
         to->setSlideWidth(width);
         to->setSlideHeight(height);
     }
+    document->setHeaderFooterOnTitleSlide(design->getPresentation()->headerFooterOnTitleSlide());
     tv_stdptr<IMaster> copy;
     hr = copyMaster(design, document, 0, copy.put());
     while (SUCCEEDED(hr) && document->designs()->masterItem(1))

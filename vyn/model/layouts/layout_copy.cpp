@@ -125,6 +125,6 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
-        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(copy);
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(copy, MasterShapes::Proportional);
     return hr;
 }

@@ -15,6 +15,9 @@ mustFail(() => Application.Presentations.Open(arguments[0] + "/missing.pptx"), "
 mustFail(() => deck.SaveAs("/nowhere/deck.pptx"), "Presentation.SaveAs");
 mustFail(() => deck.Slides(5), "no item 5");
 mustFail(() => title.Wings, "no member");
+const tried = [];
+mustFail(() => [1, 2, 3].forEach(i => { tried.push(i); title.Wings; }), "no member");
+mustFail(() => { if (tried.length === 1) throw new Error("stopped at the first"); }, "stopped at the first");
 mustFail(() => slide.Shapes.AddTable(2, 2).GroupItems(1).Name, "Shape.Name"); // a cell is no shape of its own
 mustFail(() => deck.PrintOut(50, 60, arguments[0] + "/none.pdf"), "Presentation.PrintOut");
 mustFail(() => deck.Windows(1).ViewType = 99, "DocumentWindow.ViewType");

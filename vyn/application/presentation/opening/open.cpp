@@ -11,9 +11,11 @@
 #include "core/runtime/services.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
+#include "core/layer/format_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/output/package.h"
@@ -326,6 +328,10 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const FileType *named = fileType(formatOfPath(path));
     const bool isVariant = type && named && !qstrcmp(type->module, named->module)
         && isXmlPackage(type->format) == isXmlPackage(named->format);
+    if (args.untitled && type && formatMadeFrom(type->format)) {
+        const TransactionLockGuard unrecorded(m_model.get(), true);
+        ownDrawnShapes(m_model.get());
+    }
     setFormat(isCustom ? FormatCustom : wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
     QString document;
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {

@@ -18,6 +18,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QMimeDatabase>
+#include <QRegularExpression>
 
 using zbase::tv_stdptr;
 
@@ -102,18 +103,20 @@ HRESULT KVPresentation::Save()
     return hasFile() ? save(request) : SaveNeedsName;
 }
 
-/// Names without an extension get the one of the format.
+/// "talk.odp", unlike "talk 1.2" or "Dr. No": no presentation of ours may have such a name.
+static bool namesOtherKind(const QString &path)
+{
+    static const QRegularExpression ending(QStringLiteral("^\\w{2,}$")), number(QStringLiteral("^\\d+$"));
+    const QString last = QFileInfo(path).suffix();
+    return ending.match(last).hasMatch() && !number.match(last).hasMatch() && !QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension).isDefault();
+}
+
+/// What is no ending of a known kind belongs to the name.
 static QString withExtension(const QString &path, int format)
 {
     const FileType *type = fileType(format);
-    const QFileInfo file(path);
-    return type && !file.fileName().isEmpty() && file.suffix().isEmpty() ? path + QLatin1String(type->extension) : path;
-}
-
-/// "talk.odp", unlike "talk 1.2": no presentation of ours may have such a name.
-static bool namesOtherKind(const QString &path)
-{
-    return !QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension).isDefault();
+    const bool isWhole = QFileInfo(path).fileName().isEmpty() || formatOfPath(path) != FormatUnknown || namesOtherKind(path);
+    return type && !isWhole ? path + QLatin1String(type->extension) : path;
 }
 
 /// Kinds that scripts may name and nobody here writes: another one under their name could not be opened again.

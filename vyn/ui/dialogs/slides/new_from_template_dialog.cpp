@@ -41,6 +41,7 @@ KxNewFromTemplateDlg::KxNewFromTemplateDlg(QWidget *parent)
         m_isDefault->setChecked(chosen && chosen->path() == KVApplication::getInstance()->settings()->text(Setting::UserDefaultTemplateFile));
         m_wasAsked = false;
     });
+    connect(&m_templates, &KGalleryAbstractModel::indexDblClicked, create, &QPushButton::click);
     connect(m_isDefault, &QCheckBox::clicked, this, [this] { m_wasAsked = true; });
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         if (const KVDesignTemplate *chosen = m_templates.templateAt(m_templates.currentIndex())) {

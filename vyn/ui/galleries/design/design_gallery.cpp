@@ -31,6 +31,7 @@
 
 #include <QApplication>
 #include <QDesktopServices>
+#include <QDateTime>
 #include <QDir>
 #include <QPainter>
 #include <QSet>
@@ -181,14 +182,15 @@ public:
     TemplateItem(KGalleryAbstractModel *model, KVDesignTemplate *source, int number)
         : KxVynDesignItem(model, source->name(), number)
         , source(source)
+        , m_key(source->path() + QLatin1Char('|') + QString::number(QFileInfo(source->path()).lastModified().toMSecsSinceEpoch()))
     {
     }
     /// False when there is one.
     bool paintPicture()
     {
-        if (templatePictures().hasDesign(source->path(), width()))
+        if (templatePictures().hasDesign(m_key, width()))
             return false;
-        addPicture(templatePictures(), source->design(), source->path(), width());
+        addPicture(templatePictures(), source->design(), m_key, width());
         source->release();
         // It may stand among the last used ones, too.
         for (int i = 0; i < model()->count(); ++i) {
@@ -200,10 +202,12 @@ public:
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        drawPicture(painter, rect, templatePictures(), source->path(), width());
+        drawPicture(painter, rect, templatePictures(), m_key, width());
     }
     KVDesignTemplate *const source;
 
+private:
+    const QString m_key; ///< another one after the file was replaced
 };
 
 }
