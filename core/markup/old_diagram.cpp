@@ -131,7 +131,7 @@ private:
         const QString flip = style.value(QStringLiteral("flip"));
         const bool isMirrored = flip.contains(QLatin1Char('x')), isUpsideDown = flip.contains(QLatin1Char('y'));
         // There shapes were turned first, then flipped; today it is the other way round.
-        m_out.start("p:spPr").start("a:xfrm").attribute("rot", int64_t((isMirrored != isUpsideDown ? -turn : turn) * 60000));
+        m_out.start("p:spPr").start("a:xfrm").attribute("rot", int64_t(std::fmod(isMirrored != isUpsideDown ? 360 - turn : turn, 360) * 60000));
         m_out.attribute("flipH", isMirrored).attribute("flipV", isUpsideDown);
         m_out.empty("a:off").attribute("x", int64_t(place.x())).attribute("y", int64_t(place.y()));
         m_out.empty("a:ext").attribute("cx", int64_t(place.width())).attribute("cy", int64_t(place.height()));
@@ -155,26 +155,31 @@ private:
             writeFill(m_out, xml.string("strokecolor"_x), "black");
         m_out.end();
         m_out.end();
+        QString words;
         for (xml::Children part(xml); part.next();) {
-            if (xml.name() == "textdata"_x)
-                addWords(xml.string("id"_x));
+            const opc::Relationship *way = xml.name() == "textdata"_x ? m_package.relationships(m_part).find(xml.string("id"_x)) : nullptr;
+            if (way && !way->external)
+                words = wordsOf(m_package.read(way->target));
         }
+        if (!isLine)
+            addWords(words);
         m_out.end();
     }
 
-    void addWords(const QString &relation)
+    /// Also where there are none yet: new ones look like those of the other boxes.
+    void addWords(const QString &words)
     {
-        const opc::Relationship *way = m_package.relationships(m_part).find(relation);
-        const QString words = way && !way->external ? wordsOf(m_package.read(way->target)) : QString();
-        if (words.isEmpty())
-            return;
         m_out.start("p:txBody").empty("a:bodyPr").attribute("wrap", "none").attribute("lIns", 0).attribute("tIns", 0).attribute("rIns", 0).attribute("bIns", 0).attribute("anchor", "ctr");
         for (const QString &line : words.split(QLatin1Char('\r'))) {
             m_out.start("a:p").empty("a:pPr").attribute("algn", "ctr");
-            m_out.start("a:r").empty("a:rPr").attribute("sz", int(m_textSize * 100));
-            m_out.start("a:t").text(line);
-            m_out.end();
-            m_out.end();
+            const int size = int(m_textSize * 100);
+            if (!line.isEmpty()) {
+                m_out.start("a:r").empty("a:rPr").attribute("sz", size);
+                m_out.start("a:t").text(line);
+                m_out.end();
+                m_out.end();
+            }
+            m_out.empty("a:endParaRPr").attribute("sz", size);
             m_out.end();
         }
         m_out.end();
