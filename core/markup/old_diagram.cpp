@@ -11,6 +11,7 @@
 #include <QRectF>
 #include <QtEndian>
 
+#include <algorithm>
 #include <cmath>
 
 namespace dml {
