@@ -31,7 +31,7 @@ struct PictureDiet {
     double dpi = 0; ///< at most so many pixels for each inch of the shape; 0: all stay
     bool deletesCropped = false; ///< nobody can get back what was cropped away
     bool packs = false; ///< stores all in the format that takes least room
-    QSizeF page; ///< EMU: as large as backgrounds are shown
+    QSizeF page {}; ///< EMU: as large as backgrounds are shown
 };
 
 /// The picture of a shape on its way to less room. Photos lose what nobody sees, pictures with clear parts lose nothing, and
