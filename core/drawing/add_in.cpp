@@ -2,6 +2,9 @@
 
 #include "core/drawing/shape.h"
 
+#include <QCache>
+#include <QMutex>
+
 #include <algorithm>
 
 namespace drawing {
@@ -25,7 +28,17 @@ zpt::VariantImage snapshotOfAddIn(const AbstractShape *shape)
     const zav::RawParts::Part *picture = addIn ? findPart(shape, [&](const zav::RawParts::Part &part) {
         return part.owner.startsWith(addIn->owner + QLatin1Char('#')) && part.name.endsWith(QLatin1String("/relationships/image"));
     }) : nullptr;
-    return picture ? zpt::VariantImage::fromRawData(picture->bytes->read()) : zpt::VariantImage();
+    if (!picture)
+        return {};
+    // The same object for all views: they have pictures decoded aside, and ask again for what has come.
+    constexpr int Most = 32;
+    static QMutex lock;
+    static QCache<QPair<uint32_t, qint64>, zpt::VariantImage> known(Most);
+    const QMutexLocker guard(&lock);
+    const QPair<uint32_t, qint64> key(picture->bytes->checksum(), picture->bytes->size());
+    if (!known.contains(key))
+        known.insert(key, new zpt::VariantImage(zpt::VariantImage::fromRawData(picture->bytes->read())));
+    return *known.object(key);
 }
 
 }

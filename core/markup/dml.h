@@ -183,11 +183,11 @@ const zav::RawParts::Part *diagramOrigin(const drawing::AbstractShape *);
 /// What files keep of a diagram whose shapes people changed by hand, brought up to date. False: they are no diagram any
 /// more. Diagrams stand above this library and register it at start.
 using DiagramUpdater = std::function<bool(drawing::GroupShape *, zav::RawParts &)>;
-/// The drawing of a diagram that came without one. Size in EMU.
+/// The drawing of a diagram that came without one, in the colours of the page that the shape lies on. Size in EMU.
 struct DiagramParts {
     QByteArray data, layout, style, colors;
 };
-using DiagramDrawer = std::function<QByteArray(const DiagramParts &, const QSizeF &size)>;
+using DiagramDrawer = std::function<QByteArray(const DiagramParts &, const QSizeF &size, const drawing::AbstractShape *page)>;
 void setDiagramUpdater(DiagramUpdater updater);
 void setDiagramDrawer(DiagramDrawer drawer);
 

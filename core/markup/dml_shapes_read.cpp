@@ -280,7 +280,7 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
 
 void ShapeReader::replaceDiagram(GroupShape *group)
 {
-    const FrameShapes shown = findFrameShapes(c);
+    const FrameShapes shown = findFrameShapes(c, group);
     while (group->childCount())
         group->removeChild(group->childAt(group->childCount() - 1));
     zav::RawParts raw;
@@ -326,7 +326,7 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 {
     const uint64_t kind = c.xml.name();
     const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
-    const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c) : FrameShapes();
+    const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c, parent) : FrameShapes();
     const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
     AbstractShape *shape = addShape(parent, isGroup);
     if (!shape) {

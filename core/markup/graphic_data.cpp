@@ -145,7 +145,7 @@ void setDiagramDrawer(DiagramDrawer drawer)
     diagramDrawer() = std::move(drawer);
 }
 
-static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, const QSizeF &size)
+static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, const QSizeF &size, const AbstractShape *page)
 {
     const opc::Relationships &relationships = c.package->relationships(c.part);
     const auto partOf = [&](uint64_t which) {
@@ -167,10 +167,10 @@ static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, co
     if (model.isEmpty() || !diagramDrawer())
         return {};
     const DiagramParts parts { model, c.package->read(partOf("lo"_x)), c.package->read(partOf("qs"_x)), c.package->read(partOf("cs"_x)) };
-    return { diagramDrawer()(parts, size), data, way ? way->id : QString(), parts.style };
+    return { diagramDrawer()(parts, size, page), data, way ? way->id : QString(), parts.style };
 }
 
-FrameShapes findFrameShapes(const ReadContext &c)
+FrameShapes findFrameShapes(const ReadContext &c, const AbstractShape *page)
 {
     static const QString base = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/");
     xml::Reader ahead = c.xml;
@@ -192,7 +192,7 @@ FrameShapes findFrameShapes(const ReadContext &c)
             }
             for (xml::Children content(ahead); content.next();) {
                 if (uri == base + QLatin1String("diagram"))
-                    return findDiagramDrawing(c, ahead, size);
+                    return findDiagramDrawing(c, ahead, size, page);
                 return {};
             }
         }

@@ -21,7 +21,7 @@ struct FrameShapes {
     QByteArray style {}; ///< of a diagram; it may show all shapes from aside
 };
 /// On a graphic frame, which is read afterwards: the drawing that came with a diagram.
-FrameShapes findFrameShapes(const ReadContext &);
+FrameShapes findFrameShapes(const ReadContext &, const drawing::AbstractShape *page);
 /// False when the shape is no graphic frame.
 bool isGraphicFrame(const drawing::AbstractShape *shape);
 void writeGraphicData(WriteContext &, drawing::AbstractShape *frame);

@@ -15,5 +15,8 @@ bool playMetafile(QPainter *painter, const QByteArray &bytes, const QRectF &targ
 /// above, knows them and registers the function.
 using SymbolCharacter = uint32_t (*)(const QString &font, uint32_t code);
 void setSymbolCharacters(SymbolCharacter function);
+/// The installed family that shows a font's letters.
+using FamilyOf = QString (*)(const QString &font);
+void setFamilyOf(FamilyOf function);
 
 }

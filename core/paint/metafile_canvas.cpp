@@ -21,6 +21,7 @@ constexpr size_t MostSavedStates = 4096;
 constexpr double MostDashes = 1e6;
 constexpr qint64 MostPixels = 64 << 20;
 SymbolCharacter s_symbolCharacter = nullptr;
+FamilyOf s_familyOf = nullptr;
 
 enum TernaryOperation : uint32_t {
     Blackness = 0x00000042,
@@ -62,6 +63,11 @@ double lengthOf(const QTransform &t, double x, double y)
 void setSymbolCharacters(SymbolCharacter function)
 {
     s_symbolCharacter = function;
+}
+
+void setFamilyOf(FamilyOf function)
+{
+    s_familyOf = function;
 }
 
 MetafileCanvas::MetafileCanvas(QPainter *painter, const QTransform &base)
@@ -412,7 +418,7 @@ void MetafileCanvas::drawText(
     const bool clips = options & ClippedText && !box.isNull();
     if (text.isEmpty() || options & GlyphIndices)
         return;
-    QFont font(look.family);
+    QFont font(s_familyOf ? s_familyOf(look.family) : look.family);
     if (s_symbolCharacter) {
         for (QChar &c : text) {
             const uint32_t found = s_symbolCharacter(look.family, c.unicode() & 0xFF);
@@ -437,11 +443,15 @@ void MetafileCanvas::drawText(
     if (!(scale > 0) || !std::isfinite(scale))
         return;
 
+    // A picture that is drawn wider or narrower takes its letters along.
+    const double stretch = lengthOf(m_base, 1, 0) / lengthOf(m_base, 0, 1), step = across / (scale * stretch);
+    if (!(step > 0) || !std::isfinite(step))
+        return;
     // Letters stand where the picture says, whatever font takes the place of the original one.
     const bool spaced = advances.size() >= text.size() && !text.isRightToLeft();
     double width = 0;
     for (int i = 0; spaced && i < text.size(); ++i)
-        width += advances[i] * across / scale;
+        width += advances[i] * step;
     if (!spaced)
         width = metrics.horizontalAdvance(text);
 
@@ -463,7 +473,9 @@ void MetafileCanvas::drawText(
     // Upright whatever way the axes run, but turned with the world.
     const QPointF axis = t.map(QPointF(1, 0)) - t.map(QPointF());
     const double turn = qRadiansToDegrees(std::atan2(axis.y(), std::abs(axis.x())));
-    m_painter->rotate(turn - look.escapement);
+    m_painter->rotate(turn);
+    m_painter->scale(stretch, 1);
+    m_painter->rotate(-look.escapement);
     m_painter->scale(scale, scale);
     m_painter->setFont(font);
     if (m_state.opaque && !(options & OpaqueText))
@@ -481,12 +493,12 @@ void MetafileCanvas::drawText(
                 ++next;
             m_painter->drawText(QPointF(x, start.y()), text.mid(i, next - i));
             for (; i < next; ++i)
-                x += advances[i] * across / scale;
+                x += advances[i] * step;
         }
     }
     m_painter->restore();
-    if (moves && across > 0)
-        m_state.position += QPointF(width * scale / across, 0);
+    if (moves)
+        m_state.position += QPointF(width / step, 0);
     m_painted = true;
 }
 

@@ -1,6 +1,7 @@
 #include "core/paint/svg_content.h"
 
 #include "core/paint/svg_markers.h"
+#include "core/paint/svg_text.h"
 #include "core/paint/svg_tree.h"
 #include "core/paint/variant_image.h"
 
@@ -335,14 +336,16 @@ private:
 
 }
 
-QByteArray withMarkers(const QByteArray &svg)
+QByteArray completedSvg(const QByteArray &svg)
 {
-    if (!svg.contains("<marker") && !svg.contains(":marker"))
+    const auto hasAny = [&svg](const QByteArray &kind) { return svg.contains('<' + kind) || svg.contains(':' + kind); };
+    if (!hasAny("marker") && !hasAny("text"))
         return svg;
     QXmlStreamReader in(selfContained(svg, Others::Kept));
     in.setNamespaceProcessing(false);
     SvgNode document;
     readChildren(in, document);
+    placeTexts(document);
     return drawMarkers(document);
 }
 

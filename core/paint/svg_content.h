@@ -11,8 +11,9 @@ namespace zpt {
 /// ever where one is a pipe. Pictures inside stay when they can be shown safely.
 QByteArray selfContainedSvg(const QByteArray &svg);
 
-/// With the heads of arrows and the like, which others only name, drawn where they belong.
-QByteArray withMarkers(const QByteArray &svg);
+/// With what the renderer doesn't know: the heads of arrows and the like drawn where they belong, and every part of a text
+/// at its place. GUI thread only.
+QByteArray completedSvg(const QByteArray &svg);
 
 /// A part of a drawing that shows only where all its clips are. Each is a drawing of the same size.
 struct ClippedSvg {

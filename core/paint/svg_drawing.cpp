@@ -120,7 +120,7 @@ static QSize sizeOf(const QByteArray &svg, const QSize &otherwise)
 
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
-    const QByteArray svg = withMarkers(file);
+    const QByteArray svg = completedSvg(file);
     const QByteArray whole = selfContainedSvg(svg);
     m_whole.load(whole);
     m_size = sizeOf(whole, m_whole.defaultSize());

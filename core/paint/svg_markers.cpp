@@ -203,7 +203,11 @@ QPointF unit(const QPointF &way)
 
 class Drawer {
 public:
-    explicit Drawer(const SvgNode &document) { learn(document); }
+    explicit Drawer(const SvgNode &document)
+        : m_styles(document)
+    {
+        learn(document);
+    }
 
     void write(const SvgNode &node)
     {
@@ -231,45 +235,11 @@ private:
     {
         if (node.kind() == QLatin1String("marker"))
             m_markers.insert(node.attribute(QStringLiteral("id")), &node);
-        if (node.kind() == QLatin1String("style")) {
-            static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), name(QStringLiteral("\\.([\\w-]+)"));
-            for (const SvgNode &words : node.children) {
-                for (auto rules = rule.globalMatch(words.text); rules.hasNext();) {
-                    const QRegularExpressionMatch found = rules.next();
-                    for (auto names = name.globalMatch(found.captured(1)); names.hasNext();)
-                        m_classes[names.next().captured(1)] += found.captured(2) + QLatin1Char(';');
-                }
-            }
-        }
         for (const SvgNode &child : node.children)
             learn(child);
     }
 
-    static QString inStyle(const QString &style, const QString &name)
-    {
-        for (const QString &entry : style.split(QLatin1Char(';'))) {
-            if (entry.section(QLatin1Char(':'), 0, 0).trimmed() == name)
-                return entry.section(QLatin1Char(':'), 1).trimmed();
-        }
-        return {};
-    }
-
-    /// Of the element that is being written: its own, or from the groups around it.
-    QString property(const QString &name) const
-    {
-        for (auto node = m_around.rbegin(); node != m_around.rend(); ++node) {
-            QString value = inStyle((*node)->attribute(QStringLiteral("style")), name);
-            for (const QString &each : (*node)->attribute(QStringLiteral("class")).split(QLatin1Char(' '))) {
-                if (value.isEmpty())
-                    value = inStyle(m_classes.value(each), name);
-            }
-            if (value.isEmpty())
-                value = (*node)->attribute(name);
-            if (!value.isEmpty())
-                return value;
-        }
-        return {};
-    }
+    QString property(const QString &name) const { return m_styles.inherited(m_around, name); }
 
     const SvgNode *marker(const char *place) const
     {
@@ -289,7 +259,7 @@ private:
         if (corners.size() < 2)
             return;
         const QString transform = node.attribute(QStringLiteral("transform"));
-        const QByteArray group = groupName(node);
+        const QByteArray group = node.groupName().toUtf8();
         result += '<' + group + (transform.isEmpty() ? QByteArray() : " transform=\"" + transform.toHtmlEscaped().toUtf8() + '"') + '>';
         for (size_t i = 0; i < corners.size(); ++i) {
             const SvgNode *each = i == 0 ? start : i + 1 == corners.size() ? end : middle;
@@ -297,12 +267,6 @@ private:
                 add(*each, corners[i], i == 0, group);
         }
         result += "</" + group + '>';
-    }
-
-    static QByteArray groupName(const SvgNode &node)
-    {
-        const QString prefix = node.name.contains(QLatin1Char(':')) ? node.name.section(QLatin1Char(':'), 0, 0) + QLatin1Char(':') : QString();
-        return prefix.toUtf8() + 'g';
     }
 
     void add(const SvgNode &marker, const Corner &corner, bool isStart, const QByteArray &group)
@@ -359,7 +323,7 @@ private:
     }
 
     QHash<QString, const SvgNode *> m_markers;
-    QHash<QString, QString> m_classes; ///< styles by name
+    const SvgStyles m_styles;
     std::vector<const SvgNode *> m_around; ///< from the root to the element that is being written
     bool m_isInMarker = false;
 };

@@ -1,5 +1,6 @@
 #pragma once
 // An SVG as a tree, for what the renderer doesn't know and we draw in its place.
+#include <QHash>
 #include <QPair>
 #include <QString>
 #include <QVector>
@@ -26,6 +27,22 @@ struct SvgNode {
         return {};
     }
     QString kind() const { return name.section(QLatin1Char(':'), -1); }
+    /// What a group is called beside it.
+    QString groupName() const { return name.chopped(kind().size()) + QLatin1Char('g'); }
+};
+
+/// What elements look like, by their attributes, styles and the drawing's style sheets.
+class SvgStyles {
+public:
+    explicit SvgStyles(const SvgNode &document) { learn(document); }
+    /// Null where the element says nothing of it.
+    QString own(const SvgNode &node, const QString &property) const;
+    /// Of the last one, or of the groups around it, outermost first.
+    QString inherited(const std::vector<const SvgNode *> &path, const QString &property) const;
+
+private:
+    void learn(const SvgNode &node);
+    QHash<QString, QString> m_rules; ///< by ".class" and by the kind of element
 };
 
 /// Adds what stands within the reader's element. Whatever is nested too deeply for a drawing of people is left out.

@@ -262,6 +262,38 @@ TEST(VariantImage, drawingsKeepToTheirClips)
     }
 }
 
+TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
+{
+    // Told by the area that holds all ink.
+    const struct {
+        const char *text;
+        QRectF ink;
+    } cases[] = {
+        { "<text y='40'><tspan x='10' y='40'>HH</tspan><tspan x='10' y='80'>HH</tspan></text>", { 12, 25, 26, 55 } },
+        { "<text x='10' y='40'>H<tspan dy='40'>H</tspan></text>", { 12, 25, 26, 55 } },
+        { "<text x='50' y='40' text-anchor='middle'>H<tspan dy='2em'>H</tspan></text>", { 37, 25, 26, 55 } },
+        { "<text x='10' y='40'><tspan style='font-size:50%'>H</tspan></text>", { 11, 32.5, 5.5, 7.5 } },
+        { "<style>text{fill:none}.s{baseline-shift:-100%;fill:#000}</style><text x='10' y='40'>H<tspan class='s'>H</tspan></text>", { 27, 45, 11, 15 } },
+    };
+    for (const auto &c : cases) {
+        const VariantImage picture = VariantImage::fromRawData(
+            QByteArray("<svg xmlns='http://www.w3.org/2000/svg' width='100' height='100' font-family='DejaVu Sans' font-size='20'>") + c.text + "</svg>");
+        ImagePainter painter(400, 400);
+        picture.render(&painter, QRectF(0, 0, 400, 400));
+        QRect ink;
+        for (int y = 0; y < 400; ++y) {
+            for (int x = 0; x < 400; ++x) {
+                if (qAlpha(painter.image().pixel(x, y)) > 128)
+                    ink |= QRect(x, y, 1, 1);
+            }
+        }
+        EXPECT_NEAR(c.ink.x(), ink.x() / 4.0, 1) << c.text;
+        EXPECT_NEAR(c.ink.y(), ink.y() / 4.0, 1) << c.text;
+        EXPECT_NEAR(c.ink.width(), ink.width() / 4.0, 1) << c.text;
+        EXPECT_NEAR(c.ink.height(), ink.height() / 4.0, 1) << c.text;
+    }
+}
+
 TEST(VariantImage, drawingsShowTheHeadsOfTheirArrows)
 {
     // A head of 4 by 4 before its line's end, which leads to the right or down.

@@ -29,6 +29,25 @@ std::vector<Box *> inside(const Box &box)
     return children;
 }
 
+/// Composites on a circle that don't say how high they are end with what lies in them.
+void takeHeightOfContent(Box &box, const PointAxes &axes)
+{
+    if (box.algorithm != QLatin1String("composite") || box.values.contains(QStringLiteral("h")))
+        return;
+    const bool followsOwn = std::any_of(box.constraints.begin(), box.constraints.end(), [](const Element *constraint) {
+        return constraint->attribute("type") == QLatin1String("h") && constraint->attribute("refType") == QLatin1String("h")
+            && constraint->attribute("refFor").isEmpty();
+    });
+    if (followsOwn)
+        return;
+    applyConstraints(box, axes);
+    double highest = 0;
+    for (const Box *child : inside(box))
+        highest = std::max(highest, child->values.value(QStringLiteral("h")));
+    if (highest > 0)
+        box.values.insert(QStringLiteral("h"), highest);
+}
+
 /// Those of boxes that find the places by themselves.
 std::vector<Box *> flowing(const Box &box)
 {
@@ -122,8 +141,21 @@ void shortenByRules(const Box &box, const std::vector<Box *> &line, const QStrin
     }
 }
 
+/// Rules let some boxes grow until their texts have room.
+void growWithText(Box &box, const PointAxes &axes)
+{
+    const bool grows = std::any_of(box.rules.begin(), box.rules.end(), [](const Element *rule) {
+        return rule->attribute("type") == QLatin1String("h") && rule->attribute("val") == QLatin1String("INF") && rule->attribute("for").isEmpty();
+    });
+    const double text = box.value("primFontSz");
+    if (!grows || box.shown.empty() || text <= 0)
+        return;
+    box.place = QRectF({}, box.size());
+    box.values.insert(QStringLiteral("h"), std::max(box.value("h"), textHeight(box, axes, box.root().font, text)));
+}
+
 /// One behind the other, all smaller when there is no room for them.
-void placeLine(Box &box)
+void placeLine(Box &box, const PointAxes &axes)
 {
     const QString direction = box.parameter("linDir", "fromL");
     const bool isDown = direction == QLatin1String("fromT") || direction == QLatin1String("fromB");
@@ -131,6 +163,10 @@ void placeLine(Box &box)
     std::vector<Box *> line = flowing(box);
     if (isBack)
         std::reverse(line.begin(), line.end());
+    for (Box *child : line) {
+        if (isDown)
+            growWithText(*child, axes);
+    }
     const double gap = box.value("sibSp");
     const double room = isDown ? box.place.height() : box.place.width();
     const double side = isDown ? box.place.width() : box.place.height();
@@ -146,6 +182,8 @@ void placeLine(Box &box)
     const bool isFree = box.parameter("fallback", "1D") == QLatin1String("1D") && std::none_of(line.begin(), line.end(), [](const Box *child) { return keepsForm(*child); });
     if (!isFree)
         factor = thinner = std::min(factor, thinner);
+    if (isDown && factor < 1 - Tiny)
+        box.root().isCrowded = true;
     const QString horizontal = box.parameter("horzAlign", "ctr"), vertical = box.parameter("vertAlign", "mid");
     double at = aligned(isDown ? vertical : horizontal, room - length * factor);
     for (Box *child : line) {
@@ -232,6 +270,7 @@ void placeCircle(Box &box, const PointAxes &axes)
 {
     std::vector<Box *> round, between;
     for (Box *child : flowing(box)) {
+        takeHeightOfContent(*child, axes);
         if (!child->isConnector())
             (axes.at(child->point).kind == PointAxes::After ? between : round).push_back(child);
     }
@@ -340,7 +379,7 @@ void placeBoxes(Box &box, const PointAxes &axes)
         return;
     }
     if (algorithm == QLatin1String("lin"))
-        placeLine(box);
+        placeLine(box, axes);
     else if (algorithm == QLatin1String("snake"))
         placeRows(box, axes);
     else if (algorithm == QLatin1String("cycle"))

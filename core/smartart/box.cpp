@@ -225,6 +225,8 @@ void applyConstraints(Box &box, const PointAxes &axes)
             collect(box, axes, *constraint, false, targets);
             const bool isFont = type.endsWith(QLatin1String("FontSz"));
             double value = constraint->number("val");
+            if (type == QLatin1String("primFontSz") && value > 0)
+                value = std::min(value, box.root().largestText);
             if (!reference.isEmpty() && reference != QLatin1String("none")) {
                 collect(box, axes, *constraint, true, sources);
                 if (sources.empty())
@@ -250,6 +252,20 @@ void applyConstraints(Box &box, const PointAxes &axes)
                 }
                 target->values.insert(type, value);
             }
+        }
+    }
+    // Boxes without limits are as large as what lies in them, which has its size by now.
+    for (const Element *constraint : box.constraints) {
+        if (constraint->attribute("val") != QLatin1String("INF"))
+            continue;
+        const QString type = constraint->attribute("type");
+        std::vector<Box *> targets;
+        collect(box, axes, *constraint, false, targets);
+        for (Box *target : targets) {
+            double largest = 0;
+            for (const auto &child : target->children)
+                largest = std::max(largest, child->values.value(type));
+            target->values.insert(type, largest);
         }
     }
 }

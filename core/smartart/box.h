@@ -27,6 +27,12 @@ struct Box {
     QVector<QPointF> route;
     double fontSize = 0;
 
+    // Of the outermost box only:
+    QString font;
+    double largestText = 0;
+    bool isCrowded = false; ///< a column had to shrink
+    Box &root() { return parent ? parent->root() : *this; }
+
     bool isConnector() const { return algorithm == QLatin1String("conn"); }
     QString parameter(const char *name, const char *missing) const
     {
@@ -48,6 +54,8 @@ struct Box {
     }
 };
 
+constexpr double LargestText = 65, SmallestText = 5; ///< points
+
 /// Null when the definition has no node.
 std::unique_ptr<Box> makeBoxes(const DataModel &model, const PointAxes &axes, const Element &definition);
 
@@ -64,5 +72,7 @@ void fitTexts(Box &root, const PointAxes &axes, const QString &font);
 /// Where the text of a box lies within its place, before margins.
 QRectF textAreaOf(const Box &box);
 QMarginsF marginsOf(const Box &box, double fontSize); ///< points
+/// What the box's texts need, with margins, in millimetres; less than 0 when a word is too long for it.
+double textHeight(const Box &box, const PointAxes &axes, const QString &font, double fontSize);
 
 }

@@ -108,14 +108,34 @@ Element *extensionOf(std::vector<Element> &others)
     return nullptr;
 }
 
-QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size)
+/// All must outlive them.
+Looks looksOn(const AbstractShape *page, const Element &colors, const Element &style)
+{
+    const auto colorOf = [scheme = page->colorScheme()](const Element &markup) {
+        const Element holder("a:solidFill", {}, { markup });
+        xml::Reader reader(holder.document());
+        if (!reader.readRoot())
+            return QColor();
+        dml::ReadContext context { reader };
+        return dml::readColorInside(context).toRgb(scheme);
+    };
+    const auto themeGradient = [page](int index) {
+        IThemeAgent *theme = page->themeAgent();
+        const ThemeFormatScheme *formats = theme ? theme->formatScheme() : nullptr;
+        const Fill fill = formats ? formats->fillAt(index) : Fill();
+        return fill.type() == FillGradient ? written([&fill](dml::WriteContext &c) { dml::writeFill(c, fill); }) : Element();
+    };
+    return { colors, style, colorOf, themeGradient };
+}
+
+QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const AbstractShape *page)
 {
     DataModel model;
     const Element layout = Element::parse(parts.layout), colors = Element::parse(parts.colors), style = Element::parse(parts.style);
     if (size.isEmpty() || layout.isNull() || !model.read(parts.data))
         return {};
     const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"), Overflow::Shrinks);
-    return drawingOf(placed, { colors, style, {}, {} }).document();
+    return drawingOf(placed, looksOn(page, colors, style)).document();
 }
 
 }
@@ -667,21 +687,7 @@ bool Diagram::isDrawnByUs() const
 /// The diagram and its group must outlive them.
 Looks Diagram::looks() const
 {
-    const auto colorOf = [scheme = m_group->colorScheme()](const Element &markup) {
-        const Element holder("a:solidFill", {}, { markup });
-        xml::Reader reader(holder.document());
-        if (!reader.readRoot())
-            return QColor();
-        dml::ReadContext context { reader };
-        return dml::readColorInside(context).toRgb(scheme);
-    };
-    const auto themeGradient = [group = m_group](int index) {
-        IThemeAgent *theme = group->themeAgent();
-        const ThemeFormatScheme *formats = theme ? theme->formatScheme() : nullptr;
-        const Fill fill = formats ? formats->fillAt(index) : Fill();
-        return fill.type() == FillGradient ? written([&fill](dml::WriteContext &c) { dml::writeFill(c, fill); }) : Element();
-    };
-    return { colors, style, colorOf, themeGradient };
+    return looksOn(m_group, colors, style);
 }
 
 /// New words and looks for shapes whose places we couldn't find again.

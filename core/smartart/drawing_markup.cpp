@@ -224,9 +224,10 @@ private:
     /// What people gave the shape, else the point that it stands for, else the diagram.
     const Element *own(std::initializer_list<const char *> names) const
     {
-        const Element &point = !m_shape.item ? m_shape.point
-            : m_shape.isTransition           ? m_shape.item->after
-                                             : m_shape.item->point;
+        const Element &point = !m_shape.texts.empty() ? *m_shape.texts.front().point
+            : !m_shape.item || m_shape.isBlank         ? m_shape.point
+            : m_shape.isTransition                    ? m_shape.item->after
+                                                      : m_shape.item->point;
         for (const Element *look : { m_shape.point.child("dgm:spPr"), point.child("dgm:spPr"), &m_old }) {
             for (const char *name : names) {
                 if (const Element *found = look ? look->child(name) : nullptr)

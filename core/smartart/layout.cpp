@@ -243,6 +243,7 @@ private:
 
     void takeText(const Box &box, LaidShape &shape)
     {
+        shape.isBlank = box.algorithm == QLatin1String("tx") && box.shown.empty();
         if (box.algorithm != QLatin1String("tx") || box.shown.empty())
             return;
         const int top = m_axes.depth(box.shown.front());
@@ -252,11 +253,9 @@ private:
         shape.fontSize = box.fontSize;
         shape.smallFontSize = std::max(5.0, std::floor(box.fontSize * 0.78));
         shape.margins = marginsOf(box, box.fontSize);
-        const bool hasPoints = box.shown.size() > 1;
-        shape.alignment = box.parameter("parTxLTRAlign", hasPoints ? "l" : "ctr");
+        const bool hasPoints = box.shown.size() > 1 || shape.firstBulletLevel == 0;
         shape.smallAlignment = box.parameter("shpTxLTRAlignCh", "l");
-        if (hasPoints)
-            shape.alignment = shape.smallAlignment;
+        shape.alignment = hasPoints ? shape.smallAlignment : box.parameter("parTxLTRAlign", "ctr");
         const QString anchor = box.parameter(hasPoints ? "txAnchorVertCh" : "txAnchorVert", hasPoints ? "t" : "mid");
         shape.anchor = anchor == QLatin1String("mid") ? QStringLiteral("ctr") : anchor;
         if (hasPoints && box.parameter("txAnchorHorzCh", "none") == QLatin1String("ctr"))
@@ -362,6 +361,18 @@ private:
 
 }
 
+/// Whether heights are told by sizes of texts.
+static bool followsTexts(Box &root)
+{
+    bool isFound = false;
+    root.visit([&](const Box &box) {
+        isFound = isFound || std::any_of(box.constraints.begin(), box.constraints.end(), [](const Element *constraint) {
+            return constraint->attribute("type") == QLatin1String("h") && constraint->attribute("refType") == QLatin1String("primFontSz");
+        });
+    });
+    return isFound;
+}
+
 static QString placeKey(const QString &point, const QString &name)
 {
     return point + QLatin1Char('/') + name;
@@ -376,11 +387,28 @@ QString placeKey(const Element &shape)
 Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow, const KnownPlaces &known)
 {
     const PointAxes axes(model);
-    const std::unique_ptr<Box> root = makeBoxes(model, axes, definition);
+    const auto placed = [&](double largestText) {
+        std::unique_ptr<Box> root = makeBoxes(model, axes, definition);
+        if (!root)
+            return root;
+        root->largestText = largestText;
+        root->font = font;
+        root->place = QRectF({}, size);
+        placeBoxes(*root, axes);
+        return root;
+    };
+    std::unique_ptr<Box> root = placed(LargestText);
     if (!root)
         return {};
-    root->place = QRectF({}, size);
-    placeBoxes(*root, axes);
+    if (root->isCrowded && followsTexts(*root)) {
+        // Rows as high as their texts: the largest texts with which all of them have room.
+        double low = SmallestText, high = LargestText - 1;
+        while (low < high) {
+            const double middle = std::ceil((low + high) / 2);
+            placed(middle)->isCrowded ? high = middle - 1 : low = middle;
+        }
+        root = placed(low);
+    }
     root->visit([&](Box &box) {
         if (!known.isEmpty())
             box.place = known.value(placeKey(axes.at(box.point).element().attribute("modelId"), box.name), box.place);

@@ -21,6 +21,7 @@ struct LaidShape {
     int parent = -1; ///< the shape in whose area it lies
     bool isSeen = false; ///< others only hold places
     const Item *item = nullptr; ///< whose look it takes over
+    bool isBlank = false; ///< it would show points that there are none of, and has a look of its own
     bool isTransition = false;
 
     // --- Form and place

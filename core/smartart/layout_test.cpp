@@ -50,6 +50,28 @@ static Element definition(const char *inside)
         + "</layoutNode></layoutDef>");
 }
 
+/// Files of 2007 have no drawings, and their lists tell heights by sizes of texts.
+TEST(DiagramLayout, rowsAreAsHighAsTheirTexts)
+{
+    DataModel model;
+    for (int i = 0; i < 4; ++i)
+        model.root.children.push_back(Item::create("word"));
+    const Element list = definition("<alg type=\"lin\"><param type=\"linDir\" val=\"fromT\"/></alg><constrLst>"
+                                    "<constr type=\"h\" for=\"ch\" forName=\"row\" refType=\"primFontSz\" refFor=\"ch\" refForName=\"row\" fact=\"0.5\"/>"
+                                    "<constr type=\"primFontSz\" for=\"ch\" forName=\"row\" val=\"65\"/></constrLst><forEach axis=\"ch\" ptType=\"node\">"
+                                    "<layoutNode name=\"row\"><alg type=\"tx\"/><shape type=\"rect\"/><presOf axis=\"self\"/></layoutNode></forEach>");
+    constexpr double Height = 60;
+    double below = 0;
+    for (const LaidShape &shape : arrange(model, list, { 100, Height }, "Arial").shapes) {
+        if (shape.texts.empty())
+            continue;
+        EXPECT_NEAR(15, shape.place.height(), 0.01);
+        EXPECT_GE(shape.place.top(), below - 0.01);
+        below = shape.place.bottom();
+    }
+    EXPECT_NEAR(Height, below, 0.01);
+}
+
 /// Definitions come from files: none may run for ever or place shapes at no place.
 TEST(DiagramLayout, survivesNonsense)
 {

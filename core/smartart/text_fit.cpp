@@ -14,7 +14,6 @@ namespace drawing::smartart {
 namespace {
 
 constexpr double PointsPerMillimetre = 72 / 25.4;
-constexpr double LargestText = 65, SmallestText = 5;
 /// Points below others are written smaller.
 constexpr double SmallPart = 0.78;
 constexpr double LineHeight = 0.9;
@@ -27,12 +26,18 @@ bool hasText(const Box &box)
 
 bool fits(const Box &box, const PointAxes &axes, const QString &font, double size)
 {
+    const double needed = textHeight(box, axes, font, size);
+    return needed >= 0 && needed <= textAreaOf(box).height();
+}
+
+}
+
+double textHeight(const Box &box, const PointAxes &axes, const QString &font, double size)
+{
     const QMarginsF margins = marginsOf(box, size);
-    const QSizeF area = textAreaOf(box).size() * PointsPerMillimetre;
-    const double width = area.width() - margins.left() - margins.right();
-    const double height = area.height() - margins.top() - margins.bottom();
-    if (width <= 0 || height <= 0)
-        return false;
+    const double width = textAreaOf(box).width() * PointsPerMillimetre - margins.left() - margins.right();
+    if (width <= 0)
+        return -1;
     double needed = 0;
     const int top = axes.depth(box.shown.front());
     for (const int point : box.shown) {
@@ -47,14 +52,12 @@ bool fits(const Box &box, const PointAxes &axes, const QString &font, double siz
         for (const QString &word : text.split(QLatin1Char(' '))) {
             for (const QString &line : word.split(QLatin1Char('\n'))) {
                 if (!line.isEmpty() && TxBlock({ { line, font, own * TwipsPerPoint } }).size().width() / TwipsPerPoint > width - indent)
-                    return false;
+                    return -1;
             }
         }
         needed += TxBlock({ run }, std::max(1.0, width - indent) * TwipsPerPoint).size().height() / TwipsPerPoint * LineHeight;
     }
-    return needed <= height;
-}
-
+    return (needed + margins.top() + margins.bottom()) / PointsPerMillimetre;
 }
 
 QRectF textAreaOf(const Box &box)

@@ -18,8 +18,8 @@ Century Schoolbook, New Century Schoolbook, Century = C059, TeX Gyre Schola
 Bookman Old Style, Bookman = URW Bookman, TeX Gyre Bonum
 Century Gothic, Avant Garde, ITC Avant Garde Gothic = URW Gothic, TeX Gyre Adventor
 Zapf Chancery, Monotype Corsiva, Lucida Calligraphy = Z003, TeX Gyre Chorus
-Verdana, Lucida Sans Unicode, Lucida Grande, Lucida Sans, Geneva | DejaVu Sans
-Tahoma, Trebuchet MS, Comic Sans MS | DejaVu Sans Condensed
+Verdana, Lucida Grande, Geneva | DejaVu Sans
+Tahoma, Trebuchet MS, Comic Sans MS, Lucida Sans Unicode, Lucida Sans | DejaVu Sans Condensed
 Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Liberation Sans, Noto Sans, Open Sans
 Open Sans, Droid Sans | Noto Sans, DejaVu Sans Condensed
 Corbel, Candara, Gill Sans MT, Gill Sans, Franklin Gothic Book, Franklin Gothic Medium, Tw Cen MT, Lato, Source Sans Pro, Source Sans 3, PT Sans | Carlito
@@ -71,8 +71,8 @@ constexpr NamedFit kFontFits[] = {
     { "Corbel", { 0.952, 0.269, 0, 0 } },
     { "Garamond", { 0.862, 0.263, 0, 0 } },
     { "Georgia", { 0.917, 0.219, -0.021, 0 } },
-    { "Lucida Sans", { 0.928, 0.236, -0.018, -0.018 } },
-    { "Lucida Sans Unicode", { 0.928, 0.236, -0.018, -0.018 } },
+    { "Lucida Sans", { 0.928, 0.236, 0.033, 0 } },
+    { "Lucida Sans Unicode", { 0.928, 0.236, 0.033, -0.041 } },
     { "Segoe UI", { 1.079, 0.251, 0, 0 } },
     { "Segoe UI Light", { 1.079, 0.251, 0, 0 } },
     { "Segoe UI Semibold", { 1.079, 0.251, 0, 0 } },

@@ -104,8 +104,12 @@ uint32_t TxFonts::symbolCharacter(const QString &name, uint32_t code)
     return character == U' ' && code != FirstCode ? 0 : character;
 }
 
-// Vector pictures name letters by such codes, too.
+// Vector pictures name fonts, too, and letters by such codes.
 void registerSymbolFonts()
 {
     zpt::setSymbolCharacters(&TxFonts::symbolCharacter);
+    zpt::setFamilyOf([](const QString &font) {
+        const QString installed = TxFonts::installedFamily(font);
+        return installed.isEmpty() ? TxFonts::substitute(font) : installed;
+    });
 }

@@ -15,6 +15,7 @@
 
 #include <QDateTime>
 #include <QMap>
+#include <QRectF>
 #include <QtEndian>
 
 #include <algorithm>

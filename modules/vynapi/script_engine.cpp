@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/core_object.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/encoding.h"
 #include "core/runtime/product.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
@@ -491,7 +492,7 @@ QString ScriptEngine::readFile(const QString &path)
 {
     QFile file(path);
     if (file.open(QFile::ReadOnly))
-        return QString::fromUtf8(file.readAll());
+        return textFromUnknownPage(file.readAll()); // tables of spreadsheets come in many encodings
     m_engine.throwError(QStringLiteral("“%1” can't be read: %2").arg(path, file.errorString()));
     return {};
 }

@@ -102,7 +102,7 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
             }
             texts = textElements(slide, visual);
             links = linkElements(slide, visual, [&](const QString &place) {
-                const int target = slideOfLink(place, i, count);
+                const int target = slideOfLink(presentation, i, place);
                 const bool isShown = target >= 0 && !presentation->slides()->item(target)->isHidden();
                 return isShown ? QLatin1Char('#') + QString::fromLatin1(anchor(target)) : QString();
             });

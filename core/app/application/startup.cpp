@@ -51,7 +51,7 @@ void KxStartup::read(const QStringList &arguments)
         else if (argument == QLatin1String("--visible") && script > 0)
             m_runState &= ~uint32_t(NoWindow);
         else
-            qWarning("Unknown option %s", qUtf8Printable(argument));
+            m_unknownOption = argument;
     }
 }
 

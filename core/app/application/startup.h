@@ -15,6 +15,8 @@ public:
     uint32_t getAppMode() const { return m_mode; }
     uint32_t runState() const { return m_runState; }
     QStringList getFileList() const { return m_files; }
+    /// Mistyped, most likely; empty when all are known.
+    QString unknownOption() const { return m_unknownOption; }
     /// The first file with this extension, such as ".pps"; empty when there is none.
     QString getAOpenFile(const QString &extension) const;
     bool hasSurFace() const { return !(m_mode & NoWindowMode); }
@@ -50,7 +52,7 @@ private:
     int m_objectId;
     uint32_t m_mode = 0, m_runState = NormalStart;
     QStringList m_files;
-    QString m_pipeline, m_record, m_script, m_film, m_outline, m_theme;
+    QString m_pipeline, m_record, m_script, m_film, m_outline, m_theme, m_unknownOption;
     QStringList m_scriptArguments;
     FileWork m_fileWork = OpensFiles;
     bool m_noSplash = false, m_opensReadOnly = false;

@@ -5,6 +5,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/runtime/dirs.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -117,7 +118,14 @@ std::vector<KEzuSoundEffect> ownSounds(IPresentation *presentation)
     }
     int count = 0;
     presentation->slides()->getCount(&count);
-    for (int i = 0; i < count; ++i)
-        add(slideTransition(presentation->slides()->item(i)).sound);
+    for (int i = 0; i < count; ++i) {
+        ISlide *slide = presentation->slides()->item(i);
+        add(slideTransition(slide).sound);
+        const auto timing = timingOf(slide);
+        for (const KEzuSequence &sequence : timing ? timing->sequences : std::vector<KEzuSequence>()) {
+            for (const KEzuEffect &effect : sequence.effects)
+                add(timing->soundOf(effect));
+        }
+    }
     return found;
 }

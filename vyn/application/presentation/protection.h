@@ -1,6 +1,8 @@
 #pragma once
 #include "core/layer/document.h"
 
+#include <QString>
+
 class KVPresentation;
 
 /// What people may do with a presentation. Files opened for reading aren't protected: they can be changed, and saved

@@ -129,7 +129,7 @@ HRESULT KVSmartArtNode::put_Text(BSTR value)
     zbase::tv_stdptr<oldapi::ZavTextRange2> text;
     zbase::tv_bstr own, shown;
     if (SUCCEEDED(get_TextFrame2(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->get_Text(shown.put()))
-        && SUCCEEDED(get_Text(own.put())) && own.toQString() == shown.toQString() && !shown.toQString().isEmpty())
+        && SUCCEEDED(get_Text(own.put())) && own.toQString() == shown.toQString())
         return text->put_Text(zbase::tv_bstr(paragraphsOf(value)).get());
     return change(
         { "KSmartArtNode", "put_Text" },

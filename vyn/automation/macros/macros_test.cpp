@@ -207,12 +207,12 @@ TEST_F(Macros, saveIntoTheFileOnlyWhereItHoldsThem)
 
 TEST_F(Macros, userMacrosReadAndWriteFiles)
 {
-    const QString text = QStringLiteral("function Copy() { writeFile('%1', readFile('%2').toUpperCase()) }").arg(program.file("b.txt"), write(program.file("a.csv"), "a;b"));
+    const QString text = QStringLiteral("function Copy() { writeFile('%1', readFile('%2').toUpperCase()) }").arg(program.file("b.txt"), write(program.file("a.csv"), "m\xFCller;k\xF6ln"));
     write(KMacroStore::userFolder() + "/Own.js", text.toUtf8());
     EXPECT_EQ(S_OK, run("Own.Copy"));
     QFile copy(program.file("b.txt"));
     EXPECT_TRUE(copy.open(QFile::ReadOnly));
-    EXPECT_EQ("A;B", copy.readAll().toStdString());
+    EXPECT_EQ("MÜLLER;KÖLN", copy.readAll().toStdString()) << "as spreadsheets write it";
     QFile::remove(KMacroStore::userFolder() + "/Own.js");
     giveMacros(text);
     program.shell.answer = AnswerYes;

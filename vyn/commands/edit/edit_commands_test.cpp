@@ -56,6 +56,7 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "anything", "", false, false, {} },
         { "ที่ ที", "ที", false, false, { 4 } },
         { "กำ ก", "ก", false, false, { 3 } },
+        { "Dvor\u030Ca\u0301k Dvo\u0159\u00E1k", "Dvo\u0159\u00E1k", false, true, { 0, 9 } }, // as other systems write accents
     };
     for (const auto &c : cases) {
         KFindTextMatcher what;

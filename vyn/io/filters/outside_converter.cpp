@@ -12,6 +12,7 @@
 #include "core/markup/zip_archive.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/outside_program.h"
+#include "vyn/io/filters/plain_forms.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/document/presentation.h"
 
@@ -116,11 +117,28 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
 
 namespace {
 
+/// By way of a document whose shapes the suites don't forget.
+HRESULT makeUniform(const QString &file, const QString &folder, const QString &target, IBreakIO *work, QString *made)
+{
+    QString flat;
+    HRESULT hr = runOdfConverter(file, "fodp", folder, work, &flat);
+    if (FAILED(hr))
+        return hr;
+    QFile document(flat);
+    const QByteArray plain = document.open(QIODevice::ReadOnly) ? withPlainForms(document.readAll()) : QByteArray();
+    document.close();
+    if (plain.isEmpty() || !document.open(QIODevice::WriteOnly | QIODevice::Truncate) || document.write(plain) != plain.size() || !document.flush())
+        return STG_E_WRITEFAULT;
+    hr = runOdfConverter(flat, "uof", target, work, made);
+    QFile result(*made);
+    return FAILED(hr) ? hr : result.open(QIODevice::ReadOnly) && result.read(1000).contains("uof:UOF") ? S_OK : E_FAIL;
+}
+
 /// A presentation as the suites read it, which they turn into their own format.
 class ConvertedSnapshot final : public zbase::KUnknown<IKSnapshot> {
 public:
-    ConvertedSnapshot(const char *kind, tv_stdptr<IKSnapshot> source)
-        : m_kind(kind)
+    ConvertedSnapshot(VySaveFormat format, tv_stdptr<IKSnapshot> source)
+        : m_format(format)
         , m_source(std::move(source))
     {
     }
@@ -137,16 +155,18 @@ public:
         source.name = bstrFrom(plain);
         HRESULT hr = m_source->write(&source, work);
         QString made;
+        const bool isUniform = m_format == FormatUof || m_format == FormatUop;
         if (SUCCEEDED(hr))
-            hr = runOdfConverter(plain, m_kind, target.path(), work, &made);
+            hr = isUniform ? makeUniform(plain, folder.path(), target.path(), work, &made)
+                           : runOdfConverter(plain, fileType(m_format)->extension + 1, target.path(), work, &made);
         if (FAILED(hr))
             return hr;
         QFile::remove(path);
-        return opc::ZipArchive::open(opc::RandomAccess::file(made)) && QFile::copy(made, path) ? S_OK : STG_E_WRITEFAULT;
+        return (isUniform || opc::ZipArchive::open(opc::RandomAccess::file(made))) && QFile::copy(made, path) ? S_OK : STG_E_WRITEFAULT;
     }
 
 private:
-    const char *m_kind; ///< the ending without its point
+    const VySaveFormat m_format;
     const tv_stdptr<IKSnapshot> m_source;
 };
 
@@ -191,7 +211,7 @@ HRESULT takeConverted(uint32_t id, IKFilterEventNotify *notifier, IUnknown *docu
     const WithoutPassword open(document);
     const HRESULT hr = type && take ? take(fileType(FormatPptx)->filterId, notifier, document, source.put()) : E_FAIL;
     if (SUCCEEDED(hr))
-        *out = new ConvertedSnapshot(type->extension + 1, source);
+        *out = new ConvertedSnapshot(type->format, source);
     return hr;
 }
 

@@ -183,14 +183,13 @@ void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGe
     for (int item = 0; item < pages->GetSlideCount(); ++item) {
         if (pages->GetPageOfSlide(item) != page)
             continue;
-        int current = 0, count = 0;
+        int current = 0;
         m_presentation->slides()->indexOf(pages->GetSlide(item), &current);
-        m_presentation->slides()->getCount(&count);
         const QTransform toPage = pages->GetSlideTransform(item);
         for (const SlideLink &link : pages->GetSlideLinks(item)) {
             int target = -1;
             if (link.address.isEmpty()) {
-                ISlide *slide = m_presentation->slides()->item(slideOfLink(link.place, current, count));
+                ISlide *slide = m_presentation->slides()->item(slideOfLink(m_presentation, current, link.place));
                 for (int other = 0; slide && target < 0 && other < pages->GetSlideCount(); ++other) {
                     if (pages->GetSlide(other) == slide)
                         target = pages->GetPageOfSlide(other);

@@ -29,8 +29,10 @@ public:
     HRESULT GetSourcePath(BSTR *out) override { return getText(MediaLink, out); }
     HRESULT GetSoundName(BSTR *out) override { return getText(MediaName, out); }
     HRESULT GetSound(IKExObjAtom **out) override { return m_setting->GetSound(out); }
+    HRESULT TakeSound(const QString &name, const zbase::ByteSourcePtr &data) override { return add(name, {}, data, 0); }
 
 private:
+    HRESULT add(const QString &name, const QString &path, const zbase::ByteSourcePtr &data, int builtInId);
     HRESULT choose(IKExObjAtom *sound);
     /// The newest sound of that name; a null path stands for any.
     tv_stdptr<IKExObjAtom> find(const QString &name, const QString &path) const;
@@ -63,19 +65,22 @@ HRESULT KSoundEffect::ImportFile(const WCHAR *path, const WCHAR *name, int built
     if (!path || !name)
         return E_INVALIDARG;
     const QString file = toQString(path);
-    tv_stdptr<IKExObjAtom> sound = find(toQString(name), file);
-    if (!sound) {
-        QFile source(file);
-        if (!openToRead(source))
-            return E_FAIL;
-        const HRESULT hr = m_data->createMedia(MediaSound, sound.put());
-        if (FAILED(hr))
-            return hr;
-        sound->setText(MediaName, toQString(name));
-        sound->setText(MediaLink, file);
-        sound->setData(zbase::byteSource(source.readAll()));
-        sound->SetProperty(MediaBuiltInId, builtInId);
-    }
+    if (const tv_stdptr<IKExObjAtom> sound = find(toQString(name), file))
+        return choose(sound.get());
+    QFile source(file);
+    return openToRead(source) ? add(toQString(name), file, zbase::byteSource(source.readAll()), builtInId) : E_FAIL;
+}
+
+HRESULT KSoundEffect::add(const QString &name, const QString &path, const zbase::ByteSourcePtr &data, int builtInId)
+{
+    tv_stdptr<IKExObjAtom> sound;
+    const HRESULT hr = m_data->createMedia(MediaSound, sound.put());
+    if (FAILED(hr))
+        return hr;
+    sound->setText(MediaName, name);
+    sound->setText(MediaLink, path);
+    sound->setData(data);
+    sound->SetProperty(MediaBuiltInId, builtInId);
     return choose(sound.get());
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/byte_source.h"
 #include "core/base/unknown.h"
 
 struct IKActionSettingImpl;
@@ -20,6 +21,8 @@ struct IKSoundEffect : IUnknown {
     virtual HRESULT GetSourcePath(BSTR *out) = 0;
     virtual HRESULT GetSoundName(BSTR *out) = 0;
     virtual HRESULT GetSound(IKExObjAtom **out) = 0;
+    /// One that slides or effects of the document hold by themselves.
+    virtual HRESULT TakeSound(const QString &name, const zbase::ByteSourcePtr &data) = 0;
 };
 Z_IID(IKSoundEffect, "BE6E3A85-C576-4463-816C-E2D69A82878A")
 

@@ -27,12 +27,36 @@ using zbase::tv_stdptr;
 
 // ---- In one text ----
 
+/// Some systems write accents as signs of their own, which look the same. places: where each sign stood, and the end.
+static QString withJoinedAccents(const QString &text, std::vector<int> *places)
+{
+    // Korean syllables come in pieces from there, too.
+    const auto isPiece = [](QChar sign) { return sign.isMark() || (sign.unicode() >= 0x1160 && sign.unicode() < 0x1200); };
+    QString joined;
+    joined.reserve(text.size());
+    places->reserve(size_t(text.size()) + 1);
+    for (int start = 0, end = 0; start < text.size(); start = end) {
+        for (end = start + 1; end < text.size() && isPiece(text[end]);)
+            ++end;
+        if (end - start > 1)
+            joined += text.mid(start, end - start).normalized(QString::NormalizationForm_C);
+        else
+            joined += text[start];
+        for (int at = start; int(places->size()) < joined.size(); ++at)
+            places->push_back(std::min(at, end - 1));
+    }
+    places->push_back(text.size());
+    return joined;
+}
+
 std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) const
 {
     std::vector<TxBeanGCPRange> found;
     if (text.isEmpty())
         return found;
-    const QString in = matchWidth ? whole : withUsualWidths(whole), wanted = matchWidth ? text : withUsualWidths(text);
+    std::vector<int> places;
+    const QString in = withJoinedAccents(matchWidth ? whole : withUsualWidths(whole), &places);
+    const QString wanted = (matchWidth ? text : withUsualWidths(text)).normalized(QString::NormalizationForm_C);
     const auto isLetter = [&in](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()); };
     // Thai vowels and tones above a consonant belong to its letter.
     const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
@@ -48,7 +72,7 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
             ++at;
             continue;
         }
-        found.push_back({ at, wanted.size() });
+        found.push_back({ places[size_t(at)], places[size_t(end)] - places[size_t(at)] });
         at += wanted.size();
     }
 }

@@ -26,6 +26,7 @@
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/units/diagram_filter.h"
 #include "vyn/interaction/painter/shape_picker.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
@@ -45,6 +46,7 @@
 #include "vyn/ui/show/show_add_ons.h"
 #include "vyn/view/controls/core_view_services.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QTimer>
 
@@ -129,6 +131,21 @@ void loadAddIns()
         addIns->LoadRegistered();
 }
 
+/// Why it couldn't be printed or saved, as far as the names tell. target: empty where it was to be printed.
+QString faultOfNames(const QString &path, const QString &target)
+{
+    const QFileInfo file(path), copy(target);
+    if (!file.isReadable())
+        return file.exists() ? QStringLiteral("you may not read it") : QStringLiteral("there is no such file");
+    if (formatOfPath(path) == FormatUnknown)
+        return QStringLiteral("it is no presentation");
+    if (target.isEmpty())
+        return {};
+    if (!copy.dir().exists())
+        return QStringLiteral("there is no folder %1").arg(copy.path());
+    return formatOfPath(target) == FormatUnknown ? QStringLiteral("nothing is saved as .%1").arg(copy.suffix()) : QString();
+}
+
 /// Prints or converts the files of the command line; answers the exit code.
 int workOnFiles(const KxStartup &startup)
 {
@@ -144,8 +161,9 @@ int workOnFiles(const KxStartup &startup)
     for (int i = 0; i < paths.size(); i += prints ? 1 : 2) {
         if ((prints ? printFileList({ paths[i] }) : convertFileList(paths.mid(i, 2))) == S_OK)
             continue;
-        const QString problem = prints ? QStringLiteral("%1 can't be printed.\n").arg(paths[i]) : QStringLiteral("%1 can't be saved as %2.\n").arg(paths[i], paths[i + 1]);
-        std::fputs(qUtf8Printable(problem), stderr);
+        const QString target = prints ? QString() : paths[i + 1], reason = faultOfNames(paths[i], target);
+        const QString problem = paths[i] + (prints ? QStringLiteral(" can't be printed") : QStringLiteral(" can't be saved as ") + target);
+        std::fprintf(stderr, "%s\n", qUtf8Printable(reason.isEmpty() ? problem : problem + QStringLiteral(": ") + reason));
         exitCode = 1;
     }
     return exitCode;
@@ -171,6 +189,11 @@ int runForOthers(const KxStartup &startup)
 
 int run(KxVynApplication &application)
 {
+    // Scripts of the night wait for ever where a window comes instead of their work.
+    if (const QString unknown = application.startupInfo()->unknownOption(); !unknown.isEmpty()) {
+        std::fprintf(stderr, "There is no option %s: see vyn --help\n", qUtf8Printable(unknown));
+        return 2;
+    }
     KExceptExecScope guard("0", "start");
     if (!runStartupChecks())
         return 0;

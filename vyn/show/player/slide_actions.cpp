@@ -199,15 +199,8 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
 ISlide *slideOfAction(ISlide *from, const QString &place)
 {
     ISlides *slides = from->getPresentation()->slides();
-    int current = -1, count = 0;
+    int current = -1;
     slides->indexOf(from, &current);
-    slides->getCount(&count);
-    // Slides keep their ids when they move; their numbers may be out of date.
-    zbase::tv_stdptr<ISlide> slide;
-    bool isNumber = false;
-    const int id = place.section(QLatin1Char(','), 0, 0).toInt(&isNumber);
-    if (isNumber && id > 0 && SUCCEEDED(slides->getById(id, slide.put())) && slide)
-        return slide.get();
-    const int index = slideOfLink(place, current, count);
+    const int index = slideOfLink(from->getPresentation(), current, place);
     return index >= 0 ? slides->item(index) : nullptr;
 }

@@ -11,6 +11,8 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -18,6 +20,8 @@
 #include <QFile>
 
 #include <cmath>
+
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -45,6 +49,19 @@ struct SlideSceneTest : ShapesTest {
     QSize size() { return (getSlideSizeF(presentation->coreDocument()) / 20).toSize(); }
 };
 
+}
+
+TEST_F(SlideSceneTest, linksFollowSlidesThatMoved)
+{
+    IPresentation *document = presentation->coreDocument();
+    tv_stdptr<ISlide> target, added;
+    ASSERT_EQ(S_OK, newSlide(document, 1, 12, target.put()));
+    const QString place = QStringLiteral("%1,2,Answer").arg(numberOf(target.get()));
+    auto *from = dynamic_cast<ISlide *>(slide());
+    EXPECT_EQ(target.get(), slideOfAction(from, place));
+    ASSERT_EQ(S_OK, newSlide(document, 1, 12, added.put()));
+    EXPECT_EQ(target.get(), slideOfAction(from, place));
+    EXPECT_EQ(added.get(), slideOfAction(from, QStringLiteral("-1,-1,NEXT")));
 }
 
 TEST_F(SlideSceneTest, buttonsOfOtherProgramsRunTheirMacro)

@@ -62,9 +62,15 @@ public:
     }
     /// Cells know no half lines: what is changed starts from all that shows, and a hidden line appears.
     Outline ownLine() override { return shownLine(line()); }
-    HRESULT setLine(const Outline &line) override
+    HRESULT setLine(const Outline &wanted) override
     {
         const int row = m_piece.row, column = m_piece.column;
+        Outline line = wanted;
+        if (line.fill().type() == FillSolid) { // lines of cells have no second colour
+            Fill plain(FillSolid);
+            plain.setColor(line.fill().color());
+            line.setFill(plain);
+        }
         const KObjTableCellRange cell { row, row + 1, column, column + 1 };
         switch (m_piece.part) {
         case TopLine:

@@ -150,6 +150,14 @@ grown.Delete();
 fails(() => fade.Timing.TriggerShape = deck.Slides.Add(2, vyLayoutObject).Shapes.AddShape(1, 0, 0, 9, 9), "a trigger on another slide");
 fails(() => deck.Slides.Item(2).TimeLine.MainSequence.Clone(fade, -1), "an effect of another slide");
 fails(() => fade.EffectInformation.SoundEffect.ImportFromFile(arguments[0] + "/../animations.js"), "a sound that is none");
+
+// The sound of one effect is there for others, and for clicks.
+writeFile(arguments[0] + "/bell.wav", "RIFF....WAVEfmt ");
+fly.EffectInformation.SoundEffect.ImportFromFile(arguments[0] + "/bell.wav");
+for (const sound of [fade.EffectInformation.SoundEffect, box.ActionSettings(1).SoundEffect]) {
+    sound.Name = "bell.wav";
+    same([sound.Name, sound.Type], "bell.wav,2", "a sound of one's own");
+}
 fails(() => fade.EffectType = 0, "a way out without a preset");
 deck.Slides.Item(2).Delete();
 

@@ -123,7 +123,7 @@ again.Slides(1).Export(arguments[0] + "/beside.png", "PNG");
 const beside = again.Slides(1).Shapes.AddPicture("beside.png");
 same(beside.Type, 13, "picture beside the presentation");
 // What nobody here writes is refused, and leaves no file.
-for (const [name, type] of [["a.uop3", 11], ["b.uof", 42], ["c", 43], ["d.pptx", 101]]) {
+for (const [name, type] of [["a.uop3", 11], ["d.pptx", 101]]) {
     let refused = false;
     try { again.SaveCopyAs(arguments[0] + "/refused-" + name, type); } catch (e) { refused = true; }
     same(refused && !listFolder(arguments[0]).some(file => file.startsWith("refused-")), true, "answer to " + name + " as " + type);

@@ -33,3 +33,28 @@ HRESULT KDesignsCache::DrawPicture(
     painter->drawImage(target, picture);
     return S_OK;
 }
+
+HRESULT KDesignsCache::AddImage(const zpt::VariantImage &image, const QString &name, int key)
+{
+    constexpr int Longest = 180;
+    if (image.isNull())
+        return E_INVALIDARG;
+    QSize size(image.orgWidth(), image.orgHeight());
+    if (size.width() > Longest || size.height() > Longest)
+        size.scale(Longest, Longest, Qt::KeepAspectRatio);
+    const bool isOnPaper = image.format() == "wmf";
+    zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, isOnPaper ? 0xFFFFFFFF : 0);
+    image.render(&painter, QRectF(QPointF(), size));
+    addPicture(name, key, painter.image());
+    return S_OK;
+}
+
+HRESULT KDesignsCache::SaveImage(const QString &name, int key, const QString &path) const
+{
+    const QImage picture = m_pictures.value({ name, key });
+    const bool isFolder = path.endsWith(QLatin1Char('/'));
+    if (isFolder)
+        QDir().mkpath(path);
+    const QString file = isFolder ? path + QFileInfo(name).baseName() + QLatin1String(".png") : path;
+    return !picture.isNull() && picture.save(file, "PNG") ? S_OK : E_FAIL;
+}

@@ -10,6 +10,7 @@
 struct ISlideBase;
 namespace zpt {
 class PainterExt;
+class VariantImage;
 }
 
 /// One for each gallery. Pictures are known by a name, such as that of a file, and a number within it.
@@ -17,6 +18,10 @@ class KDesignsCache {
 public:
     /// A slide, layout or master, as it is now. S_FALSE when there is a picture already.
     HRESULT AddDesign(ISlideBase *page, const QString &name, int key, const QSize &pixels);
+    /// A smaller one of any picture. E_INVALIDARG when it can't be shown.
+    HRESULT AddImage(const zpt::VariantImage &image, const QString &name, int key);
+    /// As PNG; a folder gets a file with the name of the picture.
+    HRESULT SaveImage(const QString &name, int key, const QString &path) const;
     void addPicture(const QString &name, int key, const QImage &picture) { m_pictures.insert({ name, key }, picture); }
     bool hasDesign(const QString &name, int key) const { return m_pictures.contains({ name, key }); }
     /// In the middle of the rectangle, as large as fits. Without colour it looks switched off.

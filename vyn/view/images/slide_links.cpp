@@ -6,12 +6,15 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fonts.h"
 
 #include <algorithm>
@@ -123,11 +126,17 @@ void markFollowed(ISlideBase *slide, const QString &address, const QString &plac
         visitLinks(tree->childAt(i), mark);
 }
 
-int slideOfLink(const QString &place, int current, int count)
+int slideOfLink(IPresentation *presentation, int current, const QString &place)
 {
     const QStringList parts = place.split(QLatin1Char(','));
     if (parts.size() < 3)
         return -1;
+    // Slides keep their ids when they move; their numbers may be out of date.
+    int count = 0;
+    for (; ISlide *slide = presentation->slides()->item(count); ++count) {
+        if (numberOf(slide) == parts[0].toInt())
+            return count;
+    }
     const QString word = parts[2];
     int target = -1;
     if (parts[1] != QLatin1String("-1")) {

@@ -8,6 +8,7 @@
 
 class AbstractContext;
 struct IKActionSettingsImpl;
+struct IPresentation;
 struct ISlideBase;
 
 /// Words or a shape of a slide that lead somewhere.
@@ -32,5 +33,5 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
 std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view);
 /// Words that lead there have the colour of followed links from now on, until the document closes.
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place);
-/// The slide, from 0, that a place means; -1 for none.
-int slideOfLink(const QString &place, int current, int count);
+/// The slide, from 0, that a place means; -1 for none. current: from which it is followed.
+int slideOfLink(IPresentation *presentation, int current, const QString &place);

@@ -135,4 +135,10 @@ TEST_F(PrintPages, ofLongNotesGoOn)
     EXPECT_LT(pages->GetPageCount(), 20);
     EXPECT_EQ(1, pages->GetPageOfSlide(1));
     EXPECT_EQ(pages->GetPageCount() - 8, pages->GetPageOfSlide(2));
+
+    options->setOutputType(int(PrintSheet::Handouts3WithNotes));
+    const auto beside = service();
+    EXPECT_GT(beside->GetPageCount(), 6);
+    EXPECT_EQ(0, beside->GetPageOfSlide(1));
+    EXPECT_EQ(beside->GetPageCount() - 3, beside->GetPageOfSlide(2));
 }

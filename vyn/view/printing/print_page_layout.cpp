@@ -1,13 +1,19 @@
 #include "vyn/view/printing/print_page_layout.h"
 
+#include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_layout.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/printing/outline_text.h"
@@ -76,31 +82,33 @@ int KPrintPageLayout::pageCount()
         paginateOutline();
         return m_outlinePages;
     }
-    if (m_sheet == PrintSheet::Notes) {
-        paginateNotes();
-        return int(m_notesPages.size());
-    }
-    return (itemCount() + slidesPerPage() - 1) / slidesPerPage();
+    paginateNotes();
+    const int places = showsNotes() ? int(m_notesPlaces.size()) : itemCount();
+    return (places + slidesPerPage() - 1) / slidesPerPage();
+}
+
+int KPrintPageLayout::placeOfItem(int index)
+{
+    if (!showsNotes())
+        return index;
+    paginateNotes();
+    const auto found = std::find_if(m_notesPlaces.begin(), m_notesPlaces.end(), [index](const NotesEntry &e) { return e.item == index; });
+    return found == m_notesPlaces.end() ? 0 : int(found - m_notesPlaces.begin());
 }
 
 int KPrintPageLayout::pageOfItem(int index)
 {
-    if (m_sheet == PrintSheet::Notes) {
-        paginateNotes();
-        const auto found = std::find_if(m_notesPages.begin(), m_notesPages.end(), [index](const NotesEntry &e) { return e.item == index; });
-        return found == m_notesPages.end() ? 0 : int(found - m_notesPages.begin());
-    }
     if (!isOutline(m_sheet))
-        return index / slidesPerPage();
+        return placeOfItem(index) / slidesPerPage();
     paginateOutline();
     const auto found
         = std::find_if(m_outline.begin(), m_outline.end(), [index](const OutlineEntry &e) { return e.item == index; });
     return found == m_outline.end() ? 0 : found->page;
 }
 
-QTransform KPrintPageLayout::itemTransform(int index) const
+QTransform KPrintPageLayout::itemTransform(int index)
 {
-    const size_t place = size_t(index % slidesPerPage());
+    const size_t place = size_t(placeOfItem(index) % slidesPerPage());
     if (place >= m_frames.size())
         return QTransform();
     const QRectF frame = m_frames[place];
@@ -112,7 +120,7 @@ void KPrintPageLayout::reloadSettings(const QSizeF &device)
 {
     m_outline.clear();
     m_outlinePages = 0;
-    m_notesPages.clear();
+    m_notesPlaces.clear();
     int sheet = 1, order = 1, frame = 1, fit = 0, orientation = IPageSetup::Portrait;
     tv_stdptr<IPrintOption> options;
     if (m_job.plainSlides) {
@@ -270,23 +278,62 @@ void KPrintPageLayout::paginateOutline()
 
 void KPrintPageLayout::paginateNotes()
 {
-    if (!m_notesPages.empty())
+    if (!showsNotes() || !m_notesPlaces.empty())
         return;
     for (int i = 0; i < itemCount(); ++i) {
-        INotesPage *notes = itemAt(i)->getNotesPage();
-        std::vector<NotesStretch> stretches;
-        double top = 0;
-        if (notes) {
-            pageGenerator()->withVisual(notes, { QPointF(), m_notes }, [&](AbstractVisual *page) {
-                stretches = stretchesOf(notes, page);
-                top = topOfFurtherNotes(notes, page);
-            });
-        }
-        if (stretches.empty())
-            m_notesPages.push_back({ i, {}, 0, false });
-        for (const NotesStretch &text : stretches) {
-            const bool isFurther = &text != &stretches.front();
-            m_notesPages.push_back({ i, text, isFurther ? top : text.first, isFurther });
-        }
+        if (m_sheet == PrintSheet::Notes)
+            addNotesPages(i);
+        else
+            addNotesBeside(i);
+    }
+}
+
+void KPrintPageLayout::addNotesPages(int item)
+{
+    INotesPage *notes = itemAt(item)->getNotesPage();
+    std::vector<NotesStretch> stretches;
+    double top = 0;
+    if (notes) {
+        pageGenerator()->withVisual(notes, { QPointF(), m_notes }, [&](AbstractVisual *page) {
+            stretches = stretchesOf(notes, page);
+            top = topOfFurtherNotes(notes, page);
+        });
+    }
+    if (stretches.empty())
+        m_notesPlaces.push_back({ item, {}, 0, false });
+    for (const NotesStretch &text : stretches) {
+        const bool isFurther = &text != &stretches.front();
+        m_notesPlaces.push_back({ item, text, isFurther ? top : text.first, isFurther });
+    }
+}
+
+std::shared_ptr<ZavRenderCache> KPrintPageLayout::notesBeside(int item, double scale) const
+{
+    INotesPage *notes = itemAt(item)->getNotesPage();
+    drawing::AbstractShape *body = notes ? GetPlaceholderShape(notes, PlaceholderBody) : nullptr;
+    if (!body || shapeText(body).trimmed().isEmpty())
+        return nullptr;
+    TxLayout layout;
+    layout.width = m_frames.back().width() / scale;
+    layout.theme = notes->getThemeAgent();
+    return layout.layOut(body->textFrame()->ensureTextStream(), nullptr);
+}
+
+/// Letters shrink as long as they can be read well. What is longer still takes the places of further slides.
+void KPrintPageLayout::addNotesBeside(int item)
+{
+    constexpr double Smallest = 0.7, Step = 0.1;
+    const double room = m_frames.back().height();
+    double scale = 1;
+    std::shared_ptr<ZavRenderCache> text = notesBeside(item, scale);
+    while (text && text->height() * scale > room && scale - Step > Smallest - 0.01)
+        text = notesBeside(item, scale -= Step);
+    m_notesPlaces.push_back({ item, {}, 0, false, scale });
+    for (int line = 0; text && line < int(text->lines().size()); ++line) {
+        const double top = text->lines()[size_t(line)].top, bottom = top + text->lineBox(line).height;
+        const NotesStretch &last = m_notesPlaces.back().text;
+        if ((bottom - last.first) * scale > room && last.second > last.first)
+            m_notesPlaces.push_back({ item, { top, top }, 0, true, scale });
+        m_notesPlaces.back().text.second = bottom;
     }
 }

@@ -10,6 +10,7 @@
 
 class SlideImgGenerator;
 class VynDocumentLayer;
+class ZavRenderCache;
 struct SlideLink;
 namespace zpt {
 class PainterExt;
@@ -55,7 +56,7 @@ public:
     ISlide *itemAt(int index) const;
     QSizeF paper() const { return m_paper; }
     /// From the slide to its place on the page.
-    QTransform itemTransform(int index) const;
+    QTransform itemTransform(int index);
     std::vector<SlideLink> itemLinks(int index);
 
     void draw(int page, zpt::PainterExt *painter);
@@ -65,12 +66,13 @@ private:
         double top, height;
         int page, item, from; ///< the slide's first line that stands there
     };
-    /// A page of notes: all of a slide's, or as much of a long text as it has room for.
+    /// A page of notes, or a slide with its notes beside it: all of them, or as much of a long text as it has room for.
     struct NotesEntry {
         int item;
         NotesStretch text; ///< 0 to 0: all
         double top; ///< where it begins on this page
-        bool isFurther;
+        bool isFurther; ///< the slide was shown before
+        double scale = 1; ///< of the letters
     };
     void reloadSettings(const QSizeF &device);
     void layoutFrames();
@@ -79,13 +81,20 @@ private:
     QRectF slideFrame() const;
     void paginateOutline();
     void paginateNotes();
+    void addNotesPages(int item);
+    void addNotesBeside(int item);
+    bool showsNotes() const { return m_sheet == PrintSheet::Notes || m_sheet == PrintSheet::Handouts3WithNotes; }
+    /// Where the item comes when all places on all pages are counted.
+    int placeOfItem(int index);
+    /// In lines that suit the place beside a slide. Null when there are none.
+    std::shared_ptr<ZavRenderCache> notesBeside(int item, double scale) const;
     SlideImgGenerator *pageGenerator();
 
     void drawColored(int page, zpt::PainterExt *painter);
     void drawBackground(int page, zpt::PainterExt *painter);
     void drawNotes(int page, zpt::PainterExt *painter);
     void drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter);
-    void drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter);
+    void drawNotesBeside(const NotesEntry &entry, const QRectF &frame, zpt::PainterExt *painter);
     void drawOutline(int page, zpt::PainterExt *painter);
     void drawPrintSlideFrame(const QRectF &rect, zpt::PainterExt *painter) const;
 
@@ -102,6 +111,6 @@ private:
     std::vector<zbase::tv_stdptr<ISlide>> m_items;
     std::vector<OutlineEntry> m_outline;
     int m_outlinePages = 0;
-    std::vector<NotesEntry> m_notesPages;
+    std::vector<NotesEntry> m_notesPlaces;
     std::unique_ptr<SlideImgGenerator> m_slides, m_pages;
 };

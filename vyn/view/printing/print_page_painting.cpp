@@ -99,13 +99,19 @@ void KPrintPageLayout::drawColored(int page, zpt::PainterExt *painter)
     if (m_sheet == PrintSheet::Notes)
         return drawPrintSlideFrame(m_area, painter);
     const int perPage = slidesPerPage();
+    if (m_sheet == PrintSheet::Handouts3WithNotes) {
+        for (int i = 0; i < perPage && page * perPage + i < int(m_notesPlaces.size()); ++i) {
+            const NotesEntry &entry = m_notesPlaces[size_t(page * perPage + i)];
+            if (!entry.isFurther)
+                drawSlide(entry.item, m_frames[size_t(i)], painter);
+            drawNotesBeside(entry, m_frames[size_t(i + perPage)], painter);
+        }
+        return;
+    }
     for (int i = 0; i < perPage && page * perPage + i < itemCount(); ++i) {
-        const int item = page * perPage + i;
-        drawSlide(item, m_frames[size_t(i)], painter);
+        drawSlide(page * perPage + i, m_frames[size_t(i)], painter);
         if (m_sheet == PrintSheet::Handouts3)
             drawRuledLines(m_frames[size_t(i + perPage)], painter);
-        else if (m_sheet == PrintSheet::Handouts3WithNotes)
-            drawNotesText(item, m_frames[size_t(i + perPage)], painter);
     }
 }
 
@@ -148,7 +154,7 @@ SlideImgGenerator *KPrintPageLayout::pageGenerator()
 
 void KPrintPageLayout::drawNotes(int page, zpt::PainterExt *painter)
 {
-    const NotesEntry &entry = m_notesPages[size_t(page)];
+    const NotesEntry &entry = m_notesPlaces[size_t(page)];
     INotesPage *notes = itemAt(entry.item)->getNotesPage();
     const QRectF whole(QPointF(), m_notes);
     KDrawingEnvParam environment = outputEnvironment();
@@ -180,24 +186,20 @@ void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt 
     drawPrintSlideFrame(frame, painter);
 }
 
-void KPrintPageLayout::drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter)
+void KPrintPageLayout::drawNotesBeside(const NotesEntry &entry, const QRectF &frame, zpt::PainterExt *painter)
 {
-    INotesPage *notes = itemAt(item)->getNotesPage();
-    drawing::AbstractShape *body = notes ? GetPlaceholderShape(notes, PlaceholderBody) : nullptr;
-    if (!body || shapeText(body).trimmed().isEmpty()) {
+    const auto text = notesBeside(entry.item, entry.scale);
+    if (!text) {
         drawRuledLines(frame, painter);
         return;
     }
     const zpt::GraphicsStorer state(painter->painter());
-    painter->setClipRect(frame, Qt::IntersectClip);
+    painter->setClipRect(QRectF(frame.topLeft(), QSizeF(frame.width(), (entry.text.second - entry.text.first) * entry.scale)), Qt::IntersectClip);
     painter->translate(frame.topLeft());
-    // As it was written, in lines that suit the paper.
-    TxLayout layout;
-    layout.width = frame.width();
-    layout.theme = notes->getThemeAgent();
+    painter->scale(entry.scale, entry.scale);
+    painter->translate(0, -entry.text.first);
     const DrawContent content;
-    if (const auto text = layout.layOut(body->textFrame()->ensureTextStream(), nullptr))
-        TxPainter(painter->painter(), content).draw(*text);
+    TxPainter(painter->painter(), content).draw(*text);
 }
 
 void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)

@@ -175,20 +175,19 @@ void VynIndividualShapeVisual::drawPlayBtn(VisualPaintEvent *event) const
 }
 
 /// A panel with the add-in's last look, or its sign in the middle.
-void VynIndividualShapeVisual::drawWebExtHostShape(VisualPaintEvent *event)
+void VynIndividualShapeVisual::drawWebExtHostShape(VisualPaintEvent *event) const
 {
     constexpr double Gap = 30; // twips, to the right and below
     constexpr QRgb Grey = qRgb(201, 201, 201);
-    if (!m_addIn)
-        m_addIn = drawing::snapshotOfAddIn(vynShape());
+    const zpt::VariantImage seen = drawing::snapshotOfAddIn(vynShape());
     zpt::PainterExt *painter = event->painter();
     const zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(event->transStack().top());
     const QRectF box = rect();
     painter->painter()->fillRect(box, Qt::white);
     const IKBlipAtom *sign = vynShape()->picture().blip().blipAtom();
-    if (!m_addIn->isNull()) {
-        m_addIn->render(painter, box.adjusted(0, 0, -Gap, -Gap));
+    if (!seen.isNull()) {
+        seen.render(painter, box.adjusted(0, 0, -Gap, -Gap));
     } else if (const zpt::VariantImage picture = sign ? sign->image() : zpt::VariantImage(); !picture.isNull()) {
         QSizeF size = QSizeF(picture.orgWidth(), picture.orgHeight()) * TwipsPerPixel;
         if (size.width() > box.width() || size.height() > box.height())

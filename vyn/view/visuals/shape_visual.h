@@ -2,8 +2,6 @@
 #include "core/drawing/shape_visual.h"
 #include "core/paint/variant_image.h"
 
-#include <optional>
-
 class VynIndividualShape;
 struct ISlideBase;
 
@@ -77,12 +75,11 @@ private:
     /// Neither form nor contents.
     bool isNothing() const;
     void drawPlayBtn(VisualPaintEvent *event) const;
-    void drawWebExtHostShape(VisualPaintEvent *event);
+    void drawWebExtHostShape(VisualPaintEvent *event) const;
     void drawDashFrame(zpt::PainterExt *painter) const;
 
     ISlideBase *m_page;
     std::unique_ptr<zpt::VariantImage> m_frame;
-    std::optional<zpt::VariantImage> m_addIn; ///< its last look, once it was painted
     bool m_isPrinted = false; ///< the frame is there for paper only
 };
 

@@ -689,10 +689,17 @@ HRESULT KVSoundEffect1::put_Name(BSTR value)
     return apiCall(
         this, m_action.document(), { "KVSoundEffect1", "put_Name", stepName() },
         [&] {
-            return withSound(true, [=](IKSoundEffect *sound) {
-                const BuiltInSound *own = findBuiltInSound(bstrToQString(value));
-                return own ? sound->ImportFile(wstr(own->path()), wstr(QLatin1String(own->file)), own->id)
-                           : sound->SelectByName(value);
+            return withSound(true, [=](IKSoundEffect *sound) -> HRESULT {
+                if (const BuiltInSound *own = findBuiltInSound(bstrToQString(value)))
+                    return sound->ImportFile(wstr(own->path()), wstr(QLatin1String(own->file)), own->id);
+                const HRESULT hr = sound->SelectByName(value);
+                if (SUCCEEDED(hr))
+                    return hr;
+                for (const KEzuSoundEffect &own : ownSounds(m_action.presentation())) {
+                    if (!own.name.compare(bstrToQString(value), Qt::CaseInsensitive))
+                        return sound->TakeSound(own.name, own.data);
+                }
+                return hr;
             });
         },
         value);

@@ -1,17 +1,34 @@
 #include "vyn/automation/shapes/collection/freeform_builder.h"
 
 #include "core/api/enums.h"
+#include "core/base/answer.h"
 #include "core/paint/painter_ext.h"
 
 #include <cmath>
 
 using namespace oldapi;
 
-void KAPIFreeFormBuilder::init(KVynShapes *shapes, const QPointF &start)
+void KAPIFreeFormBuilder::init(KVynShapes *shapes, const QPointF &start, ZavEditingType editing)
 {
+    m_editing = editing;
     m_shapes = shapes;
     m_nodes = { { start, zavSegmentLine } };
     _Create(shapes->GetApplication(), shapes);
+}
+
+HRESULT KAPIFreeFormBuilder::get_EditingType(ZavEditingType *result)
+{
+    return answer(result, m_editing);
+}
+
+HRESULT KAPIFreeFormBuilder::get_X(float *result)
+{
+    return answer(result, m_nodes.first().at.x());
+}
+
+HRESULT KAPIFreeFormBuilder::get_Y(float *result)
+{
+    return answer(result, m_nodes.first().at.y());
 }
 
 HRESULT KAPIFreeFormBuilder::AddNodes(ZavSegmentType segmentType, ZavEditingType editingType, float x1, float y1,

@@ -12,7 +12,7 @@ class KAPIFreeFormBuilder : public KCoreObject<oldapi::ZavFreeformBuilder> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    void init(KVynShapes *shapes, const QPointF &start);
+    void init(KVynShapes *shapes, const QPointF &start, oldapi::ZavEditingType editing);
     MEMBERS_OF_ZavFreeformBuilder
 
 private:
@@ -24,4 +24,5 @@ private:
 
     KVynShapes *m_shapes = nullptr; ///< the parent, which this keeps alive
     QVector<Node> m_nodes;
+    oldapi::ZavEditingType m_editing {};
 };

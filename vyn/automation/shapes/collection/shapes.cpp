@@ -403,12 +403,12 @@ HRESULT KVynShapes::AddCurve(VARIANT points, Shape **result)
     return addOutline("AddCurve", path, result);
 }
 
-HRESULT KVynShapes::BuildFreeform(ZavEditingType, float x, float y, ZavFreeformBuilder **result)
+HRESULT KVynShapes::BuildFreeform(ZavEditingType editingType, float x, float y, ZavFreeformBuilder **result)
 {
     if (!result || !isFinite({ x, y }))
         return E_INVALIDARG;
     auto *builder = zbase::KComObject<KAPIFreeFormBuilder>::create();
-    builder->init(this, { x, y });
+    builder->init(this, { x, y }, editingType);
     *result = builder;
     return S_OK;
 }

@@ -1,0 +1,289 @@
+#include "core/paint/svg_text.h"
+
+#include "core/paint/svg_tree.h"
+
+#include <QFontMetricsF>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <cmath>
+
+namespace zpt {
+
+namespace {
+
+constexpr double UsualSize = 16;
+
+/// In units of the drawing; `whole` is what 100 % stands for.
+double lengthOf(const QString &text, double fontSize, double whole)
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][-+]?\\d+)?)\\s*([a-z%]*)"));
+    const QRegularExpressionMatch found = form.match(text);
+    const QString unit = found.captured(2);
+    const struct {
+        const char *name;
+        double size;
+    } units[] = { { "em", fontSize }, { "rem", UsualSize }, { "ex", fontSize / 2 }, { "%", whole / 100 }, { "pt", 96 / 72.0 },
+        { "pc", 16 }, { "mm", 96 / 25.4 }, { "cm", 96 / 2.54 }, { "in", 96 } };
+    const auto known = std::find_if(std::begin(units), std::end(units), [&](const auto &each) { return unit == QLatin1String(each.name); });
+    return found.captured(1).toDouble() * (known == std::end(units) ? 1 : known->size);
+}
+
+/// Letters that follow each other in one look.
+struct Run {
+    std::vector<const SvgNode *> elements; ///< from the text to the innermost part
+    QString letters;
+    double size = UsualSize;
+    QFont font; ///< of 100 pixels
+    QString anchor, style;
+    QPointF at, moved; ///< moved: from where the letters before it end
+    double below = 0; ///< its place, for the baseline
+    bool hasX = false, hasY = false;
+
+    double width() const { return QFontMetricsF(font).horizontalAdvance(letters) * size / 100; }
+};
+
+class Placer {
+public:
+    explicit Placer(const SvgNode &document)
+        : m_styles(document)
+    {
+    }
+
+    void walk(SvgNode &node)
+    {
+        m_path.push_back(&node);
+        if (node.kind() != QLatin1String("text")) {
+            for (SvgNode &child : node.children)
+                walk(child);
+        } else if (needsPlaces(node) && !hasOtherParts(node)) {
+            SvgNode placed = place(node);
+            m_path.pop_back();
+            node = std::move(placed);
+            return;
+        }
+        m_path.pop_back();
+    }
+
+private:
+    /// Numbers that an element gives its letters, one by one.
+    struct Level {
+        QStringList x, y, dx, dy;
+        int next = 0;
+    };
+
+    bool needsPlaces(const SvgNode &node) const
+    {
+        const auto says = [&](const char *name) { return !m_styles.own(node, QLatin1String(name)).isEmpty(); };
+        const bool isPart = node.kind() == QLatin1String("tspan");
+        const QString size = m_styles.own(node, QStringLiteral("font-size"));
+        if (says("dx") || says("dy") || says("baseline-shift") || says("dominant-baseline") || (isPart && (says("x") || says("y")))
+            || size.contains(QLatin1Char('%')) || size.endsWith(QLatin1String("em")) || numbers(node, "x").size() > 1)
+            return true;
+        return std::any_of(node.children.begin(), node.children.end(), [&](const SvgNode &child) { return !child.name.isEmpty() && needsPlaces(child); });
+    }
+
+    /// Text along lines, and places that depend on the size of the page.
+    static bool hasOtherParts(const SvgNode &node)
+    {
+        static const QStringList known { QStringLiteral("text"), QStringLiteral("tspan"), QStringLiteral("a"), QStringLiteral("title"), QStringLiteral("desc") };
+        const auto isShare = [&](const char *name) { return node.attribute(QLatin1String(name)).contains(QLatin1Char('%')); };
+        return !node.name.isEmpty()
+            && (!known.contains(node.kind()) || isShare("x") || isShare("y") || std::any_of(node.children.begin(), node.children.end(), hasOtherParts));
+    }
+
+    static QStringList numbers(const SvgNode &node, const char *name)
+    {
+        static const QRegularExpression gap(QStringLiteral("[\\s,]+"));
+        return node.attribute(QLatin1String(name)).split(gap, Qt::SkipEmptyParts);
+    }
+
+    QString property(const char *name) const { return m_styles.inherited(m_path, QLatin1String(name)); }
+
+    double fontSize() const
+    {
+        double size = UsualSize;
+        for (const SvgNode *node : m_path) {
+            const QString own = m_styles.own(*node, QStringLiteral("font-size"));
+            if (own == QLatin1String("smaller") || own == QLatin1String("larger"))
+                size *= own == QLatin1String("larger") ? 1.2 : 1 / 1.2;
+            else if (const double length = lengthOf(own, size, size); length > 0)
+                size = length;
+        }
+        return size;
+    }
+
+    Run look(const std::vector<const SvgNode *> &elements) const
+    {
+        Run run;
+        run.elements = elements;
+        run.size = fontSize();
+        run.anchor = property("text-anchor");
+        if (const QString family = property("font-family"); !family.isEmpty())
+            run.font.setFamily(family);
+        run.font.setPixelSize(100);
+        const QString weight = property("font-weight"), style = property("font-style");
+        run.font.setBold(weight.startsWith(QLatin1String("bold")) || weight.toInt() >= 600);
+        run.font.setItalic(style == QLatin1String("italic") || style == QLatin1String("oblique"));
+        run.below = baseline(run);
+        // Rules for all texts would hold for the new ones instead of what their groups say.
+        for (const char *name : { "fill", "font-family", "font-weight", "font-style" }) {
+            if (const QString value = property(name); !value.isEmpty())
+                run.style += QLatin1String(name) + QLatin1Char(':') + value + QLatin1Char(';');
+        }
+        return run;
+    }
+
+    /// How far below its place the letters' baseline lies.
+    double baseline(const Run &run) const
+    {
+        double down = 0;
+        for (const SvgNode *node : run.elements) {
+            const QString shift = m_styles.own(*node, QStringLiteral("baseline-shift"));
+            down += shift == QLatin1String("super") ? -0.5 * run.size : shift == QLatin1String("sub") ? 0.3 * run.size : -lengthOf(shift, run.size, run.size);
+        }
+        const QFontMetricsF metrics(run.font);
+        const struct {
+            const char *name;
+            double down;
+        } lines[] = { { "middle", metrics.xHeight() / 2 }, { "central", (metrics.ascent() - metrics.descent()) / 2 }, { "hanging", metrics.capHeight() },
+            { "text-before-edge", metrics.ascent() }, { "text-top", metrics.ascent() }, { "text-after-edge", -metrics.descent() },
+            { "text-bottom", -metrics.descent() }, { "ideographic", -metrics.descent() } };
+        const QString wanted = property("dominant-baseline");
+        for (const auto &line : lines)
+            down += wanted == QLatin1String(line.name) ? line.down * run.size / 100 : 0;
+        return down;
+    }
+
+    void collect(const SvgNode &node, const std::vector<const SvgNode *> &elements)
+    {
+        m_levels.push_back({ numbers(node, "x"), numbers(node, "y"), numbers(node, "dx"), numbers(node, "dy") });
+        for (const SvgNode &child : node.children) {
+            if (child.name.isEmpty()) {
+                add(child.text, look(elements));
+            } else if (child.kind() == QLatin1String("tspan") || child.kind() == QLatin1String("a")) {
+                std::vector<const SvgNode *> inner = elements;
+                inner.push_back(&child);
+                m_path.push_back(&child);
+                collect(child, inner);
+                m_path.pop_back();
+            }
+        }
+        m_levels.pop_back();
+    }
+
+    void add(const QString &text, const Run &look)
+    {
+        const bool keepsSpace = property("xml:space") == QLatin1String("preserve") || property("white-space").startsWith(QLatin1String("pre"));
+        bool begins = true;
+        for (const QChar letter : text) {
+            const bool isSpace = letter.isSpace() && letter != QChar(QChar::Nbsp);
+            if (isSpace && !keepsSpace && m_endsWithSpace)
+                continue;
+            m_endsWithSpace = isSpace;
+            Run next = look;
+            const bool isMark = letter.isLowSurrogate() || letter.isMark();
+            if ((!isMark && takePlace(next)) || begins)
+                m_runs.push_back(next);
+            begins = false;
+            m_runs.back().letters += isSpace ? QLatin1Char(' ') : letter;
+        }
+    }
+
+    /// True when the next letter has a place of its own.
+    bool takePlace(Run &run)
+    {
+        const auto given = [&](const QStringList Level::*list, double *value) {
+            bool isGiven = false;
+            for (const Level &level : m_levels) { // the innermost one counts
+                if (level.next >= (level.*list).size())
+                    continue;
+                *value = lengthOf((level.*list)[level.next], run.size, 0);
+                isGiven = true;
+            }
+            return isGiven;
+        };
+        double dx = 0, dy = 0;
+        run.hasX = given(&Level::x, &run.at.rx());
+        run.hasY = given(&Level::y, &run.at.ry());
+        const bool isMoved = given(&Level::dx, &dx) | given(&Level::dy, &dy);
+        run.moved = { dx, dy };
+        for (Level &level : m_levels)
+            ++level.next;
+        return run.hasX || run.hasY || isMoved;
+    }
+
+    SvgNode place(const SvgNode &text)
+    {
+        m_runs.clear();
+        m_endsWithSpace = true;
+        collect(text, { &text });
+        QPointF pen;
+        for (size_t first = 0, end = 0; first < m_runs.size(); first = end) {
+            // What begins at a place of its own is aligned there as a whole.
+            for (end = first + 1; end < m_runs.size() && !m_runs[end].hasX && !m_runs[end].hasY;)
+                ++end;
+            if (QString &last = m_runs[end - 1].letters; last.endsWith(QLatin1Char(' ')))
+                last.chop(1);
+            const double begin = m_runs[first].hasX ? m_runs[first].at.x() : pen.x();
+            pen = { begin, m_runs[first].hasY ? m_runs[first].at.y() : pen.y() };
+            for (size_t i = first; i < end; ++i) {
+                pen += m_runs[i].moved;
+                m_runs[i].at = pen + QPointF(0, m_runs[i].below);
+                pen.rx() += m_runs[i].width();
+            }
+            const QString anchor = m_runs[first].anchor;
+            const double back = anchor == QLatin1String("middle") ? (pen.x() - begin) / 2 : anchor == QLatin1String("end") ? pen.x() - begin : 0;
+            for (size_t i = first; i < end; ++i)
+                m_runs[i].at.rx() -= back;
+            pen.rx() -= back;
+        }
+        SvgNode group = groupOf(text);
+        for (const Run &run : m_runs)
+            group.children.push_back(nodeOf(run, 1));
+        return group;
+    }
+
+    /// With its look, which all that is in it takes over.
+    static SvgNode groupOf(const SvgNode &node)
+    {
+        static const QRegularExpression ownPlace(QStringLiteral("^(x|y|dx|dy|rotate|textLength|lengthAdjust|font-size|baseline-shift|(\\w+:)?href)$"));
+        SvgNode group { node.groupName(), {}, {}, {} };
+        for (const auto &[key, value] : node.attributes) {
+            if (!ownPlace.match(key).hasMatch())
+                group.attributes.append({ key, value });
+        }
+        return group;
+    }
+
+    static SvgNode nodeOf(const Run &run, size_t level)
+    {
+        if (level < run.elements.size()) {
+            SvgNode group = groupOf(*run.elements[level]);
+            group.children.push_back(nodeOf(run, level + 1));
+            return group;
+        }
+        const auto number = [](double value) { return QString::number(std::isfinite(value) ? value : 0, 'f', 4); };
+        SvgNode text { run.elements.front()->name, {}, {}, {} };
+        text.attributes = { { QStringLiteral("x"), number(run.at.x()) }, { QStringLiteral("y"), number(run.at.y()) },
+            { QStringLiteral("xml:space"), QStringLiteral("preserve") },
+            { QStringLiteral("style"), run.style + QStringLiteral("text-anchor:start;font-size:%1px").arg(number(run.size)) } };
+        text.children.push_back({ {}, run.letters, {}, {} });
+        return text;
+    }
+
+    const SvgStyles m_styles;
+    std::vector<const SvgNode *> m_path; ///< from the root to the element at hand
+    std::vector<Level> m_levels; ///< from the text to the part at hand
+    std::vector<Run> m_runs;
+    bool m_endsWithSpace = true;
+};
+
+}
+
+void placeTexts(SvgNode &document)
+{
+    Placer(document).walk(document);
+}
+
+}

@@ -1,0 +1,6 @@
+#pragma once
+#include <QByteArray>
+
+/// Of a flat OpenDocument presentation: shapes with a form become outlines with a text box above, and groups are taken apart.
+/// Office suites forget such shapes, together with their texts, when they write the Uniform Office Format. Empty: unreadable.
+QByteArray withPlainForms(const QByteArray &document);
