@@ -60,21 +60,43 @@ QImage withPalette(const QImage &image)
     return indexed;
 }
 
+/// How often each colour comes in a row, and which. Flat pictures take a fraction of their pixels.
+QByteArray inRuns(const QImage &image)
+{
+    constexpr int Longest = 255;
+    QByteArray runs;
+    for (int y = image.height() - 1; y >= 0; --y) {
+        const uchar *row = image.constScanLine(y), *const end = row + image.width();
+        while (row < end) {
+            const uchar *next = std::find_if(row, std::min(end, row + Longest), [row](uchar index) { return index != *row; });
+            runs += char(next - row);
+            runs += char(*row);
+            row = next;
+        }
+        runs.append(2, 0); // end of the row
+    }
+    return runs + QByteArray("\0\1", 2);
+}
+
 /// The head and the rows of a bitmap, from the lowest one up. Blue comes first.
 QByteArray bitmap(const QImage &pixels)
 {
+    enum Packing : uint32_t { Plain, Runs };
     const QImage image = pixels.depth() == 24 ? withPalette(pixels) : pixels;
-    const int row = (image.width() * image.depth() / 8 + 3) & ~3;
     const QVector<QRgb> palette = image.colorTable();
-    Bytes head(uint32_t(40), int32_t(image.width()), int32_t(image.height()), uint16_t(1), uint16_t(image.depth()), uint32_t(0),
-        uint32_t(row * image.height()), int32_t(0), int32_t(0), uint32_t(palette.size()), uint32_t(0));
+    const int row = (image.width() * image.depth() / 8 + 3) & ~3;
+    QByteArray rows = palette.isEmpty() ? QByteArray() : inRuns(image);
+    const bool isPacked = !rows.isEmpty() && rows.size() < row * image.height();
+    if (!isPacked) {
+        rows.clear();
+        for (int y = image.height() - 1; y >= 0; --y)
+            rows += QByteArray(reinterpret_cast<const char *>(image.constScanLine(y)), std::min(row, image.bytesPerLine())).leftJustified(row, 0);
+    }
+    Bytes head(uint32_t(40), int32_t(image.width()), int32_t(image.height()), uint16_t(1), uint16_t(image.depth()), uint32_t(isPacked ? Runs : Plain),
+        uint32_t(rows.size()), int32_t(0), int32_t(0), uint32_t(palette.size()), uint32_t(0));
     for (const QRgb color : palette)
         head.add(uint32_t(color & 0xFFFFFF));
-    for (int y = image.height() - 1; y >= 0; --y) {
-        QByteArray line(reinterpret_cast<const char *>(image.constScanLine(y)), std::min(row, image.bytesPerLine()));
-        head.bytes += line.leftJustified(row, 0);
-    }
-    return head.bytes;
+    return head.bytes + rows;
 }
 
 /// One of the two formats. Coordinates are dots times `fine`.

@@ -72,6 +72,19 @@ TEST(VectorFile, keepsClipsInPlaceWhateverLiesInThem)
     EXPECT_EQ(0, file.count("stroke="));
 }
 
+TEST(VectorFile, flatPicturesTakeAFractionOfTheirPixels)
+{
+    QImage flat(301, 40, QImage::Format_RGB32); // wider than the longest run, and no whole words
+    flat.fill(Qt::red);
+    QPainter(&flat).fillRect(7, 5, 50, 9, Qt::blue);
+    const QByteArray file = vectorFile("wmf", flat.size(), [&](QPaintDevice *device) { QPainter(device).drawImage(0, 0, flat); });
+    EXPECT_LT(file.size(), 1000);
+    ImagePainter seen(flat.width(), flat.height());
+    ASSERT_EQ(S_OK, VariantImage::fromRawData(file).render(&seen, QRectF(QPointF(), flat.size())));
+    for (const QPoint &place : { QPoint(1, 1), QPoint(298, 38), QPoint(10, 7), QPoint(54, 12), QPoint(54, 16) })
+        EXPECT_EQ(flat.pixel(place), seen.image().convertToFormat(QImage::Format_RGB32).pixel(place)) << place.x() << ' ' << place.y();
+}
+
 TEST(VectorFile, comesBackAsItWasPainted)
 {
     const QSize size(450, 300);

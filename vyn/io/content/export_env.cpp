@@ -157,6 +157,13 @@ AbstractContext *KVynExportEnv::context()
     return m_view->context();
 }
 
+/// Metafiles hold photos pixel by pixel, which hardly packs.
+static bool isPhotoInside(const QByteArray &metafile)
+{
+    constexpr int Large = 1 << 20, Fast = 1;
+    return metafile.size() > Large && qCompress(metafile, Fast).size() > Large;
+}
+
 int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
 {
     constexpr double DotsPerTwip = zpt::kVectorDotsPerInch / 1440.0, MostDots = 4096;
@@ -172,10 +179,10 @@ int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
         tv_stdptr<IKDrawingDataMgr> store;
         BlipAtomPtr drawing;
         const QByteArray file = picture.drawing("emf", dots);
-        if (!file.isEmpty() && SUCCEEDED(m_presentation->getDrawingDataManager(store.put()))
+        if (!file.isEmpty() && !isPhotoInside(file) && SUCCEEDED(m_presentation->getDrawingDataManager(store.put()))
             && SUCCEEDED(store->pictureStore()->create(BlipEmf, zbase::byteSource(file), drawing.put())))
             return registerPicture(drawing.get());
     }
     const QImage image = picture.image(dots, Qt::transparent);
-    return image.isNull() ? -1 : registerImage(image);
+    return image.isNull() ? -1 : registerImage(image, shape->hasChart());
 }
