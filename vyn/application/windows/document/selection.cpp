@@ -2,6 +2,8 @@
 
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_tree.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_types.h"
@@ -340,9 +342,12 @@ void KVSelection::restore(const IMVCSelectionData *snapshot)
         return;
     copy->restoreSelection(m_window->GetSelectionKey());
     // Who was writing goes on at the caret. The next letter would replace all of a text that is only selected.
-    const KVPane *pane = m_window->activePane();
+    KVPane *pane = m_window->activePane();
     auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(innermostLayer());
-    auto *text = pane && frame ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(pane->context())) : nullptr;
+    // Notes pages show a picture of their slide, in which nobody writes.
+    const drawing::ShapeTreeControl *shown = pane ? pane->GetShownShapeTreeControl() : nullptr;
+    const bool isHere = frame && shown && shown->getShapeTree() && shown->getShapeTree()->isAncestorOf(frame);
+    auto *text = isHere ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(pane->context())) : nullptr;
     if (!text || text->isTextEditState())
         return;
     text->enterTextEditState();
