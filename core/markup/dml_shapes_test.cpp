@@ -234,6 +234,32 @@ TEST(DmlShapes, objectsFindTheirPicturesInTheOldDrawing)
     }
 }
 
+TEST(DmlShapes, oldDiagramsAreSeen)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    writer.add("old.vml", "application/vnd.openxmlformats-officedocument.vmlDrawing",
+        "<xml xmlns:v='urn:schemas-microsoft-com:vml'><v:group id='_x0000_s1' coordorigin='100,100' coordsize='100,50'>"
+        "<v:rect style='left:100;top:100;width:50;height:50' fillcolor='red [4]' stroked='f'/>"
+        "<v:rect style='left:150;top:100;width:50;height:50;rotation:90' fillcolor='#0000ff' stroked='f'/></v:group></xml>");
+    opc::Relationships ofSlide;
+    ofSlide.append({ "rId1", "http://schemas.openxmlformats.org/officeDocument/2006/relationships/vmlDrawing", "old.vml" });
+    writer.setRelationships("slide.xml", ofSlide);
+    ASSERT_TRUE(writer.finish());
+    Drawing drawing;
+    drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+        "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main'><p:cSld><p:spTree><p:graphicFrame>"
+        "<p:xfrm><a:off x='0' y='0'/><a:ext cx='914400' cy='914400'/></p:xfrm><a:graphic>"
+        "<a:graphicData uri='http://schemas.openxmlformats.org/drawingml/2006/compatibility'>"
+        "<c:legacyDrawing xmlns:c='http://schemas.openxmlformats.org/drawingml/2006/compatibility' spid='_x0000_s1'/>"
+        "</a:graphicData></a:graphic></p:graphicFrame></p:spTree></p:cSld></p:sld>",
+        opc::Package::fromBytes(buffer.data()).get(), "slide.xml");
+    const QImage seen = drawing.paint();
+    EXPECT_EQ(QColor(Qt::red), seen.pixelColor(20, 20));
+    EXPECT_EQ(QColor(Qt::blue), seen.pixelColor(70, 80));
+}
+
 TEST(DmlShapes, equationsComeBackAsTheyWere)
 {
     // One of each kind, with what only files know: sizes of arguments, alignments, alphabets, the formats of signs.

@@ -7,6 +7,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/old_diagram.h"
 #include "core/markup/shape_look.h"
 #include "core/store/raw_parts.h"
 
@@ -193,6 +194,9 @@ FrameShapes findFrameShapes(const ReadContext &c, const AbstractShape *page)
             for (xml::Children content(ahead); content.next();) {
                 if (uri == base + QLatin1String("diagram"))
                     return findDiagramDrawing(c, ahead, size, page);
+                const opc::Relationship *old = ahead.name() == "legacyDrawing"_x ? c.package->relationships(c.part).first("vmlDrawing") : nullptr;
+                if (old && !old->external)
+                    return { oldDiagramShapes(*c.package, old->target, ahead.string("spid"_x), size), old->target, {} };
                 return {};
             }
         }

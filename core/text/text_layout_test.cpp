@@ -328,6 +328,15 @@ TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)
     EXPECT_NEAR(Stop, Text("one\ttwo").layOut(Width)->caret(4).x(), 20);
 }
 
+TEST(TextLayout, separateAccentsStandOnTheirLetters)
+{
+    const QString names = QString::fromUtf8("Dvořák, Zoë, Việt"), apart = names.normalized(QString::NormalizationForm_D);
+    ASSERT_LT(names.size(), apart.size());
+    const auto whole = Text(names).layOut(0), separate = Text(apart).layOut(0);
+    EXPECT_NEAR(whole->naturalWidth(), separate->naturalWidth(), 1);
+    EXPECT_NEAR(whole->caret(names.size()).x(), separate->caret(apart.size()).x(), 1);
+}
+
 TEST(TextLayout, tabsBehindTheEdgeGoOnInTheNextLine)
 {
     const auto cache = Text("one\t\t\ttwo").layOut(4000); // stops at 1440, 2880 and behind the edge

@@ -14,6 +14,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 
+#include <algorithm>
 #include <cmath>
 
 using drawing::Color;
@@ -511,6 +512,26 @@ static bool isRightToLeft(int language)
     }
 }
 
+/// Many fonts have letters with accents but no accents alone, which would come from another font and stand beside their
+/// letter. The letter becomes the whole sign, and the accent's place stays, since positions count.
+static void composeAccents(QString &text, int from, int last, const QString &family)
+{
+    const QChar joiner(0x200D);
+    int letter = last;
+    QString marks;
+    for (; letter > from && (text.at(letter) == joiner || text.at(letter).isMark()); --letter) {
+        if (text.at(letter) != joiner)
+            marks.prepend(text.at(letter));
+    }
+    if (std::all_of(marks.begin(), marks.end(), [&](QChar mark) { return TxFonts::hasCharacter(family, mark.unicode()); }))
+        return;
+    const QString whole = (text.at(letter) + marks).normalized(QString::NormalizationForm_C);
+    if (whole.size() != 1 || !TxFonts::hasCharacter(family, whole.at(0).unicode()))
+        return;
+    text[letter] = whole.at(0);
+    std::fill(text.begin() + letter + 1, text.begin() + last + 1, joiner);
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
@@ -556,6 +577,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             now.size = piece.size;
             now.upright = piece.upright;
             script = previous;
+            if (length == 1 && QChar::isMark(c))
+                composeAccents(out.text, from, i, piece.family);
         } else {
             const auto next = [&](int after) { return i + length + after < out.text.size() ? out.text.at(i + length + after).unicode() : ushort(0); };
             constexpr ushort AsEmoji = 0xFE0F, Keycap = 0x20E3;

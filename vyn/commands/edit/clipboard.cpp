@@ -507,8 +507,10 @@ class KCommand_Paste final : public CommandHandler {
         case CmdRbPasteSourceFormat: return { PasteDefault, PasteMode::KeepsFormat, PastedDesign::Own };
         case CmdUseDestThemePaste: return { PasteDefault, PasteMode::Usual, PastedDesign::Neighbour };
         case CmdRbPastePicture: {
-            // The best one there is; others would do the same with less.
-            for (const KPasteSpecItem &offered : enumClipboardPasteFormats(data)) {
+            // The best one there is; others would do the same with less. But a drawing would hold whole what bars of other shapes
+            // cover on a photo.
+            const bool hasPhotos = data && data->data(QStringLiteral("image/svg+xml")).contains("<image");
+            for (const KPasteSpecItem &offered : hasPhotos ? std::vector<KPasteSpecItem>() : enumClipboardPasteFormats(data)) {
                 if (offered.format == PasteFormatKind::Svg || offered.format == PasteFormatKind::Metafile)
                     return { offered.format == PasteFormatKind::Svg ? PasteSvg : PasteMetafile };
             }

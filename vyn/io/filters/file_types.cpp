@@ -54,7 +54,7 @@ static std::vector<FileType> builtinTypes()
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
         { FormatOtp, ".otp", 0xFFF00014, kConverter, Both, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Template") },
-        { FormatUop, ".uop", 0xFFF00011, kConverter, Both, 43,
+        { FormatUop, ".uop", 0xFFF00011, kConverter, FilterOpen, 43, // the suites write only the first version
             QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document Format 2.0") },
         { FormatUof, ".uof", 0x2020000E, kConverter, Both, 42,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document Format") },

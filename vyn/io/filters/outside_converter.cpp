@@ -155,7 +155,7 @@ public:
         source.name = bstrFrom(plain);
         HRESULT hr = m_source->write(&source, work);
         QString made;
-        const bool isUniform = m_format == FormatUof || m_format == FormatUop;
+        const bool isUniform = m_format == FormatUof;
         if (SUCCEEDED(hr))
             hr = isUniform ? makeUniform(plain, folder.path(), target.path(), work, &made)
                            : runOdfConverter(plain, fileType(m_format)->extension + 1, target.path(), work, &made);

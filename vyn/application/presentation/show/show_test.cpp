@@ -28,6 +28,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/testsupport/player_ctrl_factory.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -306,8 +307,7 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     };
     addButton(0, SlideAction::LastSlide, {});
     // The number is out of date, the id is not.
-    slide(4)->getSlideId(&id);
-    addButton(1, SlideAction::OpenLink, QStringLiteral("%1,2,Moved").arg(id));
+    addButton(1, SlideAction::OpenLink, QStringLiteral("%1,2,Moved").arg(numberOf(slide(4))));
     addButton(2, SlideAction::NamedShow, QStringLiteral("Aside"));
     start();
     const auto clickOn = [&](int place) {

@@ -193,11 +193,11 @@ HRESULT KVynShapeRange::copyOnto(const char *method, const QString &step, IKCore
     ShapeList all = shapes();
     if (!target || all.isEmpty())
         return target ? E_FAIL : E_INVALIDARG;
-    if (!mayDo(document(), RightCopy))
-        return E_ACCESSDENIED;
     std::sort(all.begin(), all.end(), [](const AbstractShape *a, const AbstractShape *b) { return zOrderOf(a) < zOrderOf(b); });
     const std::unique_ptr<QMimeData> data = CreateDataObject();
     VynShapeTree *tree = target->getShapeTree();
+    if (!mayDo(document(), RightCopy) && !(documentOf(tree) == document() && mayDo(document(), RightCopyInside)))
+        return E_ACCESSDENIED;
     return apiCall(this, documentOf(tree), { "ShapeRange", method, step }, [&] {
         ShapeList added;
         PasteWish wish;

@@ -202,26 +202,27 @@ void KxVynRuler::drawMarks(QPainter *painter) const
     }
 
     const double half = KQIVStyle::dpiScaled(MarkSize / 2);
-    const auto polygon = [&](double at, std::initializer_list<QPointF> points, bool active) {
+    const QColor unsure = colorOf(this, "zd-color-text-tertiary", Qt::gray);
+    const auto polygon = [&](double at, std::initializer_list<QPointF> points, bool active, bool differs) {
         QPolygonF shape;
         for (const QPointF &point : points)
             shape.append(QPointF(text.pixels(at) + point.x(), point.y()));
-        painter->setPen(QPen(line, KQIVStyle::dpiScaled(1)));
-        painter->setBrush(active ? dragged : fill);
+        painter->setPen(QPen(differs ? unsure : line, KQIVStyle::dpiScaled(1)));
+        painter->setBrush(active ? dragged : differs ? Qt::transparent : fill);
         painter->drawPolygon(shape);
     };
     painter->setRenderHint(QPainter::Antialiasing);
     const Grip grip = m_dragged.grip;
     const double tip = KQIVStyle::dpiScaled(BandTop + BandHeight / 2);
     polygon(text.firstLine, { { -half, KQIVStyle::dpiScaled(1) }, { half, KQIVStyle::dpiScaled(1) }, { half, KQIVStyle::dpiScaled(4) }, { 0, tip - KQIVStyle::dpiScaled(3) }, { -half, KQIVStyle::dpiScaled(4) } },
-        grip == FirstLine || grip == WholeParagraph);
+        grip == FirstLine || grip == WholeParagraph, text.firstLineDiffers || text.leftDiffers);
     polygon(text.left,
         { { -half, KQIVStyle::dpiScaled(HandleTop - 1) }, { half, KQIVStyle::dpiScaled(HandleTop - 1) }, { half, KQIVStyle::dpiScaled(HandleTop - 4) }, { 0, tip + KQIVStyle::dpiScaled(1) },
             { -half, KQIVStyle::dpiScaled(HandleTop - 4) } },
-        grip == Hanging || grip == WholeParagraph);
+        grip == Hanging || grip == WholeParagraph, text.leftDiffers);
     polygon(text.left,
         { { -half, KQIVStyle::dpiScaled(HandleTop) }, { half, KQIVStyle::dpiScaled(HandleTop) }, { half, KQIVStyle::dpiScaled(Thickness - 1) }, { -half, KQIVStyle::dpiScaled(Thickness - 1) } },
-        grip == WholeParagraph);
+        grip == WholeParagraph, text.leftDiffers);
 }
 
 void KxVynRuler::paintEvent(QPaintEvent *)

@@ -1,6 +1,14 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/ui/views/ruler/ruler.h"
 
+#include "core/layer/command_ids.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 
@@ -84,4 +92,10 @@ TEST_F(RulerTest, indentsAndTabStopsAreDragged)
     EXPECT_EQ(second->undo().GetUndoCount(), steps + 4) << "Escape takes a drag back";
     drag(text().firstLine, text().length(), 2);
     EXPECT_LT(text().firstLine + 72, text().length()) << "letters need room";
+
+    slidePlaceholders(second->coreDocument()->slides()->item(0)).front()->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"First\r", 6, nullptr, 0);
+    drag(text().firstLine, 300, 2);
+    EXPECT_FALSE(text().firstLineDiffers) << "one paragraph";
+    runCommand(CommandCall::here(CmdSelectAll));
+    EXPECT_TRUE(text().firstLineDiffers && !text().leftDiffers);
 }

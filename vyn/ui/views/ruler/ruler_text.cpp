@@ -38,10 +38,22 @@ static zbase::tv_stdptr<IKTextPara> paragraph(const TextFrameControl *text)
     return para;
 }
 
+/// The first few hundred paragraphs speak for all: this is asked at every step of the caret.
+static void compareIndents(IKTextRange *selected, RulerText *text)
+{
+    int left = 500;
+    TextTarget(selected).readParas([&](KTextParaBase *para, const TextPiece &) {
+        const int own = TxIndent::amount(para->GetCoreLeftIndent());
+        text->leftDiffers |= own != text->left;
+        text->firstLineDiffers |= para->GetCoreFirstLineIndent() - own != text->firstLine - text->left;
+        return --left && !(text->leftDiffers && text->firstLineDiffers) ? S_OK : S_FALSE;
+    });
+}
+
 bool RulerText::operator==(const RulerText &o) const
 {
     return start == o.start && end == o.end && pixelsOfTwip == o.pixelsOfTwip && left == o.left
-        && firstLine == o.firstLine && defaultTab == o.defaultTab && tabs == o.tabs;
+        && firstLine == o.firstLine && leftDiffers == o.leftDiffers && firstLineDiffers == o.firstLineDiffers && defaultTab == o.defaultTab && tabs == o.tabs;
 }
 
 std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
@@ -69,6 +81,7 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     text.pixelsOfTwip = along / page.width();
     text.left = TxIndent::amount(para->GetCoreLeftIndent());
     text.firstLine = para->GetCoreFirstLineIndent();
+    compareIndents(control->getTextRange(), &text);
     const ZVALUE block = para->GetPropA(Pap::TabStops, nullptr, nullptr);
     TxTabStops stops;
     if (block && KSharedBlock::size(block) >= sizeof stops)

@@ -12,6 +12,7 @@ struct RulerText {
     double start = 0, end = 0; ///< of the lines
     double pixelsOfTwip = 0; ///< negative when the text is turned round
     int left = 0, firstLine = 0;
+    bool leftDiffers = false, firstLineDiffers = false; ///< not all selected paragraphs have them
     int defaultTab = 1440;
     struct Tab {
         int position, kind;
