@@ -813,6 +813,53 @@ bool switchRowsAndColumns(Node &root, const Workbook &workbook)
     return true;
 }
 
+static void renameCells(Workbook &book, const QString &formula, const std::function<QString(const QString &)> &newName)
+{
+    for (const Range &range : Range::parseAll(formula)) {
+        for (int i = 0; i < range.count(); ++i) {
+            const int row = range.top + i / range.columns(), column = range.left + i % range.columns();
+            const Cell cell = book.cell(range.sheet, row, column);
+            const QString name = cell.kind == Cell::Text ? newName(cell.text) : QString();
+            if (!name.isNull() && name != cell.text)
+                book.set(range.sheet, row, column, name);
+        }
+    }
+}
+
+int renameData(Node &root, Workbook *book, const std::function<QString(const QString &)> &newName)
+{
+    QHash<QString, QString> known; // by their place: series share their categories
+    int count = 0;
+    const std::function<void(Node &, QString)> rename = [&](Node &node, QString place) {
+        if (node.is("c:numRef") || node.is("c:numLit"))
+            return;
+        if (node.is("c:v")) {
+            if (!known.contains(place)) {
+                const QString name = newName(node.text());
+                known.insert(place, name.isNull() ? node.text() : name);
+                count += known.value(place) != node.text();
+            }
+            return node.setText(known.value(place));
+        }
+        if (const Node *formula = node.find("c:f")) {
+            place = formula->text();
+            if (book && !known.contains(place)) {
+                known.insert(place, {});
+                renameCells(*book, place, newName);
+            }
+        }
+        for (size_t i = 0; i < node.children().size(); ++i)
+            rename(*node.children()[i], place + QLatin1Char('/') + QString::number(i));
+    };
+    for (Node *series : seriesOf(root)) {
+        for (const char *names : { "c:tx", "c:cat" }) {
+            if (Node *data = series->find(names))
+                rename(*data, series->value("c:idx") + QLatin1String(names));
+        }
+    }
+    return count;
+}
+
 Workbook makeWorkbook(Node &root)
 {
     Workbook book;

@@ -340,6 +340,27 @@ bool KCTChartLayer::replaceFont(const QString &name, const QString &replacement)
     return true;
 }
 
+QStringList KCTChartLayer::dataNames() const
+{
+    QStringList names;
+    const std::unique_ptr<Node> copy = shown().clone();
+    chart::renameData(*copy, nullptr, [&names](const QString &name) { return names.append(name), QString(); });
+    return names;
+}
+
+int KCTChartLayer::renameData(const std::function<QString(const QString &)> &newName)
+{
+    const std::shared_ptr<const Workbook> known = workbook();
+    Workbook book = known ? *known : Workbook();
+    int count = 0;
+    const HRESULT hr = edit([&](Node &root) { return (count = chart::renameData(root, known ? &book : nullptr, newName)) ? S_OK : E_FAIL; });
+    if (FAILED(hr))
+        return 0;
+    if (known)
+        setWorkbook(book);
+    return count;
+}
+
 void KCTChartLayer::onSelfAfterTransaction(ZavTransactionType)
 {
     for (AbstractModel *child : children()) {

@@ -99,6 +99,10 @@ public:
     void scaleWords(double factor);
     /// False when the chart doesn't name it.
     bool replaceFont(const QString &name, const QString &replacement);
+    /// Names of series and categories, each once, though some may be the same.
+    QStringList dataNames() const;
+    /// Within the caller's step. Answers how many became others.
+    int renameData(const std::function<QString(const QString &)> &newName);
     void onSelfAfterTransaction(ZavTransactionType type) override;
 
     /// What people drew on the chart, in EMU from its upper left corner; null when nobody did.

@@ -274,6 +274,29 @@ TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
     EXPECT_EQ("Old sales", title());
 }
 
+TEST_F(EditCommandsTest, namesInTheDataOfChartsAreReplacedToo)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    chart::KCTChartLayer *layer = charts::active()->chart();
+    const QStringList before = layer->dataNames();
+    const QString series = layer->source()->groups.front().series.front().name, category = layer->source()->groups.front().series.front().categories.front();
+    KFindTextMatcher what;
+    what.text = category;
+    KVFindReplaceIterator search;
+    EXPECT_FALSE(search.next(what));
+    EXPECT_EQ(1u, pagesWithChartData(selection::presentation(), what).size());
+    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "Poland"));
+    what.text = series;
+    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "Ships"));
+    for (const chart::Series &each : layer->source()->groups.front().series)
+        EXPECT_EQ("Poland", each.categories.front());
+    EXPECT_EQ("Ships", layer->workbook()->cell(0, 1).text);
+    EXPECT_EQ("Poland", layer->workbook()->cell(1, 0).text);
+    second->undo().Undo(0, 1);
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(before, layer->dataNames());
+}
+
 TEST_F(EditCommandsTest, dataOfChartsBelongToTheirPresentationAlsoWhileAnotherIsInFront)
 {
     ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));

@@ -1,6 +1,7 @@
 #include "vyn/model/text/find_text.h"
 
 #include "core/base/strings.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/visuals_for_now.h"
@@ -199,9 +200,49 @@ HRESULT replaceText(const KFoundText &found, const QString &text)
     return hr;
 }
 
+static void collectCharts(AbstractModel *model, std::vector<chart::KCTChartLayer *> &out)
+{
+    if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
+        out.push_back(chart);
+    for (AbstractModel *child : model->children())
+        collectCharts(child, out);
+}
+
+static std::vector<chart::KCTChartLayer *> chartsOf(ISlideBase *page)
+{
+    std::vector<chart::KCTChartLayer *> charts;
+    collectCharts(page->getSlideLayer(), charts);
+    return charts;
+}
+
+std::vector<ISlideBase *> pagesWithChartData(IPresentation *presentation, const KFindTextMatcher &what)
+{
+    std::vector<ISlideBase *> found;
+    for (ISlideBase *page : allPages(presentation)) {
+        const std::vector<chart::KCTChartLayer *> charts = chartsOf(page);
+        const bool hasIt = std::any_of(charts.begin(), charts.end(), [&what](const chart::KCTChartLayer *chart) {
+            const QStringList names = chart->dataNames();
+            return std::any_of(names.begin(), names.end(), [&what](const QString &name) { return !what.matchesIn(name).empty(); });
+        });
+        if (hasIt)
+            found.push_back(page);
+    }
+    return found;
+}
+
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text)
 {
     int count = 0;
+    for (ISlideBase *page : allPages(presentation)) {
+        for (chart::KCTChartLayer *chart : chartsOf(page)) {
+            count += chart->renameData([&](QString name) {
+                const std::vector<TxBeanGCPRange> matches = what.matchesIn(name);
+                for (auto match = matches.rbegin(); match != matches.rend(); ++match)
+                    name.replace(match->start, match->length, text);
+                return name;
+            });
+        }
+    }
     for (AbstractTextFrame *frame : textsOf(presentation)) {
         const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
         const int before = count;

@@ -48,5 +48,7 @@ KFoundText findText(const std::vector<drawing::AbstractTextFrame *> &texts, cons
 /// Within the caller's step. The new text looks like the first character of the old one. E_ACCESSDENIED in
 /// texts that can't be changed.
 HRESULT replaceText(const KFoundText &found, const QString &text);
-/// Answers how many.
+/// Answers how many, with those in the data of charts: their names of series and categories.
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text);
+/// With charts whose data hold it, where no search can stop.
+std::vector<ISlideBase *> pagesWithChartData(IPresentation *presentation, const KFindTextMatcher &what);

@@ -5,6 +5,9 @@
 #include "core/app/widgets/combo_box.h"
 #include "core/maths/math_tree.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -207,11 +210,30 @@ void KxFindReplaceDlg::tell(const QString &text)
     zMessageBox(this, text, {}, BoxInformation);
 }
 
+/// The numbers of slides whose charts have it in their data, where nothing can be selected.
+static QString slidesWithChartData(const KFindTextMatcher &what)
+{
+    IPresentation *presentation = selection::presentation();
+    QStringList numbers;
+    int first = 1;
+    if (!presentation)
+        return {};
+    presentation->pageSetup()->getFirstSlideNumber(&first);
+    for (ISlideBase *page : pagesWithChartData(presentation, what)) {
+        int index = 0;
+        if (dynamic_cast<ISlide *>(page) && SUCCEEDED(page->getIndex(&index)))
+            numbers.append(QString::number(first + index));
+    }
+    return numbers.join(QStringLiteral(", "));
+}
+
 void KxFindReplaceDlg::findNext()
 {
     addToHistory(m_find);
-    if (!m_search.next(wanted()))
-        return tell(tr("Qiv Presentation has finished searching the document."));
+    if (!m_search.next(wanted())) {
+        const QString finished = tr("Qiv Presentation has finished searching the document."), slides = slidesWithChartData(wanted());
+        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("The data of charts hold it, too, and Replace All changes it there: slides %1.").arg(slides));
+    }
     stayAside();
     activateWindow();
 }
