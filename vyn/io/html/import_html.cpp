@@ -165,6 +165,20 @@ zbase::ByteSourcePtr readImage(const HtmlPiece &piece, const QUrl &base, QSizeF 
     return zbase::byteSource(bytes);
 }
 
+/// How a word is read, which pages show above it: brackets keep it out of the sentence, unless the page has them itself.
+bool needsBrackets(const xmlNode *node)
+{
+    if (nameOf(node) != QLatin1String("rt"))
+        return false;
+    const xmlNode *before = xmlPreviousElementSibling(const_cast<xmlNode *>(node));
+    const bool hasOwn = nameOf(before ? before : node->parent) == QLatin1String("rp");
+    for (const xmlNode *inside = hasOwn ? nullptr : node->children; inside; inside = following(inside, node, true)) {
+        if (inside->type == XML_TEXT_NODE && !xmlIsBlankNode(inside))
+            return true;
+    }
+    return false;
+}
+
 class Walker {
 public:
     /// `tables`: around this one.
@@ -211,10 +225,13 @@ public:
 private:
     void close(const xmlNode *node, size_t *deeper)
     {
-        if (*deeper > 0)
+        if (*deeper > 0) {
             --*deeper;
-        else if (m_styles.size() > 1)
+        } else if (m_styles.size() > 1) {
+            if (needsBrackets(node))
+                append(QStringLiteral(")"), m_styles.back().font);
             m_styles.pop_back();
+        }
         if (blocks().contains(nameOf(node)) && !isInRow(node))
             endParagraph();
     }
@@ -259,6 +276,8 @@ private:
             // White behind the letters was the page.
             if (m_opened.background.isValid() && m_opened.background != QColor(Qt::white))
                 m_opened.font.highlight = m_opened.background;
+            if (needsBrackets(node))
+                append(QStringLiteral("("), m_opened.font);
             return true;
         }
         if (isInRow(node)) {

@@ -54,6 +54,9 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<p>a<span style='mso-tab-count:2'>&nbsp; </span>b", "T [a__b]" },
         { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
         { "<p hidden>no</p><p>a<svg width='16' viewBox='0 0 512 512'><path d='M0 0'/></svg>", "T [a]" },
+        // Readings of words, with and without brackets of their own
+        { "<ruby>台風<rt>たいふう</rt></ruby>が<ruby>来<rt>き</rt>ま<rt></rt></ruby>す", "T [台風(たいふう)が来(き)ます]" },
+        { "<ruby>来<rp>(</rp><rt>き</rt><rp>)</rp></ruby><ruby>来<rp>(<rt>き<rp>)</ruby>", "T [来(き)来(き)]" },
         { "", "" },
     };
     for (const auto &c : cases)
