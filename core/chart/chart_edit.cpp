@@ -636,8 +636,12 @@ void shiftSeries(Node &root, int at, int count)
     Node *group = all.empty() ? nullptr : groupOf(root, all[size_t(std::max(0, at - 1))]);
     for (int i = 0; i < count; ++i)
         all.insert(all.begin() + at + i, addSeries(root, group));
-    for (size_t i = 0; i < all.size(); ++i)
+    for (size_t i = 0; i < all.size(); ++i) {
         all[i]->set("c:order", int(i));
+        // Many readers go by the place in the file.
+        Node *own = groupOf(root, all[i]);
+        own->put(own->take(all[i]));
+    }
 }
 
 void shiftPoints(Node &root, int at, int count)

@@ -103,6 +103,7 @@ TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
     EXPECT_EQ("c:barChart c:barChart c:lineChart", kinds());
     shiftSeries(*root, 1, 1);
     EXPECT_EQ("c:barChart c:barChart c:barChart c:lineChart", kinds());
+    EXPECT_EQ(1, groupsOf(*root)[0]->all("c:ser")[1]->number("c:order")) << "also in the file";
     shiftSeries(*root, 0, -2);
     EXPECT_EQ("c:barChart c:lineChart", kinds());
 

@@ -138,6 +138,9 @@ public:
             range.bottom = std::max(range.bottom, row + int(lines.size()) - 1);
             range.right = std::max(range.right, column + width - 1);
         }
+        // Whoever cleared the sheet first starts anew.
+        if (hasContent && (lines.size() > 1 || width > 1) && !m_book.rowCount(m_range.sheet))
+            range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
         edit([&](Workbook &book) {
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k)
