@@ -73,7 +73,7 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
             m_pause.start();
     });
 
-    QTextCursor cursor = m_text->document()->find(QRegularExpression(QStringLiteral("^function\\s+%1\\b").arg(QRegularExpression::escape(macro))));
+    QTextCursor cursor = m_text->document()->find(QRegularExpression(QStringLiteral("^\\w+\\s+%1\\b").arg(QRegularExpression::escape(macro))));
     if (cursor.isNull() && !macro.isEmpty()) {
         cursor = m_text->textCursor();
         cursor.movePosition(QTextCursor::End);
