@@ -25,30 +25,40 @@ QVector<QPointF> DockFinder::sitesOf(AbstractShape *shape) const
     return points;
 }
 
+void DockFinder::search(const GroupShape *group, const QPointF &point, Dock *nearest)
+{
+    const double reach = Reach / m_control->zoom();
+    for (int i = group->childCount() - 1; i >= 0; --i) {
+        AbstractShape *shape = group->childAt(i);
+        const ShapeVisual *visual = shape->isConnector() || shape->isHidden() ? nullptr : m_control->visualOf(shape);
+        if (!visual)
+            continue;
+        // The parts of a diagram go whenever it is laid out anew.
+        if (const auto *members = shape->hasSmartArt() ? nullptr : dynamic_cast<const GroupShape *>(shape)) {
+            search(members, point, nearest);
+            continue;
+        }
+        if (!visual->calcTransFromCurrent2Layer().mapRect(visual->rect()).adjusted(-reach, -reach, reach, reach).contains(point))
+            continue;
+        const QVector<QPointF> places = sitesOf(shape);
+        const auto away = [&point](const QPointF &place) { return std::hypot(place.x() - point.x(), place.y() - point.y()); };
+        for (int site = 0; site < places.size(); ++site) {
+            if (away(places[site]) <= reach && (!nearest->shape || away(places[site]) < away(nearest->point)))
+                *nearest = { shape, site, places[site] };
+        }
+        if (!m_near || nearest->shape == shape) {
+            m_near = shape;
+            m_places = places;
+        }
+    }
+}
+
 DockFinder::Dock DockFinder::find(const QPointF &point)
 {
     m_near = nullptr;
-    const double reach = Reach / m_control->zoom();
-    const ShapeTree *tree = m_control->getShapeTree();
-    for (int i = tree->childCount() - 1; i >= 0; --i) {
-        AbstractShape *shape = tree->childAt(i);
-        const ShapeVisual *visual = shape->isConnector() ? nullptr : m_control->visualOf(shape);
-        if (!visual
-            || !visual->calcTransFromCurrent2Layer()
-                    .mapRect(visual->rect())
-                    .adjusted(-reach, -reach, reach, reach)
-                    .contains(point))
-            continue;
-        m_near = shape;
-        m_places = sitesOf(shape);
-        for (int site = 0; site < m_places.size(); ++site) {
-            const QPointF away = m_places[site] - point;
-            if (std::hypot(away.x(), away.y()) <= reach)
-                return { shape, site, m_places[site] };
-        }
-        break;
-    }
-    return {};
+    Dock nearest;
+    search(m_control->getShapeTree(), point, &nearest);
+    return nearest;
 }
 
 void DockFinder::paint(zpt::PainterExt *painter, const Dock &docked) const

@@ -9,6 +9,7 @@ class PainterExt;
 namespace drawing {
 
 class AbstractShape;
+class GroupShape;
 class ShapeTreeControl;
 class ShapeVisual;
 
@@ -26,12 +27,13 @@ public:
         : m_control(control)
     {
     }
-    /// The site near a point; empty when there is none.
+    /// The site nearest to a point, also on shapes in groups; empty when none is near.
     Dock find(const QPointF &point);
     bool hasNear() const { return m_near; }
     void paint(zpt::PainterExt *painter, const Dock &docked) const;
 
 private:
+    void search(const GroupShape *group, const QPointF &point, Dock *nearest);
     QVector<QPointF> sitesOf(AbstractShape *shape) const;
 
     ShapeTreeControl *m_control;

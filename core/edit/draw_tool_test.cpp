@@ -1,4 +1,5 @@
 #include "core/drawing/callout.h"
+#include "core/edit/grouping.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
 #include "core/text/text_frame.h"
@@ -117,6 +118,18 @@ TEST_F(Drawing, connectorsDockWhereTheyStartAndEnd)
     drag({ 3010, 2010 }, { 6990, 5010 }); // the middles of two sides
     EXPECT_EQ(document->tree->childAt(0)->id(), last()->startConnection().shapeId);
     EXPECT_EQ(document->tree->childAt(1)->id(), last()->endConnection().shapeId);
+}
+
+TEST_F(Drawing, connectorsDockAtTheNearestShapeInAGroup)
+{
+    AbstractShape *left = add(ShapeRect, { 1000, 1000, 2000, 2000 });
+    AbstractShape *right = add(ShapeRect, { 3100, 1000, 2000, 2000 }); // above the other, a small gap away
+    AbstractShape *single = add(ShapeRect, { 7000, 4000, 2000, 2000 });
+    ASSERT_TRUE(groupShapes(document->tree, { left, right }));
+    choose(ShapeBentConnector3);
+    drag({ 3010, 2010 }, { 6990, 5010 });
+    EXPECT_EQ(left->id(), last()->startConnection().shapeId);
+    EXPECT_EQ(single->id(), last()->endConnection().shapeId);
 }
 
 TEST_F(Drawing, aTextBoxIsReadyForTyping)

@@ -117,10 +117,10 @@ IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const Media
     return player->graph.get();
 }
 
-void ShowMedia::leaveSlide()
+void ShowMedia::leaveSlide(int passed)
 {
     m_players.erase(
-        std::remove_if(m_players.begin(), m_players.end(), [](const auto &player) { return --player->slidesLeft <= 0; }), m_players.end());
+        std::remove_if(m_players.begin(), m_players.end(), [passed](const auto &player) { return (player->slidesLeft -= passed) <= 0; }), m_players.end());
 }
 
 std::vector<std::pair<unsigned, QString>> ShowMedia::passedBookmarks()

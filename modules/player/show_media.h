@@ -23,7 +23,7 @@ public:
     /// To play and seek it by hand; it belongs to the show. Null when it has gone.
     IKMediaGraph *graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, unless they are meant to go on for some.
-    void leaveSlide();
+    void leaveSlide(int passed);
     /// Bookmarks that have been played since it was asked last, by the numbers of their media.
     std::vector<std::pair<unsigned, QString>> passedBookmarks();
     MediumLook lookOf(ISlideBase *slide, unsigned medium) const;

@@ -6,6 +6,7 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <QApplication>
 
@@ -54,6 +55,17 @@ void KShowView::announce(int code)
     window->FireCoreNotify(&notify);
 }
 
+/// Media that go on for some slides count the hidden ones as well: people said until which.
+static int slidesPassed(ISlide *former, ISlide *next)
+{
+    int passed = 1;
+    const std::vector<ISlide *> all = former && next ? slidesOf(next->getPresentation()) : std::vector<ISlide *>();
+    const auto from = std::find(all.begin(), all.end(), former), to = std::find(all.begin(), all.end(), next);
+    for (auto slide = from; slide < to; ++slide)
+        passed += slide != from && (*slide)->isHidden();
+    return passed;
+}
+
 void KShowView::showSlide(Entrance entrance, unsigned seed)
 {
     int id = 0;
@@ -80,7 +92,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
     hideMediaBar();
     if (m_scene)
-        m_media->leaveSlide();
+        m_media->leaveSlide(slidesPassed(former, m_order->slide()));
     m_scene = sceneOfPage();
     if (m_narration) {
         m_narration->begin(m_order->slide());

@@ -363,6 +363,22 @@ TEST(Presentations, FilesOfOthersOpenForReading)
     ::close(file);
 }
 
+TEST(Presentations, OpeningOneAgainTellsOfNewerVersions)
+{
+    TestProgram program;
+    const QString path = program.file("shared.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    program.open(path);
+    EXPECT_EQ(program.shell.told.size(), 0);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::Append)); // by another program
+    file.write("more");
+    file.close();
+    program.open(path);
+    EXPECT_EQ(program.shell.told.size(), 1);
+}
+
 static HRESULT s_written = S_OK;
 class HalfSnapshot : public zbase::KUnknown<IKSnapshot> {
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *) override

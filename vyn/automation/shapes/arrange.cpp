@@ -19,6 +19,7 @@
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/shape_copy.h"
@@ -26,6 +27,9 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <QHash>
+#include <QRegularExpression>
 
 using namespace drawing;
 using namespace oldapi;
@@ -136,6 +140,30 @@ AbstractShape *duplicateShape(AbstractShape *shape, double offset)
     if (copy && offset != 0)
         setPageRect(copy, pageRectOf(copy).translated(offset, offset));
     return copy;
+}
+
+void numberCopies(const ShapeList &copies)
+{
+    QHash<QString, int> names, latest; ///< how often each is there; the last number by the words before it
+    visitShapes(copies.isEmpty() ? nullptr : copies.first()->shapeTree(), [&names](AbstractShape *shape) { ++names[shape->getOriginalName()]; });
+    const auto rename = [&](AbstractShape *shape) {
+        const QString old = shape->getOriginalName();
+        static const QRegularExpression form(QStringLiteral("^(.+ )(\\d{1,8})$"));
+        const QRegularExpressionMatch parts = form.match(old);
+        if (names.value(old) < 2 || !parts.hasMatch())
+            return;
+        int &number = latest[parts.captured(1)];
+        number = std::max(number, parts.captured(2).toInt());
+        while (names.contains(parts.captured(1) + QString::number(number)))
+            ++number;
+        --names[old];
+        shape->setNameValue(parts.captured(1) + QString::number(number));
+        ++names[shape->nameValue()];
+    };
+    for (AbstractShape *shape : copies) {
+        rename(shape);
+        visitShapes(dynamic_cast<GroupShape *>(shape), rename);
+    }
 }
 
 // ---- Looks ----

@@ -21,6 +21,8 @@ ShapeList ungroupShapes(const ShapeList &shapes);
 HRESULT deleteShape(drawing::AbstractShape *shape);
 /// Above the shape's neighbours, as far away as told: points. Null when it can't be copied.
 drawing::AbstractShape *duplicateShape(drawing::AbstractShape *shape, double offset);
+/// "Rectangle 2" beside itself becomes "Rectangle 3": lists of shapes show nothing but names. All lie in one drawing.
+void numberCopies(const ShapeList &copies);
 
 /// 1 to 42 of the gallery. The last row of it is not for lines.
 HRESULT setShapeStyle(const ShapeList &shapes, int number);

@@ -96,7 +96,7 @@ public:
             m_added.append(shape);
         if (SUCCEEDED(hr)) {
             bringIntoPage(copied, { added.begin(), added.end() });
-            numberCopies(added);
+            numberCopies({ added.begin(), added.end() });
         }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
@@ -303,30 +303,6 @@ private:
         const auto isSeen = [&page](const AbstractShape *shape) { return page.intersects({ shape->offset(), shape->extents() }); };
         if (isOtherSize && std::none_of(added.begin(), added.end(), isSeen))
             moveTo(added, page.center());
-    }
-    /// "Rectangle 2" beside itself becomes "Rectangle 3": lists of shapes show nothing but names.
-    void numberCopies(const ShapePointers &added)
-    {
-        QHash<QString, int> names, latest; ///< how often each is there; the last number by the words before it
-        visitShapes(m_tree, [&names](AbstractShape *shape) { ++names[shape->getOriginalName()]; });
-        const auto rename = [&](AbstractShape *shape) {
-            const QString old = shape->getOriginalName();
-            static const QRegularExpression form(QStringLiteral("^(.+ )(\\d{1,8})$"));
-            const QRegularExpressionMatch parts = form.match(old);
-            if (names.value(old) < 2 || !parts.hasMatch())
-                return;
-            int &number = latest[parts.captured(1)];
-            number = std::max(number, parts.captured(2).toInt());
-            while (names.contains(parts.captured(1) + QString::number(number)))
-                ++number;
-            --names[old];
-            shape->setNameValue(parts.captured(1) + QString::number(number));
-            ++names[shape->nameValue()];
-        };
-        for (AbstractShape *shape : added) {
-            rename(shape);
-            visitShapes(dynamic_cast<drawing::GroupShape *>(shape), rename);
-        }
     }
     void animate(const QByteArray &copied, const ShapePointers &added)
     {

@@ -701,6 +701,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
         }
         if (!copies.isEmpty())
             connectCopies(pairs, copies.first()->shapeTree());
+        numberCopies(copies);
         // Those of shapes on charts would be taken for others by their numbers.
         const auto *tree = copies.isEmpty() ? nullptr : dynamic_cast<VynShapeTree *>(copies.first()->shapeTree());
         ISlideBase *page = tree ? tree->getSlide() : nullptr;

@@ -17,6 +17,7 @@
 using namespace oldapi;
 using vynoldapi::Shape;
 using vynoldapi::ShapeRange;
+using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
 namespace {
@@ -247,6 +248,21 @@ TEST_F(ShapesTest, RangesAnswerWhatIsCommon)
     EXPECT_EQ(S_OK, both->get_Width(&value));
     EXPECT_FLOAT_EQ(60, value);
     EXPECT_EQ(E_INVALIDARG, both->Item(KVariant(3), item.put()));
+}
+
+TEST_F(ShapesTest, CopiesOfNumberedShapesGetNumbersOfTheirOwn)
+{
+    const tv_stdptr<Shape> shelf = box(), wall = box();
+    shelf->put_Name(tv_bstr(QStringLiteral("Rectangle 4")).get());
+    wall->put_Name(tv_bstr(QStringLiteral("Wall")).get());
+    VynShapeTree *tree = slide()->getShapeTree();
+    const int first = tree->childCount() - 2;
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(S_OK, range({ first + 1, first + 2 })->Duplicate(tv_stdptr<ShapeRange>().put()));
+    QStringList names;
+    for (int i = first; i < tree->childCount(); ++i)
+        names.append(tree->childAt(i)->getOriginalName());
+    EXPECT_EQ("Rectangle 4, Wall, Rectangle 5, Wall, Rectangle 6, Wall", names.join(", ").toStdString());
 }
 
 TEST_F(ShapesTest, MembersKeepTheirPlaceInAndOutOfGroups)

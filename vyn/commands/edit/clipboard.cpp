@@ -14,6 +14,7 @@
 #include "core/layer/input.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/shell_service.h"
+#include "core/layer/snap.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -68,6 +69,8 @@
 #include <QFile>
 #include <QMimeData>
 #include <QPointer>
+
+#include <algorithm>
 
 #include <unistd.h>
 
@@ -195,6 +198,19 @@ void select(const ShapeList &shapes)
         range->Select(VariantArg(KVariant(true)).value());
 }
 
+/// Whole steps of the grid that arrow keys move by, so that they can bring a copy back into its column. Twips.
+QPointF onGrid(const QPointF &offset, const AbstractShape *shape)
+{
+    drawing::ShapeTreeControl *drawing = drawingOf(shape);
+    IZavSnapGrid *grid = drawing ? drawing->getSnapGrid() : nullptr;
+    int isOn = 0;
+    double spacing = 0;
+    if (!grid || FAILED(grid->IsSnapToGrid(&isOn)) || !isOn || FAILED(grid->GetSpacing(&spacing)) || qRound(spacing) < 1)
+        return offset;
+    const auto whole = [step = qRound(spacing)](double length) { return std::max(1, qRound(length / step)) * step; };
+    return QPointF(whole(offset.x()), whole(offset.y()));
+}
+
 /// Copies of copies go on as people placed the first one.
 void placeEvenly(const ShapeList &beside, const ShapeList &added)
 {
@@ -219,14 +235,15 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
     };
     drawing::KEquidistancePasteHelper *steps = getActiveDocumentWindow()->pasteSteps();
     const QPointF from = cornerOf(beside);
-    if (copiesOf(beside) == last && steps->isActive())
+    if (copiesOf(beside) == last && steps->isActive()) {
         steps->remember((from - lastFrom) * TwipsPerPoint);
-    else
+    } else {
         steps->leave();
+        steps->remember(onGrid(steps->nextOffset(), beside.first())); // until people go elsewhere
+    }
     const QPointF move = from + steps->nextOffset() / TwipsPerPoint - cornerOf(added);
     for (AbstractShape *shape : added)
         setPageRect(shape, pageRectOf(shape).translated(move));
-    steps->remember(steps->nextOffset()); // until people go elsewhere
     last = copiesOf(added);
     lastFrom = from;
 }

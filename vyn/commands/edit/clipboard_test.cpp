@@ -178,16 +178,29 @@ TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
 {
     put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
     run(Paste);
+    const QPointF first = pageRectOf(last()).topLeft();
     run(CmdDuplicate);
-    const QRectF copy = pageRectOf(last());
-    setPageRect(last(), copy.translated(50, 0));
+    setPageRect(last(), pageRectOf(last()).translated(50, 0));
+    const QPointF placed = pageRectOf(last()).topLeft() - first;
     for (int i = 2; i < 4; ++i) {
         const QPointF before = pageRectOf(last()).topLeft();
         run(i == 2 ? CmdDuplicate : CmdPasteEquidistance);
         const QPointF step = pageRectOf(last()).topLeft() - before;
-        EXPECT_NEAR(62, step.x(), 0.1);
-        EXPECT_NEAR(12, step.y(), 0.1);
+        EXPECT_NEAR(placed.x(), step.x(), 0.1);
+        EXPECT_NEAR(placed.y(), step.y(), 0.1);
     }
+}
+
+TEST_F(ClipboardCommandsTest, arrowKeysBringACopyBackIntoItsColumn)
+{
+    put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
+    run(Paste);
+    const double column = last()->offset().x();
+    run(CmdDuplicate);
+    EXPECT_GT(last()->offset().x(), column);
+    while (last()->offset().x() > column + 1)
+        run(CmdNudgeLeft);
+    EXPECT_NEAR(column, last()->offset().x(), 1);
 }
 
 TEST_F(ClipboardCommandsTest, whatMustNotLeaveAPresentationMovesWithinIt)

@@ -165,6 +165,18 @@ zbase::ByteSourcePtr readImage(const HtmlPiece &piece, const QUrl &base, QSizeF 
     return zbase::byteSource(bytes);
 }
 
+/// The reading of an Asian word, which pages print above it. Some bring their own brackets for those who can't.
+bool needsBrackets(const xmlNode *node)
+{
+    if (nameOf(node) != QLatin1String("rt"))
+        return false;
+    for (const xmlNode *other = node->parent->children; other; other = other->next) {
+        if (nameOf(other) == QLatin1String("rp"))
+            return false;
+    }
+    return true;
+}
+
 class Walker {
 public:
     /// `tables`: around this one.
@@ -215,6 +227,8 @@ private:
             --*deeper;
         else if (m_styles.size() > 1)
             m_styles.pop_back();
+        if (needsBrackets(node))
+            append(QStringLiteral(")"), m_styles.back().font);
         if (blocks().contains(nameOf(node)) && !isInRow(node))
             endParagraph();
     }
@@ -255,6 +269,8 @@ private:
             append(QString(m_opened.tabs, '\t'), m_opened.font);
             return false;
         }
+        if (needsBrackets(node))
+            append(QStringLiteral("("), m_styles.back().font);
         if (!blocks().contains(name)) {
             // White behind the letters was the page.
             if (m_opened.background.isValid() && m_opened.background != QColor(Qt::white))

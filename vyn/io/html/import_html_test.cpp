@@ -54,6 +54,7 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<p>a<span style='mso-tab-count:2'>&nbsp; </span>b", "T [a__b]" },
         { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
         { "<p hidden>no</p><p>a<svg width='16' viewBox='0 0 512 512'><path d='M0 0'/></svg>", "T [a]" },
+        { "<ruby>a<rt>b</rt></ruby>c<ruby>d<rp>[</rp><rt>e</rt><rp>]</rp></ruby>", "T [a(b)cd[e]]" },
         { "", "" },
     };
     for (const auto &c : cases)

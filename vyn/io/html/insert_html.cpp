@@ -45,9 +45,11 @@ static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const QS
 /// Only what the markup says: the rest goes on following the text around it.
 static void importRunProperties(KTextFontBase *font, const HtmlFont &said, HtmlLook look)
 {
-    if (said.bold >= 0)
+    // Spreadsheets say of each figure that it isn't bold.
+    const int least = look == HtmlLook::OfTarget ? 1 : 0;
+    if (said.bold >= least)
         font->SetBold(said.bold);
-    if (said.italic >= 0)
+    if (said.italic >= least)
         font->SetItalic(said.italic);
     if (said.underline && said.link.isEmpty())
         font->SetUnderlineType(said.underline);
@@ -113,11 +115,14 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
     const int begin = position, before = text->GetLength();
     // What the markup leaves open looks like the text around it, not like the piece before.
     const TxData &data = text->data();
-    const int span = data.spanAt(position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark) ? position - 1 : position);
+    const bool isBehindWords = position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark);
+    const int span = data.spanAt(isBehindWords ? position - 1 : position);
     zav::KPropertyBagRef around = span < 0 ? emptyTextBag() : data.spans[span].chp;
-    // Plain words stay plain behind a bold one.
-    for (const uint32_t emphasis : { Chp::Bold, Chp::Italic, Chp::Underline, Chp::Strike, Chp::Position, Chp::Highlight })
-        around.remove(emphasis);
+    // Plain words stay plain behind a bold one. What takes the place of others looks like them.
+    for (const uint32_t emphasis : { Chp::Bold, Chp::Italic, Chp::Underline, Chp::Strike, Chp::Position, Chp::Highlight }) {
+        if (isBehindWords)
+            around.remove(emphasis);
+    }
     for (const HtmlParagraph &paragraph : paragraphs) {
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {

@@ -79,6 +79,18 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
         file.remove();
     }
     QString problem;
+    // The sounds alone would make it long enough.
+    setSlideTransition(deck->slides()->item(1), KEzuSlideTransition());
+    request.path = folder.filePath(QStringLiteral("silent.wmv"));
+    request.picturesPerSecond = 30;
+    ASSERT_TRUE(exportVideo(presentation, request, [](int, int) { return true; }, &problem)) << problem.toStdString();
+    qint64 length = 0;
+    for (int i = 0; i < 10 && length <= 0; ++i)
+        KModule(QStringLiteral("player")).resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, &length);
+    EXPECT_NEAR(4000, double(length), 200);
+    QFile::remove(request.path);
+    request.picturesPerSecond = 10;
+    setSlideTransition(deck->slides()->item(1), fade);
     request.path = folder.filePath(QStringLiteral("e.ts"));
     ASSERT_TRUE(exportVideo(presentation, request, [](int, int) { return true; }, &problem)) << problem.toStdString();
     QFile stream(request.path); // nothing here reads it: 188 bytes each, and pictures in the stream 0x100

@@ -43,8 +43,8 @@ const VideoFile::Format &VideoFile::format() const
         // What writes these takes no times as encoders tell them, but as another file has them.
         { ".avi", "avenc_msmpeg4", "gstreamer1.0-libav", "avenc_msmpeg4 bitrate=%1 ! matroskamux", 1, "matroskademux", "avimux name=all",
             "lamemp3enc target=bitrate bitrate=192", false },
-        { ".wmv", "avenc_wmv2", "gstreamer1.0-libav", "avenc_wmv2 bitrate=%1 ! matroskamux", 1, "matroskademux", "avmux_asf name=all",
-            "avenc_wmav2 bitrate=160000", false },
+        { ".wmv", "avenc_wmv2", "gstreamer1.0-libav", "avenc_wmv2 bitrate=%1 ! identity single-segment=true ! avmux_asf", 1, "asfdemux",
+            "avmux_asf name=all", "avenc_wmav2 bitrate=160000", true },
         { ".ts", "x264enc", "gstreamer1.0-plugins-ugly", "x264enc speed-preset=veryfast bframes=0 key-int-max=60 bitrate=%1 ! matroskamux", 1000,
             "matroskademux", "avmux_mpegts name=all", "avenc_mp2 bitrate=192000", false },
     };

@@ -176,7 +176,13 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
     const QString path = stdPath(bstrToQString(args.source->name));
     if (reach({ path }) != S_OK)
         return E_ABORT;
-    if (!args.untitled && !args.allowSecondCopy && application->presentations()->findByPath(path)) {
+    KVPresentation *known = args.untitled || args.allowSecondCopy ? nullptr : application->presentations()->findByPath(path);
+    if (known) {
+        // Whoever opens it anew expects what others have saved meanwhile.
+        const QString text = QCoreApplication::translate("vyn_vyncore",
+            "“%1” is open here as it was before another program saved it. To see the newer version, close it and open it again.");
+        if (!args.quiet && known->fileLock().isChangedByOthers(path))
+            application->showMessageBox(text.arg(QFileInfo(path).fileName()), BoxInformation);
         KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(filter_type)"), true);
         return S_FALSE;
     }

@@ -146,7 +146,9 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
         return STG_E_ACCESSDENIED;
     const KVPresentation *other = m_presentation->application()->presentations()->findByPath(path);
     const QFileInfo file(path);
-    const bool isTaken = other ? other != m_presentation : file.isWritable() && !_XFileCanLockForRW(wstr(path));
+    // What a crashed run left goes back into its file, unless somebody else works there by now.
+    const bool isReturning = other == m_presentation && m_presentation->autoSave().isRecovering() && !m_presentation->fileLock().holds(path);
+    const bool isTaken = other && !isReturning ? other != m_presentation : file.isWritable() && !_XFileCanLockForRW(wstr(path));
     // Without this, a new file would take the place of one that nobody may write.
     const bool isProtected = other ? m_presentation->IsReadOnly()
         : file.exists()            ? !file.isWritable()
