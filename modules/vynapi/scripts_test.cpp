@@ -70,6 +70,9 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "const c = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddChart(51).Chart, cells = c.ChartData.Workbook.Worksheets(1);"
           "cells.Range('A1:B3').Value = [['', 'Sales'], ['North', 4], ['South', 7]]; print(cells.Range('B3').Value, c.SeriesCollection(1).Name)",
             "7 Sales\n" },
+        { "const s = Application.Presentations.Add(0).Slides.Add(1, 1), board = s.TimeLine.MainSequence.AddEffect(s.Shapes(1), 5).EffectParameters;"
+          "board.Direction = 17; board.Direction = 18; print(board.Direction)",
+            "16\n" },
         // Lines that people know from other macros.
         { "print(Presentations === Application.Presentations, RGB(255, 2, 300)); Presentations = 5; { const Windows = 6; print(Presentations + Windows) }",
             "true 16712447\n11\n" },
@@ -97,6 +100,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Slids()", "script.js:3: Presentation has no member “Slids”" },
         { "p.PageSetup.SlideWidth = NaN", "script.js:3: PageSetup.SlideWidth wants a number as argument 1" },
         { "p.Name = 'x'", "Presentation.Name can only be read" },
+        { "s.Shapes.AddChart(51).Chart.SetSourceData('Sheet9!A1:B3')", "SetSourceData doesn't take" },
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no item 7" },
@@ -130,7 +134,7 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
                             "s.Shapes(1).TextFrame.TextRange.Text = 'Größe\\nzwei';"
                             "s.HeadersFooters.SlideNumber.Visible = true;"
                             "p.Slides.Add(2, vyLayoutBlank).Shapes.AddTextbox(1, 0, 0, 50, 50).TextFrame.TextRange.Text = 'box';";
-    EXPECT_EQ("Presentation1 0\n", run(make + "p.SaveAs(folder + 'deck.txt'); p.SaveAs(folder + 'deck', '', 32); p.SaveCopyAs(folder + 'two.png');"
+    EXPECT_EQ("Presentation1 0\n", run(make + "p.SaveAs(folder + 'deck.txt'); p.SaveAs(folder + 'deck', '', 32); p.SaveCopyAs(folder + 'two.png'); p.SaveAs(folder + 'three', 18);"
                                              "print(p.Name, p.Saved)", { folder }));
     const auto read = [&](const char *name) {
         QFile file(folder + QLatin1String(name));
@@ -140,10 +144,13 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_EQ("Slide 1:\r\nGröße\r\nzwei\r\n\r\n\r\nSlide 2:\r\nbox\r\n", read("deck.txt").toStdString());
     EXPECT_TRUE(read("deck.pdf").startsWith("%PDF"));
     EXPECT_TRUE(read("two/Slide2.png").startsWith("\x89PNG"));
+    EXPECT_TRUE(read("three/Slide2.png").startsWith("\x89PNG")) << "the kind in the place of the password";
     // Never a presentation under a name that says something else, nor something else in a presentation's place.
     const struct { const char *source, *problem; } refused[] = {
         { "p.SaveAs(folder + 'deck.odp')", "doesn't know this kind of file" },
         { "p.SaveAs(folder)", "doesn't take this file name" },
+        { "p.SaveAs(folder + 'locked', 1234)", "doesn't take" },
+        { "s.Export(folder + 'small.png', 'PNG', -5, 10)", "doesn't take" },
         { "p.SaveAs(folder + 'own.pptx'); p.SaveAs(folder + 'own.pptx', '', 12)", "can't replace a presentation that is open" },
         { "p.SaveAs(folder + 'own.pptx'); s.Export(folder + 'own.pptx', 'PNG')", "can't replace a presentation that is open" },
     };

@@ -15,6 +15,7 @@
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/individual_shape.h"
 
+#include <QCoreApplication>
 #include <QRandomGenerator>
 
 #include <algorithm>
@@ -52,6 +53,9 @@ void fill(KEzuEffect *effect, const EffectCatalogueEntry &preset, int variantNum
     effect->setDeceleration(preset.decelerates);
     effect->behaviours() = behavioursOf(preset, variant, target.shape);
     effect->setTarget(target);
+    // Other letters need another font, so translations say which.
+    if (preset.option == EffectCatalogueEntry::Font)
+        setEffectFont(effect, QCoreApplication::translate("EffectCatalogueEntry", effectFont(*effect).toUtf8().constData()));
     time.set("dur", preset.length ? QString::number(preset.length) : QString());
     if (preset.letters >= 0)
         effect->setTextUnit(KEzuEffect::ByLetter, preset.letters);

@@ -527,11 +527,12 @@ HRESULT KVEffectParameters::put_Direction(int32_t value)
     return m_effect.call(
         this, { name(), "put_Direction" },
         [value](KEzuOperation &, KEzuEffect &effect) {
-            constexpr int Appear = 1;
+            constexpr int Appear = 1, Checkerboard = 5, Across = 16, AcrossToo = 18;
             const EffectCatalogueEntry *preset = presetOf(effect);
             // Macros tell all effects the same, and those without directions have nothing to change.
             const bool hasNone = preset && preset->variants.empty() && preset->number != Appear;
-            return hasNone || setVariant(&effect, value) ? S_OK : E_FAIL;
+            const int direction = preset && preset->number == Checkerboard && value == AcrossToo ? Across : value;
+            return hasNone || setVariant(&effect, direction) ? S_OK : E_FAIL;
         },
         value);
 }

@@ -22,6 +22,7 @@ HRESULT chooseSound(const QString &file, KEzuSoundEffect *out)
 {
     const TemporaryFolder folder;
     *out = soundOfFile(wavOfSound(file, folder));
+    out->name = QFileInfo(file).fileName(); // it was "song.mp3" before it became what files hold
     return out->kind == KEzuSoundEffect::Plays ? S_OK : QFileInfo::exists(file) ? IoUnknownFormat : STG_E_FILENOTFOUND;
 }
 

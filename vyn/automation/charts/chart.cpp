@@ -194,6 +194,12 @@ Range cellsNamed(const VARIANT &source)
     return Range::parse(cells ? address.toQString() : KVariant(source).toQString());
 }
 
+/// The workbook answers for an unknown sheet with its first one, which would be other data than somebody asked for.
+bool areThere(const Range &cells, const Workbook &book)
+{
+    return !cells.isEmpty() && (cells.sheet.isEmpty() || book.sheetNames().contains(cells.sheet, Qt::CaseInsensitive));
+}
+
 class KVynChart : public KChartPart<vynoldapi::Chart> {
     CHART_INTERFACES(KVynChart, Chart)
     HRESULT get_ChartData(vynoldapi::ChartData **result) override
@@ -330,7 +336,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const Range range = cellsNamed(source);
         const auto book = chart() ? chart()->workbook() : nullptr;
         const int by = VariantArg(plotBy).toLong(range.columns() > range.rows() ? 1 : 2);
-        if (range.isEmpty() || !book || by < 1 || by > 2)
+        if (!book || !areThere(range, *book) || by < 1 || by > 2)
             return chart() ? E_INVALIDARG : E_ACCESSDENIED;
         return change("SetSourceData", [&](Node &, Node &root) { return setSource(root, *book, range, by == 2), S_OK; });
     }
@@ -557,7 +563,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         if (!isMissingVariant(plotBy))
             by = VariantArg(plotBy).isNumber() ? VariantArg(plotBy).toLong() : 0;
         const Range range = cellsNamed(source);
-        if (by < 1 || by > 2 || (!isMissingVariant(source) && range.isEmpty()))
+        if (by < 1 || by > 2 || (!isMissingVariant(source) && !areThere(range, *book)))
             return E_INVALIDARG;
         const bool isAutomatic = isMissingVariant(categories) && isMissingVariant(names);
         const LabelCounts counts = isAutomatic ? LabelCounts() : LabelCounts { VariantArg(names).toLong(), VariantArg(categories).toLong() };

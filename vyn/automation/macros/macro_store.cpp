@@ -102,14 +102,26 @@ QVector<MacroSource> KMacroStore::sources(bool withEmpty) const
     return all;
 }
 
+static QStringList namesIn(const QString &text, const QRegularExpression &heading)
+{
+    QStringList names;
+    for (auto found = heading.globalMatch(text); found.hasNext();)
+        names.append(found.next().captured(1));
+    return names;
+}
+
 QStringList KMacroStore::macros(const QString &text)
 {
     static const QRegularExpression function(QStringLiteral("^function\\s+([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\("),
         QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
-    QStringList names;
-    for (auto found = function.globalMatch(text); found.hasNext();)
-        names.append(found.next().captured(1));
-    return names;
+    return namesIn(text, function);
+}
+
+QStringList KMacroStore::mistypedMacros(const QString &text)
+{
+    static const QRegularExpression heading(QStringLiteral("^(?!function\\b)\\p{L}+\\s+(?!(?:if|function)\\b)([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\([^()]*\\)\\s*\\{"),
+        QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
+    return namesIn(text, heading);
 }
 
 IKMacroEngine *KMacroStore::engine()

@@ -41,6 +41,8 @@ public:
     QVector<MacroSource> sources(bool withEmpty = false) const;
     /// The functions that begin at the left margin. Runs nothing.
     static QStringList macros(const QString &text);
+    /// Those whose first line has a typing mistake: "functoin Report() {". They can't run, but must not seem lost.
+    static QStringList mistypedMacros(const QString &text);
     /// Where files of the user's own macros lie.
     static QString userFolder();
     /// Where people write their own unless they choose another; perhaps it isn't there yet.

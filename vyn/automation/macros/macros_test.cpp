@@ -89,6 +89,14 @@ TEST_F(Macros, areOneStepToUndo)
     QFile::remove(file);
 }
 
+TEST(MistypedMacros, areNotLost)
+{
+    const QString text = QStringLiteral("functoin Report() {\n  if (a) { }\n}\nFunction Größe(a, b)\n{\n}\nfunction Right() {\n}\nasync function Later() {\n}\n"
+                                        "if (a) {\n}\nelse if (b) {\n}\nconst f = run(1)\nreturn run(1);\n");
+    EXPECT_EQ(QStringList({ "Report", QStringLiteral("Größe") }), KMacroStore::mistypedMacros(text));
+    EXPECT_EQ(QStringList("Right"), KMacroStore::macros(text));
+}
+
 TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
 {
     const QString text = QStringLiteral("function Add() { Application.Presentations(1).Slides.Add(1, 1) }");

@@ -298,7 +298,7 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
 {
     ISlide *own = slide();
     const QString path = bstrToQString(fileName);
-    if (!own || path.isEmpty())
+    if (!own || path.isEmpty() || scaleWidth < 0 || scaleHeight < 0)
         return E_INVALIDARG;
     if (!mayDo(page().document(), RightExport))
         return E_ACCESSDENIED;

@@ -178,6 +178,8 @@ class KCommand_MovieFile final : public CommandHandler {
             makeRoomFor(getCoreShapeOfApiShape(added.get()));
         if (SUCCEEDED(hr) && drawingForNewObjects())
             (music ? music.get() : added.get())->Select(KVariant(true));
+        if (SUCCEEDED(hr) && added)
+            media::tellIfFilmCannotPlay(path, getCoreShapeOfApiShape(added.get()));
         return hr;
     }
     bool isOffered(ULONG id) const override { return id == CmdMovieFile ? !isOnlineVideoEnabled() : id != CmdInsertVideo || isOnlineVideoEnabled(); }

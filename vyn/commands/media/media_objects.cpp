@@ -15,6 +15,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
+#include <QImage>
 
 using drawing::AbstractShape;
 
@@ -35,6 +37,8 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
         const HRESULT result = replace(shape, path, media::insertStep(isVideo));
         if (FAILED(result))
             KVApplication::getInstance()->showMessageBox(media::cannotInsert(isVideo).text(), BoxInformation);
+        else
+            media::tellIfFilmCannotPlay(path, shape);
         return result;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -75,6 +79,18 @@ const NamedText &media::cannotInsert(bool isVideo)
     static const NamedText movie { "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again." },
         sound { "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again." };
     return isVideo ? movie : sound;
+}
+
+void media::tellIfFilmCannotPlay(const QString &path, const AbstractShape *shape)
+{
+    static const NamedText problem { "“%1” is on the slide now, but this computer can't play it. Save the film as another kind, such as MP4 with H.264, and insert that instead." };
+    ZVALUE known = 0;
+    if (!isVideo(shape) || (SUCCEEDED(shape->media()->GetProperty(MediaLength, &known)) && known))
+        return;
+    QImage picture;
+    qint64 length = 0;
+    if (!lookIntoMedium(path, &picture, &length) && length <= 0)
+        KVApplication::getInstance()->showMessageBox(problem.text().arg(QFileInfo(path).fileName()), BoxWarning);
 }
 
 QStringList media::buildMovieFilter(bool isVideo)

@@ -66,4 +66,6 @@ QStringList buildMovieFilter(bool isVideo);
 /// Of whatever puts a file on a slide.
 const NamedText &insertStep(bool isVideo);
 const NamedText &cannotInsert(bool isVideo);
+/// After a film came in: without a word, people would find out before their audience that only a sign of it is shown.
+void tellIfFilmCannotPlay(const QString &path, const drawing::AbstractShape *shape);
 }

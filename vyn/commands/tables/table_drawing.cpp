@@ -261,6 +261,14 @@ static Stroke lineThrough(const TableVisual *visual, bool across, const Range &c
     return { across ? Stroke::Across : Stroke::Down, across ? QLineF(start, place, end, place) : QLineF(place, start, place, end), cells };
 }
 
+/// Flat and steep lines mean a row or a column, even where they sink a little.
+static bool isSlanted(const QPointF &way, const QRectF &cell)
+{
+    constexpr double Most = 3; // times the slope of the cell's own diagonal, or a part of it
+    const double across = std::abs(way.x()) * cell.height(), down = std::abs(way.y()) * cell.width();
+    return across <= Most * down && down <= Most * across;
+}
+
 Stroke KDrawTableFilterUil::classifyPenLine() const
 {
     const QPointF way = m_to - m_from;
@@ -274,7 +282,7 @@ Stroke KDrawTableFilterUil::classifyPenLine() const
         const QRectF opposite(
             QPointF(left ? middle.x() : box.left(), top ? middle.y() : box.top()), box.size() / 2);
         CellPart diagonal = box.contains(m_to) ? hitDiagonal(m_from) : NoLine;
-        if (diagonal == NoLine && opposite.contains(m_to))
+        if (diagonal == NoLine && opposite.contains(m_to) && isSlanted(way, box))
             diagonal = left == top ? DownDiagonal : UpDiagonal;
         if (diagonal != NoLine)
             return { Stroke::Diagonal, diagonalOf(box, diagonal), {}, diagonal };

@@ -270,7 +270,7 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
     QMimeData page;
     page.setText("all of it");
     page.setHtml("<p style='font-size:9pt'>before <span style='font-size:12pt'>it</span></p>"
-                 "<table><col width=100><col width=400><tr><td bgcolor=yellow>a<td>b<tr><td style='border:2pt solid red'>c<td>d</table>"
+                 "<table><col width=100><col width=400><tr><td style='background:yellow;mso-pattern:red gray-50'>a<td>b<tr><td style='border:2pt solid red'>c<td>d</table>"
                  "<ul><li>after<li>it</ul>");
     const auto widthsDiffer = [](const objtable::TableGraphic *table) {
         EXPECT_NEAR(4, (table->columnBorders()[2] - table->columnBorders()[1]) / double(table->columnBorders()[1]), 0.05);
@@ -286,6 +286,7 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
         // What other programs get of it, and what they give back.
         QMimeData own;
         own.setHtml(htmlOf(table, table->wholeRange()));
+        EXPECT_EQ(mode == PasteMode::KeepsFormat, own.html().contains("background-color:#ffff00;mso-pattern:#ff0000 gray-50;"));
         ShapeList again;
         ASSERT_EQ(S_OK, pasteOntoPage(&own, slide()->getShapeTree(), { PasteDefault, mode }, &again));
         ASSERT_EQ(1, again.size());

@@ -54,12 +54,17 @@ public:
         const bool isReference = fill.own.isNull() && fill.reference.index();
         const drawing::FillFetcher shown(colors(isReference ? &fill.reference : nullptr),
             isReference ? m_theme->fillAt(int(fill.reference.index())) : fill.own);
-        // Markup knows one colour for a cell.
+        // For browsers a cell has one colour.
         const QColor color = shown.type() == drawing::FillPattern ? drawing::PatternFillFetcher(shown).background() : shown.fillColor();
         if (shown.isVisible() && shown.type() != drawing::FillPicture)
             style += color.alpha() == 255 ? QStringLiteral("background-color:%1;").arg(color.name())
                                           : QStringLiteral("background-color:rgba(%1,%2,%3,%4);")
                                                 .arg(color.red()).arg(color.green()).arg(color.blue()).arg(color.alphaF(), 0, 'f', 2);
+        // Office programs know its pattern, too.
+        const drawing::PatternFillFetcher patterned(shown);
+        const QString pattern = shown.isVisible() && shown.type() == drawing::FillPattern ? cssPattern(int(patterned.pattern())) : QString();
+        if (!pattern.isEmpty())
+            style += QStringLiteral("mso-pattern:%1 %2;").arg(patterned.foreground().name(), pattern);
         constexpr struct {
             CellPart part;
             const char *name;

@@ -163,6 +163,11 @@ VySaveFormat formatOfPath(const QString &path)
     return type ? type->format : FormatUnknown;
 }
 
+bool isScriptNumber(int number)
+{
+    return number == ScriptTypeByName || find([number](const FileType &type) { return type.scriptNumber == number; });
+}
+
 VySaveFormat formatOfScriptNumber(int number, const QString &path)
 {
     const VySaveFormat byName = formatOfPath(path);

@@ -95,6 +95,7 @@ const FileType *fileTypeById(uint32_t filterId);
 VySaveFormat formatOfPath(const QString &path);
 /// How scripts ask for a file of that name. Types that are exported need their own ending, else a presentation is meant.
 VySaveFormat formatOfScriptNumber(int number, const QString &path);
+bool isScriptNumber(int number);
 constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
 /// What people choose as their usual format, by the number that settings have for it.
 VySaveFormat formatOfSetting(int number);

@@ -112,16 +112,21 @@ void setLine(HtmlStyle &style, int side, const QString &value)
 }
 
 /// Office programs write "black gray-50" or "windowtext pct-20 auto" beside the background.
+/// Those that are written come first.
+constexpr std::pair<const char *, int> kPatterns[] = { { "gray-5", 6 }, { "gray-10", 7 }, { "gray-20", 8 }, { "gray-25", 9 }, { "gray-30", 10 }, { "gray-40", 11 },
+    { "gray-50", 12 }, { "gray-60", 13 }, { "gray-70", 14 }, { "gray-75", 15 }, { "gray-80", 16 }, { "gray-90", 17 }, { "thin-reverse-diag-stripe", 18 },
+    { "thin-diag-stripe", 19 }, { "reverse-diag-stripe", 20 }, { "diag-stripe", 21 }, { "reverse-diag-stripe", 22 }, { "diag-stripe", 23 },
+    { "thin-vert-stripe", 24 }, { "thin-horz-stripe", 25 }, { "thin-vert-stripe", 26 }, { "thin-horz-stripe", 27 }, { "vert-stripe", 28 }, { "horz-stripe", 29 },
+    { "gray-0625", 6 }, { "pct-5", 6 }, { "gray-125", 7 }, { "pct-10", 7 }, { "pct-12", 7 }, { "pct-15", 8 }, { "pct-20", 8 }, { "pct-25", 9 }, { "pct-30", 10 },
+    { "pct-35", 11 }, { "pct-37", 11 }, { "pct-40", 11 }, { "pct-50", 12 }, { "pct-60", 13 }, { "pct-62", 13 }, { "pct-70", 14 }, { "pct-75", 15 },
+    { "pct-80", 16 }, { "pct-85", 17 }, { "pct-90", 17 } };
+
 void setPattern(HtmlStyle &style, const QString &value)
 {
-    static const QHash<QString, int> patterns { { "gray-0625", 6 }, { "pct-5", 6 }, { "gray-125", 7 }, { "pct-10", 7 }, { "pct-12", 7 }, { "pct-15", 8 },
-        { "pct-20", 8 }, { "gray-25", 9 }, { "pct-25", 9 }, { "pct-30", 10 }, { "pct-35", 11 }, { "pct-37", 11 }, { "pct-40", 11 }, { "gray-50", 12 },
-        { "pct-50", 12 }, { "pct-60", 13 }, { "pct-62", 13 }, { "pct-70", 14 }, { "gray-75", 15 }, { "pct-75", 15 }, { "pct-80", 16 }, { "pct-85", 17 },
-        { "pct-90", 17 }, { "horz-stripe", 29 }, { "vert-stripe", 28 }, { "reverse-diag-stripe", 20 }, { "diag-stripe", 21 }, { "thin-horz-stripe", 25 },
-        { "thin-vert-stripe", 24 }, { "thin-reverse-diag-stripe", 18 }, { "thin-diag-stripe", 19 } };
     for (const QString &word : parted(value, ' ')) {
-        if (const int pattern = patterns.value(word))
-            style.pattern = pattern;
+        const auto known = std::find_if(std::begin(kPatterns), std::end(kPatterns), [&](const auto &own) { return word == QLatin1String(own.first); });
+        if (known != std::end(kPatterns))
+            style.pattern = known->second;
         else if (const QColor color = parseCssColor(word); color.isValid())
             style.patternColor = color;
     }
@@ -414,4 +419,10 @@ void KImportProperty::applyDeclarations(HtmlStyle *style, const QString &declara
             value = value.toLower();
         (*property)(*style, value);
     }
+}
+
+QString cssPattern(int pattern)
+{
+    const auto known = std::find_if(std::begin(kPatterns), std::end(kPatterns), [&](const auto &own) { return own.second == pattern; });
+    return known == std::end(kPatterns) ? QString() : QString::fromLatin1(known->first);
 }

@@ -82,5 +82,8 @@ private:
     QHash<QString, std::vector<InnerRule>> m_innerRules; ///< by the last selector
 };
 
+/// As office programs call a drawing::PresetPattern in their markup; empty for those that they don't know there.
+QString cssPattern(int pattern);
+
 /// Invalid for what is no colour or can't be seen.
 QColor parseCssColor(const QString &value);

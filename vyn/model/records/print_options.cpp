@@ -63,6 +63,15 @@ HRESULT KPrintRanges::clear()
     return S_OK;
 }
 
+HRESULT KPrintRanges::remove(IPrintRange *range)
+{
+    const auto found = std::find_if(m_ranges.begin(), m_ranges.end(), [range](const auto &own) { return own.get() == range; });
+    if (found == m_ranges.end())
+        return E_INVALIDARG;
+    m_ranges.erase(found);
+    return S_OK;
+}
+
 KPrintOption::KPrintOption()
     : m_ranges(adoptPtr<IPrintRanges>(zbase::KComObject<KPrintRanges>::create()))
 {

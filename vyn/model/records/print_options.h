@@ -20,6 +20,8 @@ struct IPrintRanges : IUnknown {
     /// out may be null.
     virtual HRESULT add(int start, int end, IPrintRange **out) = 0;
     virtual HRESULT clear() = 0;
+    /// E_INVALIDARG for one that isn't there, or not any more.
+    virtual HRESULT remove(IPrintRange *range) = 0;
 };
 Z_IID(IPrintRanges, "E9F4E439-0C3D-4B01-A1C0-EFE48E01DEF0")
 
@@ -95,6 +97,7 @@ public:
     HRESULT getItem(int index, IPrintRange **out) override;
     HRESULT add(int start, int end, IPrintRange **out) override;
     HRESULT clear() override;
+    HRESULT remove(IPrintRange *range) override;
 
 protected:
     ~KPrintRanges() = default;

@@ -16,16 +16,18 @@ class KVPrintRange : public KCoreObject<vynoldapi::PrintRange> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    explicit KVPrintRange(IPrintRange *record)
+    KVPrintRange(IPrintRange *record, KVPrintRanges *list)
         : m_record(record)
+        , m_list(list)
     {
     }
     HRESULT get_Start(int32_t *result) override { return m_record->getStart(result); }
     HRESULT get_End(int32_t *result) override { return m_record->getEnd(result); }
-    HRESULT Delete() override { return S_OK; } // only all of them can go
+    HRESULT Delete() override { return m_list->remove(m_record.get()); }
 
 private:
     tv_stdptr<IPrintRange> m_record;
+    tv_stdptr<KVPrintRanges> m_list;
 };
 
 }
@@ -360,7 +362,7 @@ HRESULT KVPrintRanges::Add(int32_t start, int32_t end, vynoldapi::PrintRange **r
     tv_stdptr<IPrintRange> range;
     const HRESULT hr = m_record->add(start, end, range.put());
     if (SUCCEEDED(hr))
-        *result = zbase::KComObject<KVPrintRange>::create(range.get());
+        *result = zbase::KComObject<KVPrintRange>::create(range.get(), this);
     if (m_options)
         m_options->announce();
     return hr;
@@ -374,6 +376,14 @@ HRESULT KVPrintRanges::ClearAll()
     return S_OK;
 }
 
+HRESULT KVPrintRanges::remove(IPrintRange *range)
+{
+    const HRESULT hr = m_record->remove(range);
+    if (SUCCEEDED(hr) && m_options)
+        m_options->announce();
+    return hr;
+}
+
 HRESULT KVPrintRanges::Item(int32_t index, vynoldapi::PrintRange **result)
 {
     if (!result)
@@ -381,6 +391,6 @@ HRESULT KVPrintRanges::Item(int32_t index, vynoldapi::PrintRange **result)
     tv_stdptr<IPrintRange> range;
     const HRESULT hr = m_record->getItem(listPlace(index), range.put());
     if (SUCCEEDED(hr))
-        *result = zbase::KComObject<KVPrintRange>::create(range.get());
+        *result = zbase::KComObject<KVPrintRange>::create(range.get(), this);
     return hr;
 }

@@ -66,6 +66,7 @@ public:
     IKCoreObject *GetItem(uint32_t) override { return nullptr; }
     uint32_t GetCount() override;
     MEMBERS_OF_PrintRanges
+    HRESULT remove(IPrintRange *range);
 
 private:
     zbase::tv_stdptr<IPrintRanges> m_record;

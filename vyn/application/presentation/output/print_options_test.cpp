@@ -83,6 +83,14 @@ TEST_F(PrintOptionsTest, rangesAreKeptAsTyped)
     EXPECT_EQ(end, 2);
     EXPECT_EQ(ranges->Item(1, same.put()), S_OK);
     EXPECT_EQ(ranges->Item(0, same.put()), E_INVALIDARG);
+
+    tv_stdptr<vynoldapi::PrintRange> second;
+    ASSERT_EQ(ranges->Add(7, 8, second.put()), S_OK);
+    EXPECT_EQ(range->Delete(), S_OK);
+    EXPECT_EQ(range->Delete(), E_INVALIDARG) << "it is gone already";
+    ASSERT_EQ(ranges->Item(1, same.put()), S_OK);
+    same->get_Start(&start);
+    EXPECT_EQ(start, 7);
     ranges->ClearAll();
     EXPECT_EQ(ranges->Item(1, same.put()), E_INVALIDARG);
 }

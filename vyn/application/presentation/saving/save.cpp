@@ -122,9 +122,9 @@ static QString withExtension(const QString &path, int format)
 /// Kinds that scripts may name and nobody here writes: another one under their name could not be opened again.
 static bool hasNoWriter(int type, const QString &name)
 {
-    constexpr int Uof = 42, Uop = 43, Secured = 101;
+    constexpr int Secured = 101;
     const QString ending = QFileInfo(name).suffix().toLower();
-    const bool isNational = type == Uof || type == Uop || QStringList { "uof", "uop", "uop3", "uopt3", "pic" }.contains(ending);
+    const bool isNational = QStringList { "uof", "uop", "uop3", "uopt3", "pic" }.contains(ending);
     return type == Secured || (isNational && !canSaveFormat(formatOfPath(name)));
 }
 
@@ -157,12 +157,18 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
 
 HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts)
 {
-    KVariant secret;
-    VariantCopyInd(secret.put(), &password);
+    const VariantArg secret(password);
+    // From habit, many name the kind second. Any other number would leave a file open that was to be locked.
+    if (secret.isNumber() && secret.toLong()) {
+        const int32_t type = secret.toLong();
+        if (fileType != ScriptTypeByName || !isScriptNumber(type))
+            return E_INVALIDARG;
+        fileType = type;
+    }
     KSaveRequest request;
     request.saveAs = true;
-    request.hasPassword = secret.vt == VT_BSTR;
-    request.password = request.hasPassword ? secret.toQString() : QString();
+    request.hasPassword = secret.type() == VT_BSTR;
+    request.password = request.hasPassword ? bstrToQString(secret.toBstr()) : QString();
     return saveAsWithType(bstrToQString(fileName), fileType, request, embedFonts);
 }
 

@@ -30,6 +30,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/registration.h"
+#include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
 #include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/interaction/painter/slide_format.h"
@@ -76,7 +77,7 @@ struct InteractionTest : testing::Test {
     InteractionTest()
     {
         registerWindows();
-        ViewTools::get().shapeFilters = { createInkDrawing };
+        ViewTools::get().shapeFilters = { createInkDrawing, createTableDrawing };
         program = std::make_unique<TestProgram>();
         presentation = program->addPresentation();
         KTransToolGuard step(&presentation->undo(), u"add");
@@ -1094,6 +1095,37 @@ TEST_F(InteractionTest, escapeEndsAToolBeforeItLeavesATable)
     EXPECT_FALSE(cells().isEmpty());
     key(KeyEscape);
     EXPECT_TRUE(cells().isEmpty());
+}
+
+TEST_F(InteractionTest, thePenForTablesDividesCellsWithLinesThatAreNotQuiteStraight)
+{
+    use(SlideView);
+    pane->Activate();
+    auto *tool = static_cast<DrawTableShareInfo *>(program->application->getGlobalFilterMgr()->getShareInfo(ShareDrawTable));
+    const struct {
+        QPointF from, to;
+        int rows, columns;
+        bool diagonal;
+    } cases[] = {
+        { { 110, 198 }, { 490, 204 }, 2, 1, false },
+        { { 110, 203 }, { 490, 197 }, 2, 1, false },
+        { { 297, 110 }, { 303, 290 }, 1, 2, false },
+        { { 110, 110 }, { 490, 290 }, 1, 1, true },
+        { { 200, 130 }, { 400, 270 }, 1, 1, true },
+    };
+    for (const auto &c : cases) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        ASSERT_EQ(S_OK, shapesOfSlide()->AddTable(1, 1, 100, 100, 400, 200, shape.put()));
+        const auto *table = dynamic_cast<objtable::TableGraphic *>(getCoreShapeOfApiShape(shape.get())->getGraphicData());
+        ASSERT_TRUE(table);
+        tool->setActive();
+        drag(c.from, c.to);
+        tool->clear();
+        EXPECT_EQ(c.rows, table->getRowCount()) << c.from.y() << " to " << c.to.y();
+        EXPECT_EQ(c.columns, table->getColCount()) << c.from.x() << " to " << c.to.x();
+        EXPECT_EQ(c.diagonal, table->cellAt(0, 0)->hasLine(objtable::DownDiagonal)) << c.from.y() << " to " << c.to.y();
+        shape->Delete();
+    }
 }
 
 TEST_F(InteractionTest, aClickOnTheFrameEndsTypingAndMeansTheShape)

@@ -16,6 +16,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QSplitter>
 #include <QTextBlock>
@@ -73,7 +74,7 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
             m_pause.start();
     });
 
-    QTextCursor cursor = m_text->document()->find(QRegularExpression(QStringLiteral("^function\\s+%1\\b").arg(QRegularExpression::escape(macro))));
+    QTextCursor cursor = m_text->document()->find(QRegularExpression(QStringLiteral("^\\w+\\s+%1\\b").arg(QRegularExpression::escape(macro))));
     if (cursor.isNull() && !macro.isEmpty()) {
         cursor = m_text->textCursor();
         cursor.movePosition(QTextCursor::End);
@@ -86,6 +87,8 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     if (!cursor.isNull()) {
         cursor.setPosition(cursor.position());
         m_text->setTextCursor(cursor);
+        // It has no size yet, and scrolled as if there was no room for the line.
+        m_text->horizontalScrollBar()->setValue(0);
     }
 }
 

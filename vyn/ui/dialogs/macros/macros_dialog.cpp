@@ -68,10 +68,16 @@ void KxMacrosDlg::fill()
     for (int i = 0; i < m_sources.size(); ++i) {
         const QString unsaved = KxMacroEditor::unsavedText(m_sources[i]);
         const QString &text = unsaved.isEmpty() ? m_sources[i].text : unsaved;
-        for (const QString &macro : only < 0 || only == i ? KMacroStore::macros(text) : QStringList()) {
+        const auto add = [&](const QString &macro, const QString &shown) {
             m_entries.append({ i, macro });
-            m_list->addItem(only < 0 ? QStringLiteral("%1 — %2").arg(macro, m_sources[i].title()) : macro);
-        }
+            m_list->addItem(only < 0 ? QStringLiteral("%1 — %2").arg(shown, m_sources[i].title()) : shown);
+        };
+        if (only >= 0 && only != i)
+            continue;
+        for (const QString &macro : KMacroStore::macros(text))
+            add(macro, macro);
+        for (const QString &macro : KMacroStore::mistypedMacros(text))
+            add(macro, tr("%1 (mistake in its first line)").arg(macro));
     }
     m_list->setCurrentRow(m_entries.isEmpty() ? -1 : 0);
     updateButtons();
@@ -99,7 +105,7 @@ void KxMacrosDlg::runChosen()
         return;
     const MacroSource source = m_sources[chosen()->source];
     const QString macro = chosen()->macro;
-    if (!KMacroStore::macros(source.text).contains(macro)) // a crash kept it, and nobody saved it since
+    if (!KMacroStore::macros(source.text).contains(macro)) // mistyped, or a crash kept it and nobody saved it since
         return edit(false);
     // The macro finds the window as people see it.
     accept();
