@@ -737,7 +737,7 @@ HRESULT KVSoundEffect1::ImportFromFile(BSTR fileName)
         this, m_action.document(), { "KVSoundEffect1", "ImportFromFile", stepName() },
         [&] {
             return withSound(true, [&](IKSoundEffect *sound) {
-                return sound->ImportFile(wstr(file.absoluteFilePath()), wstr(QFileInfo(bstrToQString(fileName)).fileName()), 0);
+                return sound->ImportFile(wstr(file.absoluteFilePath()), wstr(file.fileName()), 0);
             });
         },
         fileName);
