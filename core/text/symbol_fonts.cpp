@@ -61,6 +61,16 @@ constexpr char32_t kWebdings[] =
     U"🛠🏗🏘🏙🏚🏜🏭🏛🏠🏖🏝🛣🔍🏔👁👂🏞🏕🛤🏟🛳🔊🔉🔈🔈♥💐🗨 🗨🗨🗨"
     U"🔄✔🚲□🛡📦🚒■🚑ℹ✈🛰✦🕴●⛵🚔↻✖❓🚆🚇🚍⛳🚫⊖🚭🗯|🗯⚡";
 
+// Of old formula editors: accents and dots, and brackets in five sizes or in pieces.
+constexpr char32_t kFormulaSigns[] =
+    U"    ˆ˜˙                         "
+    U"           …⋯⋮⋰⋱                "
+    U"        ℏ   ℓ∓    →←↔";
+constexpr char32_t kFences[] =
+    U"                                "
+    U"      ⎛⎜⎝⎞⎟⎠⎡⎢⎣⎤⎥⎦⎧⎨⎩⎫⎬⎭        "
+    U" ((((())))){{{{{}}}}}     ∫";
+
 struct SymbolFont {
     const char *name;
     const char32_t *characters;
@@ -76,6 +86,8 @@ constexpr SymbolFont kFonts[] = {
     { "Zapf Dingbats", kDingbats, std::size(kDingbats) - 1 },
     { "ITC Zapf Dingbats", kDingbats, std::size(kDingbats) - 1 },
     { "Webdings", kWebdings, std::size(kWebdings) - 1 },
+    { "MT Extra", kFormulaSigns, std::size(kFormulaSigns) - 1 },
+    { "Fences", kFences, std::size(kFences) - 1 },
     { "Marlett", kWingdings, 0 },
 };
 

@@ -592,7 +592,7 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "Plain office", "Outlined" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "Plain office", "Outlined" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {
@@ -600,6 +600,8 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
             TxBlock::Run run;
             run.text = QString::fromUtf8(line);
             run.size = 600;
+            if (run.text.startsWith(QChar(0x5D0))) // its places are rounded the other way when it is bold
+                run.finish = [](TxCharFormat &format) { format.bold = true; };
             if (run.text == QLatin1String("Outlined")) {
                 run.finish = [](TxCharFormat &format) {
                     drawing::Outline line;

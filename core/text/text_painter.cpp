@@ -496,7 +496,9 @@ static void drawSpoken(QPainter *painter, const TxParagraph::Piece &piece)
     const QVector<uint> letters = piece.spoken.toUcs4();
     if (blank.isEmpty() || glyphs.isEmpty() || (letters.size() == 1 && glyphs.size() == 1)) {
         const zpt::SpokenText letter(painter, piece.spoken);
-        return drawLetters(painter, QPointF(), piece.glyphs);
+        // Readers of PDFs take any gap above the narrowest one for a blank: by a hair, some letters must overlap.
+        const double overlap = piece.rightToLeft && piece.start % 2 ? font.pixelSize() / 1000 : 0;
+        return drawLetters(painter, QPointF(overlap, 0), piece.glyphs);
     }
     const QVector<QPointF> advances = font.advancesForGlyphIndexes(glyphs);
     double left = places[0].x(), right = left;

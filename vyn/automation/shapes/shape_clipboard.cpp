@@ -594,8 +594,15 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
     QRectF bounds;
     for (const AbstractShape *shape : shapes)
         bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
+    QPointF way = centre - bounds.center();
+    const QRectF page(QPointF(), shapes.isEmpty() ? QSizeF() : pageSizeOf(shapes.first()) * double(EmuPerPoint));
+    if (page.contains(centre)) { // nothing that fits hangs over its edge
+        const QRectF place = bounds.translated(way);
+        way.rx() += std::max(0.0, -place.left()) - std::max(0.0, std::min(place.left(), place.right() - page.right()));
+        way.ry() += std::max(0.0, -place.top()) - std::max(0.0, std::min(place.top(), place.bottom() - page.bottom()));
+    }
     for (AbstractShape *shape : shapes)
-        shape->setOffset(shape->offset() + centre - bounds.center());
+        shape->setOffset(shape->offset() + way);
 }
 
 std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data)

@@ -71,7 +71,7 @@ std::vector<NotesStretch> stretchesOf(INotesPage *notes, AbstractVisual *page)
             found.emplace_back(place.top(), place.bottom());
             end = place.top() + endOfRoom(notes, body, page) - topOfFurtherNotes(notes, page);
         }
-        found.back().second = place.bottom();
+        found.back().second = std::max(found.back().second, place.bottom()); // an empty last line has no place
     }
     return found.size() > 1 ? found : std::vector<NotesStretch>();
 }
