@@ -2,13 +2,17 @@
 
 #include "core/drawing/fill.h"
 #include "core/drawing/shape_types.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/io/content/text_room.h"
 #include "vyn/model/shapes/individual_shape.h"
 
 #include <algorithm>
 #include <cmath>
 
 using namespace drawing;
+using zbase::tv_stdptr;
 
 /// Degrees, from 0.
 static double turnOf(const VynIndividualShape *shape, const AbstractTextFrame *text)
@@ -30,6 +34,22 @@ bool isTextTurned(const VynIndividualShape *shape, const AbstractTextFrame *text
 static bool isEvenForm(PresetShapeType type)
 {
     return type == ShapeRect || type == ShapeRoundRect || type == ShapeEllipse;
+}
+
+/// On the sides where nobody sees it.
+static void widen(QRectF &space, const QRectF &others, const AbstractTextFrame *text, bool isInForm)
+{
+    constexpr double OtherFont = 1.25, OtherForm = 2; // where others leave less room
+    const double left = std::max(0.0, space.left() - others.left()), right = std::max(0.0, others.right() - space.right());
+    const double more = missingRoom(text, space.width(), left + right, isInForm ? OtherForm : OtherFont);
+    if (more <= 0)
+        return;
+    tv_stdptr<KTextParaBase> first;
+    text->textstream()->GetCurTextPara(0, first.put(), nullptr);
+    const int align = first ? int(first->GetPropA(Pap::Alignment, nullptr, nullptr)) : int(TxAlignLeft);
+    const double wanted = align == TxAlignCenter ? more / 2 : align == TxAlignRight ? more : 0;
+    const double before = std::clamp(wanted, std::min(left, more - std::min(more, right)), left);
+    space.adjust(-before, 0, more - before, 0);
 }
 
 ToldForm::ToldForm(const VynIndividualShape *shape, const QSizeF &own, const AbstractTextFrame *text)
@@ -61,6 +81,8 @@ ToldForm::ToldForm(const VynIndividualShape *shape, const QSizeF &own, const Abs
         space.translate(around.map(usual.center() - middle) + now - usual.center());
     }
     const QRectF others = type == OldFreeform ? QRectF({}, size) : spaceIn(size);
+    if (text && text->hasText())
+        widen(space, others, text, others.width() < size.width());
     const QMargins told = QMarginsF(space.left() - others.left(), space.top() - others.top(), others.right() - space.right(),
         others.bottom() - space.bottom()).toMargins();
     // Texts of diagrams may reach over their shape. Other programs take a length below zero for a huge one, so the text keeps its
