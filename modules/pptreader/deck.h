@@ -83,6 +83,7 @@ struct Medium {
 struct KeptPiece {
     QByteArray digest, place; ///< or their starts: of the records when the markup was written
     QByteArray bytes; ///< empty: a package lies among the shape's formats
+    bool isBesideData = false; ///< of a chart, which was what it is as long as nobody changes these
 };
 
 enum class DeckFault { None, NotADeck, Encrypted, UnknownLock, TooOld, Damaged };

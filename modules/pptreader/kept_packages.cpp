@@ -1,8 +1,10 @@
 #include "modules/pptreader/kept_packages.h"
 
+#include "core/base/compound_file.h"
 #include "core/base/units.h"
 #include "core/markup/xml_reader.h"
 #include "modules/pptreader/frames.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/slides/slide_id.h"
 
@@ -152,6 +154,16 @@ QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) cons
 
 // ---- Shapes ----
 
+/// What lies beside the data of a chart; empty for other objects.
+static QByteArray chartBehind(const Part &part, const Shape &shape)
+{
+    const Record reference = shape.client().find(RtExObjRef);
+    const QByteArray storage = reference ? part.deck.oleObjectById(reference.cursor().u32()).storage : QByteArray();
+    const auto root = isCompoundFile(storage) ? readCompoundFile(storage) : nullptr;
+    const auto chart = root ? root->find(QLatin1String(kChartStream)) : nullptr;
+    return chart && chart->data ? gblBytes(chart->data.get()) : QByteArray();
+}
+
 KeptPiece keptOf(const Part &part, const Shape &shape)
 {
     KeptPiece kept = part.deck.piece(shape.number);
@@ -161,6 +173,10 @@ KeptPiece keptOf(const Part &part, const Shape &shape)
     }
     if (kept.bytes.isEmpty())
         kept.bytes = shape.options.data(KeptPackage);
+    if (kept.bytes.isEmpty()) {
+        kept.bytes = chartBehind(part, shape);
+        kept.isBesideData = !kept.bytes.isEmpty();
+    }
     return kept;
 }
 

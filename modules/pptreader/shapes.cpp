@@ -493,10 +493,12 @@ static SinceKept sinceKept(const KeptPiece &kept, const Shape &shape, const QByt
     if (kept.bytes.isEmpty())
         return SinceKept::Changed;
     if (kept.digest.isEmpty())
-        return SinceKept::Unknown;
+        return kept.isBesideData ? SinceKept::Moved : SinceKept::Unknown;
     const QByteArray now = isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox));
     const QByteArray place = placeDigest(shape.flags, contents(RtAnchor) + contents(RtChildAnchor));
-    return !now.startsWith(kept.digest) ? SinceKept::Changed : place.startsWith(kept.place) ? SinceKept::Same : SinceKept::Moved;
+    if (!now.startsWith(kept.digest) && !kept.isBesideData)
+        return SinceKept::Changed;
+    return place.startsWith(kept.place) ? SinceKept::Same : SinceKept::Moved;
 }
 
 /// As newer programs left it.

@@ -272,7 +272,7 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     }
     const KeptMarkup kept = writeFormats(out, m_parts, shape, formats, type, text.text.records(), embedded);
     const QByteArray anchor = writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
-    if (kept.isThere)
+    if (kept.isThere || object)
         m_parts.keep(number, kept.digest, placeDigest(flagsOf(shape), anchor), kept.piece);
     writeClientData(out, shape, object, text.numberings);
     if (!text.text.isEmpty()) {

@@ -3,7 +3,9 @@
 #include "core/api/line_format.h"
 #include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
+#include "core/base/compound_file.h"
 #include "core/base/units.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/markup/dml.h"
@@ -11,6 +13,7 @@
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
 #include "core/text/field.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
@@ -315,15 +318,46 @@ TEST_F(OldPrograms, showDatesAsTheirAuthorsWroteThem)
     date->Release();
 }
 
-TEST_F(OldPrograms, openTheDataOfCharts)
+/// The first file that others find behind a picture.
+static QByteArray embeddedFile(const QByteArray &deck)
 {
-    tv_stdptr<vynoldapi::Shape> chart;
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, chart.put()));
-    VynShapeTree *page = reopened();
-    ASSERT_TRUE(page);
-    drawing::AbstractShape *object = page->childAt(page->childCount() - 1);
-    ASSERT_TRUE(KVynOleCoreObject::isObject(object));
-    EXPECT_EQ(KVynOleCoreObject(object).progId(), QStringLiteral("Excel.Sheet.12"));
+    constexpr int HeaderSize = 8, LengthSize = 4;
+    const int record = deck.indexOf(QByteArray::fromHex("10001110"));
+    QByteArray packed = deck.mid(record + HeaderSize);
+    std::reverse(packed.begin(), packed.begin() + std::min(LengthSize, packed.size()));
+    const auto storage = record < 0 ? nullptr : readCompoundFile(qUncompress(packed));
+    const auto file = storage ? storage->find(QStringLiteral("Package")) : nullptr;
+    return file ? gblBytes(file->data.get()) : QByteArray();
+}
+
+TEST_F(OldPrograms, openTheDataOfChartsWhichStayCharts)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, made.put()));
+    chart::KCTChartLayer *const own = chart::chartOf(getCoreShapeOfApiShape(made.get()));
+    ASSERT_TRUE(own && own->workbook());
+    const QString name = own->workbook()->cell(0, 1).text;
+    for (const bool isLinked : { false, true }) {
+        if (isLinked) { // to a workbook that lies elsewhere
+            zav::RawParts parts;
+            for (zav::RawParts::Part part : own->parts().parts()) {
+                if (part.name.endsWith(QLatin1String("/package")))
+                    part = { part.owner, part.name, {}, zbase::byteSource("file:///elsewhere.xlsx") };
+                parts.append(part);
+            }
+            own->setParts(parts);
+        }
+        ASSERT_EQ(isLinked, !own->workbook());
+        QByteArray file;
+        VynShapeTree *page = reopened(true, [&file](const QByteArray &bytes) { file = bytes; });
+        ASSERT_TRUE(page);
+        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+        ASSERT_TRUE(chart::chartOf(found));
+        EXPECT_EQ(own->markup(), chart::chartOf(found)->markup());
+        chart::Workbook book;
+        EXPECT_TRUE(book.read(embeddedFile(file)));
+        EXPECT_EQ(name, book.cell(0, 1).text) << isLinked;
+    }
 }
 
 TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
@@ -383,32 +417,90 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
 }
 
-TEST_F(OldPrograms, seeDiagramsUnstretchedAndTheirTextsUpright)
+TEST_F(OldPrograms, seeDiagramsUnstretched)
 {
     tv_stdptr<vynoldapi::Shape> made;
     ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 100, 400, made.put())); // boxes in the middle
-    const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 100, 50);
-    tv_stdptr<vynoldapi::TextFrame> frame;
-    tv_stdptr<vynoldapi::TextRange> text;
-    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
-    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"on its side").get()));
-    drawing::AbstractTextFrame *own = getCoreShapeOfApiShape(form.get())->textFrame();
-    own->setTextFrameRotation(drawing::Angle::fromDegree(-90));
-    constexpr int Point = int(EmuPerPoint);
-    own->setTextInset({ 30 * Point, -20 * Point, 30 * Point, -20 * Point }); // 40 wide and 90 high, which lie on their side
-
     VynShapeTree *page = reopened();
-    ASSERT_TRUE(page && page->childCount() > 1);
-    const auto *group = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 2));
+    ASSERT_TRUE(page && page->childCount());
+    const auto *group = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1));
     ASSERT_TRUE(group);
     QRectF covered;
     for (int i = 0; i < group->childCount(); ++i)
         covered |= QRectF(group->childAt(i)->offset(), group->childAt(i)->extents());
     EXPECT_NEAR(covered.width() / group->childExtents().width(), 1, 0.01) << "others stretch members until they fill their group";
     EXPECT_NEAR(covered.height() / group->childExtents().height(), 1, 0.01);
-    const drawing::AbstractTextFrame *turned = page->childAt(page->childCount() - 1)->textFrame();
-    EXPECT_EQ(drawing::TextVerticalType::Turned270, turned->verticalType());
-    EXPECT_EQ(QMargins(5, 5, 5, 5) * Point, turned->textInset());
+}
+
+TEST_F(OldPrograms, seeCapitals)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    const QString words = QStringLiteral("Die Stra\u00DFe");
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words).get()));
+    AbstractTextStream *const own = getCoreShapeOfApiShape(form.get())->textFrame()->textstream();
+    const TxBeanGCPRange all { 0, words.size() };
+    for (const bool isSmall : { false, true }) {
+        tv_stdptr<IKTextFont> font;
+        ASSERT_EQ(S_OK, own->GetTextFonts(&all, 0, font.put()));
+        font->SetSize(400);
+        isSmall ? font->SetSmallCaps(true) : font->SetAllCaps(true);
+        ASSERT_EQ(S_OK, own->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr));
+        const VynShapeTree *page = reopened();
+        ASSERT_TRUE(page && page->childCount());
+        AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+        EXPECT_EQ(QStringLiteral("DIE STRA\u00DFE"), found->text(0, found->GetLength() - 1));
+        const int sizes[] = { 400, isSmall ? 320 : 400 };
+        for (const int letter : { 0, 1 }) {
+            tv_stdptr<KTextFontBase> seen;
+            int size = 0;
+            ASSERT_EQ(S_OK, found->GetCurTextFont(found->LocateSpanGCP(letter), seen.put(), nullptr));
+            seen->GetSize(&size);
+            EXPECT_EQ(sizes[letter], size) << isSmall;
+        }
+        const drawing::AbstractShape *here = reopened(false)->childAt(page->childCount() - 1);
+        EXPECT_EQ(words, here->textFrame()->textstream()->text(0, words.size())) << "newer programs have the letters as they were typed";
+    }
+}
+
+TEST_F(OldPrograms, seeLettersStraightInTheirShape)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 100, 50);
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"on its side").get()));
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(form.get());
+    drawing::AbstractTextFrame *const own = shape->textFrame();
+    constexpr int Point = int(EmuPerPoint);
+    // Degrees, and points from the sides of the shape as others see it.
+    const struct {
+        double shape, text, seen;
+        QSize size;
+        QMargins insets, told;
+    } cases[] = {
+        { 0, -90, 270, { 50, 100 }, { 30, -20, 30, -20 }, { 5, 5, 5, 5 } }, // 40 wide and 90 high
+        { 90, -90, 0, { 50, 100 }, { 30, -20, 30, -20 }, { 5, 5, 5, 5 } },
+        { 180, 180, 0, { 100, 50 }, { 1, 2, 3, 4 }, { 1, 2, 3, 4 } },
+        { 20, 0, 20, { 100, 50 }, { 1, 2, 3, 4 }, { 1, 2, 3, 4 } },
+    };
+    for (const auto &c : cases) {
+        shape->setRotation(drawing::Angle::fromDegree(c.shape));
+        own->setTextFrameRotation(drawing::Angle::fromDegree(c.text));
+        own->setTextInset(c.insets * Point);
+        VynShapeTree *page = reopened();
+        ASSERT_TRUE(page && page->childCount());
+        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+        const QPointF middle = QRectF(found->offset(), found->extents()).center();
+        EXPECT_NEAR(c.seen, found->rotation().degree(), 0.01);
+        EXPECT_EQ(c.size, (QSizeF(found->extents()) / Point).toSize()) << c.seen;
+        EXPECT_EQ(c.told * Point, found->textFrame()->textInset()) << c.seen;
+        EXPECT_EQ(0, found->textFrame()->textFrameRotation().degree());
+        EXPECT_NEAR(150, middle.x() / Point, 0.1) << "the middle stays";
+        EXPECT_NEAR(125, middle.y() / Point, 0.1);
+    }
 }
 
 TEST_F(OldPrograms, drawDoubleLinesAndGradientsFromCorners)

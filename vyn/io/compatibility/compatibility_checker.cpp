@@ -11,6 +11,8 @@
 #include "core/text/text_stream_face.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/io/compatibility/animation_compatibility.h"
+#include "vyn/io/content/export_client.h"
+#include "vyn/io/content/table_picture.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -31,7 +33,10 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Feature { Media, Transition, Animation, Section, TextBox, SmartArt, Formula, StrikeThrough, VerticalText, DeepIndent, Look, Features };
+enum Feature {
+    Media, Transition, Animation, Section, TextBox, TextFormat, SmartArt, Chart, InkDrawing, Formula, StrikeThrough, VerticalText, DeepIndent, Look,
+    Replaced, Features
+};
 
 /// What comes first gets lost, the rest stays as a picture of itself.
 constexpr Feature FirstUneditable = SmartArt;
@@ -41,12 +46,16 @@ const NamedText kTexts[Features] = {
     "Animation loss",
     "Section loss",
     "Default/Custom text box",
+    "Letter spacing, highlights, special underlines, columns of text",
     "SmartArt",
+    "Charts",
+    "Ink",
     "Formulas",
     "Strokethrough text",
     "Vertical text",
     "Paragraphs of 6 to 9 levels",
     "Pictures, text, shapes, or tables with these effects:\nfill, shadow, reflection, glow, soft edge, 3D rotation, transfer",
+    "Other objects that become pictures",
 };
 const NamedText kLost { "Data loss:" };
 const NamedText kUneditable { "Data uneditable when using older app version:" };
@@ -64,7 +73,8 @@ private:
         if (!isThere)
             return;
         findings[feature].insert(m_number);
-        m_changed.insert(m_shape);
+        if (feature != TextFormat) // its letters stay what they are
+            m_changed.insert(m_shape);
     }
     void shape(AbstractShape *shape);
     void text(AbstractTextFrame *frame);
@@ -72,6 +82,7 @@ private:
     void run(KTextFontBase &font, bool isArt);
 
     int m_number = 0;
+    IThemeAgent *m_theme = nullptr;
     const AbstractShape *m_shape = nullptr; ///< that is looked at
     std::set<const AbstractShape *> m_changed; ///< shapes that older programs see otherwise
 };
@@ -99,9 +110,12 @@ void Walk::run(KTextFontBase &font, bool isArt)
     if (isArt) {
         note(Look, isRoundGradient(fill) || (!line.isNull() && line.fill().type() == FillGradient));
     } else {
-        note(Look, !fill.isNull() && fill.type() != FillSolid && fill.type() != FillNone);
+        note(Look, !fill.isNull() && fill.type() != FillNone && (fill.type() != FillSolid || fill.color().opacity() < 1));
         note(Look, !line.isNull() && !line.fill().isNull() && line.fill().type() != FillNone);
         note(StrikeThrough, font.GetPropA(Chp::Strike, nullptr));
+        const Fill behind = innerOf<DlFill>(font.GetPropA(Chp::Highlight, nullptr));
+        note(TextFormat, font.GetPropA(Chp::Spacing, nullptr) || font.GetPropA(Chp::Underline, nullptr) > TxUnderlineSingle
+                || (!behind.isNull() && behind.type() != FillNone));
     }
     note(Look, hasNewEffects(innerOf<DlEffectList>(font.GetPropA(Chp::Effects, nullptr))));
 }
@@ -121,6 +135,7 @@ void Walk::text(AbstractTextFrame *frame)
     note(Look, frame->testTextFrameScene3D() && (!isArt || hasUnSupportScene3D(frame->textFrameScene3D())));
     note(Look, frame->testShape3DProperties() && (!isArt || hasUnSupportShape3D(frame->shape3DProperties())));
     note(VerticalText, !isVerticalTypeSupport(frame->verticalType()));
+    note(TextFormat, !isArt && frame->column() > 1);
     // A text has one ruler: all paragraphs of a level begin at the same place.
     std::map<int, std::pair<ZVALUE, ZVALUE>> indents;
     for (int i = 0; i < stream->GetParaCount(); ++i) {
@@ -155,6 +170,9 @@ void Walk::look(AbstractShape *shape)
 
 void Walk::shape(AbstractShape *shape)
 {
+    m_shape = shape;
+    note(Chart, shape->hasChart());
+    note(InkDrawing, shape->hasInk());
     if (shape->isOleObjectShape() || shape->hasChart() || shape->hasInk())
         return;
     if (shape->isGroupShape()) {
@@ -175,16 +193,19 @@ void Walk::shape(AbstractShape *shape)
             for (int column = 0; column < table->getColCount(); ++column)
                 text(table->cellAt(row, column)->textFrame());
         }
+        note(Replaced, !m_changed.count(shape) && expAsPicture(table, m_theme));
         return;
     }
     look(shape);
     text(shape->textFrame());
+    note(Replaced, !m_changed.count(shape) && isShownAsPicture(shape));
 }
 
 void Walk::page(ISlideBase *page, int number)
 {
     constexpr int LastOldTransition = 0xF15;
     m_number = number;
+    m_theme = page->getThemeAgent();
     VynShapeTree *tree = page->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i)
         shape(tree->childAt(i));

@@ -14,7 +14,8 @@ using zbase::tv_stdptr;
 
 TEST_F(ShapesTest, WhatOlderProgramsMissIsTold)
 {
-    const QString looks = QStringLiteral("with these effects"), boxes = QStringLiteral("text box");
+    const QString looks = QStringLiteral("with these effects"), boxes = QStringLiteral("text box"), letters = QStringLiteral("Letter spacing"),
+                  others = QStringLiteral("become pictures");
     const auto isTold = [this](const QString &what) {
         const auto lines = KCompatibilityChecker::check(presentation->coreDocument());
         return std::any_of(lines.begin(), lines.end(), [&](const KCompatibilityChecker::Line &line) {
@@ -48,6 +49,17 @@ TEST_F(ShapesTest, WhatOlderProgramsMissIsTold)
              font->SetTextOutline(line);
              frame->textstream()->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr);
          } },
+        { "letters that stand apart", letters, [&] {
+             tv_stdptr<IKTextFont> font;
+             frame->textstream()->GetTextFonts(&all, 0, font.put());
+             font->SetSpacing(3);
+             frame->textstream()->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr);
+         } },
+        { "columns", letters, [&] { frame->setColumn(2); } },
+        { "what has no name of its own", others, [&] {
+             shape->setFill(Fill(FillPicture));
+             frame->setTextFrameRotation(Angle::fromDegree(90));
+         } },
         { "a text box that knows what it is for", boxes, [&] { frame->setTextBoxType(TextBoxType::Body); } },
     };
     for (const auto &c : cases) {
@@ -60,7 +72,10 @@ TEST_F(ShapesTest, WhatOlderProgramsMissIsTold)
         EXPECT_TRUE(isTold(c.told)) << c.name;
         presentation->undo().Undo(0, 1);
     }
-    tv_stdptr<vynoldapi::Shape> diagram;
+    tv_stdptr<vynoldapi::Shape> diagram, chart;
+    EXPECT_FALSE(isTold(QStringLiteral("Charts")));
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, chart.put()));
+    EXPECT_TRUE(isTold(QStringLiteral("Charts")));
     EXPECT_FALSE(isTold(QStringLiteral("SmartArt")));
     ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, diagram.put()));
     EXPECT_TRUE(isTold(QStringLiteral("SmartArt")));

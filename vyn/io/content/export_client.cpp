@@ -3,6 +3,7 @@
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
@@ -26,6 +27,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/table_picture.h"
+#include "vyn/io/content/told_form.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
@@ -172,6 +174,8 @@ bool isShownAsPicture(const AbstractShape *shape)
         return true;
     if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
         return true;
+    if (single && single->fillFetcher().getFill().type() == FillPicture && isTextTurned(single, single->textFrame()))
+        return true; // which would turn with the letters
     return shape->hasChart() || shape->hasSmartArt() || shape->hasInk() || shape->hasSvg()
         || (shape->isForeignFrame() && !shape->picID()) || shape->isWebExtensionHostShape()
         || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))
@@ -203,9 +207,8 @@ static AbstractTextFrame *artText(AbstractShape *shape)
 }
 
 /// The shape's own markup as a small file, for readers that understand it.
-static QByteArray keptShape(KVynExportEnv &env, AbstractShape *shape)
+static QByteArray keptShape(AbstractShape *shape)
 {
-    const opc::MediaApart apart(&env.mediaApart()); // photos are large, and somebody waits
     tv_stdptr<IStream> stream;
     QByteArray bytes;
     if (SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && SUCCEEDED(exportMetroBlob(stream.get(), shape)))
@@ -248,7 +251,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         KAttributes list;
         WriteShapeAttributes(shape, list);
         list.replaceIntAttribute(content::ShapeFlags, shapeFlags(shape) | content::IsTable);
-        WriteShapeAnchor(shape, placeOf(shape), list);
+        WriteShapeAnchor(placeOf(shape), shape->rotation().degree(), list);
         m_out.attributes(list);
         WriteTable(table, placeOf(shape));
         m_out.end();
@@ -265,28 +268,31 @@ void KExportClient::writeShape(AbstractShape *shape)
     const bool isCut = m_depth || shape->hasChart();
     const int image = isPicture ? m_env.registerImageOf(shape, isCut ? nullptr : &growth) : -1;
     AbstractTextFrame *const art = isPicture ? nullptr : artText(shape);
+    QRectF place = placeOf(shape);
+    const ToldForm form(single, place.size(), image < 0 && !art ? toldText(single) : nullptr);
     WriteShapeAttributes(shape, list);
+    if (form.isTurned)
+        list.replaceIntAttribute(content::ShapeFlags, shapeFlags(shape) & ~(content::FlippedAcross | content::FlippedDown));
     if (image >= 0) {
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
         writeShapeOleObject(shape, list);
     } else if (art) {
-        writeArt(art, placeOf(shape).size(), list);
+        writeArt(art, place.size(), list);
     } else {
         KAttributes *formats = m_out.appendNewAttributes();
-        writeFormats(single, *formats);
+        writeFormats(single, form, *formats);
         list.addPointer(content::Formats, formats);
         if (shape->isPicture() && !isCutToForm(single))
             writePicture(shape, list);
         else
-            writeGeometry(single, list);
+            writeGeometry(single, form, list);
         writeShapeMedia(shape, list);
         writeShapeOleObject(shape, list);
     }
-    QRectF place = placeOf(shape);
     const QPointF center = place.center();
-    place.setSize({ place.width() * growth.width(), place.height() * growth.height() });
+    place.setSize({ form.size.width() * growth.width(), form.size.height() * growth.height() });
     place.moveCenter(center);
-    WriteShapeAnchor(shape, place, list);
+    WriteShapeAnchor(place, form.rotation, list);
     m_out.attributes(list);
     const bool hasText = image < 0 && !art && !shape->isPicture() && !single->hasOnlyPrompt();
     if (AbstractTextFrame *frame = hasText ? toldText(single) : nullptr)
@@ -299,7 +305,7 @@ void KExportClient::writeGroup(GroupShape *group)
     m_out.start(content::Shape);
     KAttributes list;
     WriteShapeAttributes(group, list);
-    WriteShapeAnchor(group, { group->offset(), group->extents() }, list);
+    WriteShapeAnchor({ group->offset(), group->extents() }, group->rotation().degree(), list);
     const QRectF space(group->childOffset(), group->childExtents());
     KAttributes *inner = m_out.appendNewAttributes();
     inner->addInt(content::AnchorLeft, int(space.left())).addInt(content::AnchorTop, int(space.top()));
@@ -347,9 +353,14 @@ void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list
     // Old files say of a group only where it is and what it is called, and don't know diagrams. Layouts are kept as a whole.
     if (m_page->getCategory() == CategoryLayout)
         return;
+    if (chart::chartOf(shape))
+        return; // lies beside its data
     if (!shape->isGroupShape() || shape->hasSmartArt() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D()
         || !shape->title().isEmpty())
-        list.addBytes(content::KeptShape, keptShape(m_env, shape));
+    {
+        const opc::MediaApart apart(&m_env.mediaApart()); // photos are large, and somebody waits
+        list.addBytes(content::KeptShape, keptShape(shape));
+    }
 }
 
 /// By the numbers of old files: masters, slides and notes have each their own.
@@ -386,14 +397,14 @@ void KExportClient::writePlaceholder(const VynIndividualShape *shape, KAttribute
         list.addInt(content::MasterShape, int(followed->id()));
 }
 
-void KExportClient::WriteShapeAnchor(const AbstractShape *shape, const QRectF &place, KAttributes &list)
+void KExportClient::WriteShapeAnchor(const QRectF &place, double rotation, KAttributes &list)
 {
     KAttributes *anchor = m_out.appendNewAttributes();
     anchor->addInt(content::AnchorLeft, qRound(place.left())).addInt(content::AnchorTop, qRound(place.top()));
     anchor->addInt(content::AnchorWidth, qRound(place.width())).addInt(content::AnchorHeight, qRound(place.height()));
     list.addPointer(content::Anchor, anchor);
-    if (const double angle = shape->rotation().degree(); angle != 0)
-        list.addInt(content::Rotation, qRound(angle * 65536));
+    if (rotation != 0)
+        list.addInt(content::Rotation, qRound(rotation * 65536));
 }
 
 // ---- Looks ----
@@ -474,46 +485,23 @@ static int textFlow(const AbstractTextFrame *frame)
     return flows[int(frame->verticalType())];
 }
 
-/// Letters of old formats turn in their shape by quarters only.
-static int quarterTurns(const AbstractTextFrame *frame)
-{
-    constexpr int Quarter = 90, Whole = 4;
-    return frame->verticalType() == TextVerticalType::Horizontal ? (qRound(frame->textFrameRotation().degree() / Quarter) % Whole + Whole) % Whole : 0;
-}
-
-/// Texts of diagrams have a place of their own, which may reach over the shape. Other programs take a length below zero for a huge
-/// one, so the text keeps its width then and moves. Letters that lie on their side turn, but not the space for them.
-static QMargins toldInsets(const VynIndividualShape *shape, const AbstractTextFrame *frame, int turns)
-{
-    QMargins insets = frame->textInset();
-    if (turns % 2) {
-        const Geometry2D form = shape->geometryFetcher();
-        const QSizeF size = placeOf(shape).size();
-        const QRectF space = (form.isNull() ? QRectF({}, size) : form.textRect(size)) - QMarginsF(insets);
-        const int more = qRound((space.width() - space.height()) / 2);
-        insets += QMargins(more, -more, more, -more);
-    }
-    const auto within = [](int own, int opposite) { return std::max(0, own + std::min(0, opposite)); };
-    return { within(insets.left(), insets.right()), within(insets.top(), insets.bottom()), within(insets.right(), insets.left()),
-        within(insets.bottom(), insets.top()) };
-}
-
-void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
+void KExportClient::writeFormats(VynIndividualShape *shape, const ToldForm &form, KAttributes &list)
 {
     FillFetcher fill = isCutToForm(shape) ? FillFetcher(m_env.colors(), shape->picture()) : shape->fillFetcher();
     const GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
     for (; group && fill.getFill().type() == FillGroup; group = group->isChildShape() ? group->parentGroup() : nullptr)
         fill = FillFetcher(m_env.colors(), group->fill());
+    if (form.isTurned) {
+        Fill turned = fill.getFill();
+        form.turn(turned);
+        fill = FillFetcher(fill.colorSchemeInterpreter(), turned);
+    }
     addFormats(m_env, m_out, fill, shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
     const AbstractTextFrame *frame = toldText(shape);
     if (!frame)
         return;
-    const int turns = quarterTurns(frame);
-    const QMargins insets = toldInsets(shape, frame, turns);
-    list.addInt(PropInsetLeft, insets.left()).addInt(PropInsetTop, insets.top());
-    list.addInt(PropInsetRight, insets.right()).addInt(PropInsetBottom, insets.bottom());
-    if (turns)
-        list.addInt(PropTextRotation, turns);
+    list.addInt(PropInsetLeft, form.insets.left()).addInt(PropInsetTop, form.insets.top());
+    list.addInt(PropInsetRight, form.insets.right()).addInt(PropInsetBottom, form.insets.bottom());
     list.addInt(PropTextWrap, frame->textWrap() == TextWrapEnum::None ? 2 : 0);
     const int anchor = std::min(int(frame->textAnchorType()), 2);
     list.addInt(PropTextAnchor, frame->textAnchorCenter() ? anchor + 3 : anchor);
@@ -522,15 +510,13 @@ void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 }
 
 /// Forms that old files know by number; others, and those whose adjustments they may not know, as an outline.
-void KExportClient::writeGeometry(const VynIndividualShape *shape, KAttributes &list)
+void KExportClient::writeGeometry(const VynIndividualShape *shape, const ToldForm &told, KAttributes &list)
 {
     const Geometry2D geometry = shape->geometryFetcher();
-    const PresetShapeType preset = geometry.isNull() ? ShapeRect : geometry.type();
-    const int type = shape->isTextBox() && preset == ShapeRect ? int(OldTextBox) : oldShapeType(preset);
-    list.addInt(content::ShapeType, std::max(type, int(OldFreeform)));
-    if (type > OldFreeform && (geometry.isNull() || !geometry.data()->hasAdjustValue()))
+    list.addInt(content::ShapeType, told.type);
+    if (told.type > OldFreeform && (geometry.isNull() || !geometry.data()->hasAdjustValue()))
         return;
-    if (type > OldFreeform) {
+    if (told.type > OldFreeform) {
         const auto form = geometry.data()->program();
         AdjustValues all = form->defaults();
         for (const auto &[own, value] : geometry.data()->adjustValues()) {
@@ -540,14 +526,16 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, KAttributes &
         for (const auto &[name, value] : all)
             list.addInt(content::AdjustValue, int(value));
     }
-    const QSizeF size = placeOf(shape).size() / EmuPerTwip;
+    const QSizeF size = told.size / EmuPerTwip;
+    const QTransform turn = QTransform::fromScale(EmuPerTwip, EmuPerTwip) * told.outline * QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip);
     constexpr uint16_t NoFill = VmlEscape | 0xA00, NoLine = VmlEscape | 0xB00;
     std::vector<int32_t> points;
     std::vector<uint16_t> commands;
-    for (const PainterPathItem &item : geometry.paths(size)) {
+    for (const PainterPathItem &item : (geometry.isNull() ? Geometry2D(ShapeRect) : geometry).paths(placeOf(shape).size() / EmuPerTwip)) {
+        const QPainterPath path = turn.map(item.path);
         QPointF start;
-        for (int i = 0; i < item.path.elementCount(); ++i) {
-            const QPainterPath::Element element = item.path.elementAt(i);
+        for (int i = 0; i < path.elementCount(); ++i) {
+            const QPainterPath::Element element = path.elementAt(i);
             points.push_back(int32_t(std::lround(element.x)));
             points.push_back(int32_t(std::lround(element.y)));
             if (element.isMoveTo()) {
@@ -558,7 +546,7 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, KAttributes &
             } else if (element.isCurveTo()) {
                 commands.push_back(VmlCurveTo | 1);
             }
-            const bool isLast = i + 1 == item.path.elementCount() || item.path.elementAt(i + 1).isMoveTo();
+            const bool isLast = i + 1 == path.elementCount() || path.elementAt(i + 1).isMoveTo();
             if (isLast && !element.isMoveTo() && QPointF(element) == start)
                 commands.push_back(VmlClose);
         }
@@ -593,7 +581,7 @@ void KExportClient::writeArt(AbstractTextFrame *frame, const QSizeF &size, KAttr
     FlatFormat look = flatRun(*font, m_env, 1);
     TxFontFamilyName family;
     KAttributes *text = m_out.appendNewAttributes();
-    text->addString(content::Name, stream->text(0, stream->GetLength() - 1));
+    text->addString(content::Name, shownLetters(stream->text(0, stream->GetLength() - 1), *font));
     if (m_env.fonts() && SUCCEEDED(m_env.fonts()->GetAt(look[content::LatinFont], &family)))
         text->addString(content::ArtFont, family.name());
     for (const uint32_t id : { content::FontSize, content::IsBold, content::IsItalic })
@@ -645,15 +633,15 @@ void KExportClient::writeShapeMedia(AbstractShape *shape, KAttributes &list)
     list.addPointer(content::MediaDescription, entry);
 }
 
-/// The file behind the picture, for programs that open it. Behind a chart there are its data.
+/// The file behind the picture, for programs that open it. Behind a chart there are its data, and what it is itself.
 void KExportClient::writeShapeOleObject(AbstractShape *shape, KAttributes &list)
 {
     QString program = QStringLiteral("Excel.Sheet.12");
     QByteArray storage;
     bool isIcon = false;
-    const auto *chart = dynamic_cast<const chart::KCTChartLayer *>(shape->getGraphicData());
-    if (const auto data = chart ? chart->workbook() : nullptr) {
-        storage = storedObject(data->write(), program);
+    if (const auto *chart = chart::chartOf(shape)) {
+        const auto data = chart->workbook(); // which may lie elsewhere
+        storage = storedObject((data ? *data : chart::makeWorkbook(*chart->shown().clone())).write(), program, keptShape(shape));
     } else if (KVynOleCoreObject::isObject(shape)) {
         const KVynOleCoreObject object(shape);
         program = object.progId();

@@ -3,6 +3,7 @@
 #include "vyn/io/content/export_env.h"
 
 class VynIndividualShape;
+struct ToldForm;
 namespace drawing {
 class GroupShape;
 }
@@ -25,9 +26,9 @@ private:
     void writeGroup(drawing::GroupShape *group);
     void WriteShapeAttributes(drawing::AbstractShape *shape, KAttributes &list);
     void writePlaceholder(const VynIndividualShape *shape, KAttributes &list);
-    void WriteShapeAnchor(const drawing::AbstractShape *shape, const QRectF &place, KAttributes &list);
-    void writeFormats(VynIndividualShape *shape, KAttributes &list);
-    void writeGeometry(const VynIndividualShape *shape, KAttributes &list);
+    void WriteShapeAnchor(const QRectF &place, double rotation, KAttributes &list);
+    void writeFormats(VynIndividualShape *shape, const ToldForm &form, KAttributes &list);
+    void writeGeometry(const VynIndividualShape *shape, const ToldForm &form, KAttributes &list);
     void writeArt(drawing::AbstractTextFrame *frame, const QSizeF &size, KAttributes &list);
     void writePicture(drawing::AbstractShape *shape, KAttributes &list);
     void writeShapeMedia(drawing::AbstractShape *shape, KAttributes &list);

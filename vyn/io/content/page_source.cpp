@@ -140,6 +140,8 @@ void KPageSource::writeDesign(ISlideBase *master)
 
 bool isCarriedByMaster(ISlideLayout *layout)
 {
+    if (!layout->isUsed()) // others would take it for one more design
+        return true;
     VynShapeTree *tree = layout->getShapeTree();
     for (int i = 0; i < tree->childCount(); ++i) {
         if (!tree->childAt(i)->isPlaceholder())

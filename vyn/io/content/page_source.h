@@ -43,7 +43,7 @@ private:
     QStringList m_names; ///< of all masters
 };
 
-/// Old formats have a layout's placeholders on its slides alone, so nothing else may lie on it.
+/// Old formats have a layout's placeholders on its slides alone, so nothing else may lie on one that slides have.
 bool isCarriedByMaster(ISlideLayout *layout);
 /// One thing of a page in a small package; empty when there is none.
 QByteArray pieceOf(ISlideBase *page, PresentationPiece piece);

@@ -21,6 +21,7 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace drawing;
@@ -63,6 +64,13 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     f[content::HasShadow] = number(Chp::Shadow) || (!effects.isNull() && effects.getOuterShadow());
     f[content::Position] = number(Chp::Position);
     return f;
+}
+
+QString shownLetters(QString text, KTextFontBase &font)
+{
+    if (font.GetPropA(Chp::Capitals, nullptr))
+        std::transform(text.begin(), text.end(), text.begin(), [](QChar letter) { return letter.toUpper(); }); // one by one: the length stays
+    return text;
 }
 
 namespace {
@@ -320,6 +328,8 @@ void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
 
 void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragraph, const FlatFormat &style)
 {
+    constexpr ZVALUE SmallCapitals = 1;
+    constexpr double SmallCapital = 0.8; // of the letter's size
     AbstractTextStream *const stream = m_frame->textstream();
     for (int at = paragraph.start; at < paragraph.end() && out.isOk();) {
         tv_stdptr<KTextFontBase> font;
@@ -327,16 +337,26 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
         if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || !font || run.end() <= at)
             return;
         const int end = std::min(run.end(), paragraph.end());
-        out.start(content::Run);
-        KAttributes formats;
-        if (!m_hasOnlyLevels)
-            add(formats, flatRun(*font, m_env, m_scale), style);
-        out.attributes(formats);
         QString text = stream->text(at, end - at);
         if (end == stream->GetLength())
             text.chop(1); // every text ends with a mark that isn't written
-        out.value(KVariant(text));
-        out.end();
+        const QString shown = shownLetters(text, *font);
+        const bool hasSmallCapitals = font->GetPropA(Chp::Capitals, nullptr) == SmallCapitals;
+        int from = 0;
+        do {
+            const bool isSmall = hasSmallCapitals && from < text.size() && text[from] != shown[from];
+            int to = hasSmallCapitals ? from : text.size();
+            while (to < text.size() && (text[to] != shown[to]) == isSmall)
+                ++to;
+            out.start(content::Run);
+            KAttributes formats;
+            if (!m_hasOnlyLevels)
+                add(formats, flatRun(*font, m_env, isSmall ? m_scale * SmallCapital : m_scale), style);
+            out.attributes(formats);
+            out.value(KVariant(shown.mid(from, to - from)));
+            out.end();
+            from = to;
+        } while (from < text.size());
         at = end;
     }
 }

@@ -28,6 +28,8 @@ using FlatTextStyles = std::array<FlatTextStyle, TextTypeQuarterBody + 1>;
 class KTextFontBase;
 /// What letters look like, as old formats say it. scale: of texts that are shrunk to fit.
 FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale);
+/// Old formats have no word for capitals, so the letters themselves become some.
+QString shownLetters(QString text, KTextFontBase &font);
 
 /// Those of a master; of the document itself without a page.
 FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master);

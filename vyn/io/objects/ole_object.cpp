@@ -366,22 +366,24 @@ QByteArray KVynOleCoreObject::storage() const
     return bytes.isEmpty() || isCompoundFile(bytes) ? bytes : storedObject(bytes, progId());
 }
 
-QByteArray storedObject(const QByteArray &file, const QString &progId)
+QByteArray storedObject(const QByteArray &file, const QString &progId, const QByteArray &chart)
 {
     const zbase::KClassTable::Row *known = zbase::KClassTable::instance().findProgId(progId);
     StorageEntry root;
     root.isStorage = true;
     root.classId = known ? known->id : CLSID {};
-    const auto package = std::make_shared<StorageEntry>();
-    package->name = QStringLiteral("Package");
-    package->data = shareBlock(gblFromBytes(file));
-    root.insert(package);
+    const auto add = [&root](const char *name, const QByteArray &bytes) {
+        const auto stream = std::make_shared<StorageEntry>();
+        stream->name = QLatin1String(name);
+        stream->data = shareBlock(gblFromBytes(bytes));
+        root.insert(stream);
+    };
+    add("Package", file);
     // Other programs take a storage without this for a picture, and drop the file.
     constexpr uint32_t embedded[] = { 0x02000001, 0, 0, 0, 0 };
-    const auto sign = std::make_shared<StorageEntry>();
-    sign->name = QStringLiteral("\1Ole");
-    sign->data = shareBlock(gblFromBytes(QByteArray(reinterpret_cast<const char *>(embedded), sizeof embedded)));
-    root.insert(sign);
+    add("\1Ole", QByteArray(reinterpret_cast<const char *>(embedded), sizeof embedded));
+    if (!chart.isEmpty())
+        add(kChartStream, chart);
     return writeCompoundFile(root);
 }
 

@@ -78,4 +78,6 @@ private:
 };
 
 /// A file with the class of its program around it, as old documents store objects.
-QByteArray storedObject(const QByteArray &file, const QString &progId);
+/// chart: in a small package, where the file holds its data. Other programs keep it until somebody changes these.
+QByteArray storedObject(const QByteArray &file, const QString &progId, const QByteArray &chart = {});
+constexpr char kChartStream[] = "Chart";

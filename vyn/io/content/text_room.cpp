@@ -1,0 +1,62 @@
+#include "vyn/io/content/text_room.h"
+
+#include "core/base/units.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_layout.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+using namespace drawing;
+
+namespace {
+
+/// With what stands before it.
+double widestLine(const TxParagraph &paragraph)
+{
+    const TxParaFormat &para = paragraph.source().para;
+    double widest = 0;
+    for (const TxParagraph::Line &line : paragraph.lines())
+        widest = std::max(widest, para.left + (line.start ? 0 : para.first) + line.width);
+    return widest;
+}
+
+}
+
+double missingRoom(const AbstractTextFrame *text, double width, double most, double doubt)
+{
+    constexpr double Step = TwipsPerPoint / 2, Rounding = TwipsPerPoint; // places are rounded, too
+    AbstractTextStream *const stream = text->textstream();
+    if (!stream || text->isMath() || text->textWrap() == TextWrapEnum::None || text->verticalType() != TextVerticalType::Horizontal)
+        return 0;
+    TxLayout layout;
+    layout.width = width / EmuPerTwip;
+    const double own = layout.width, longest = own + most / EmuPerTwip;
+    TxSourceReader reader(stream, text->getTheme(), text->autoFit() == TextAutoFit::ShrinkText ? text->fontScale() : 1, TxUpright::None);
+    std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
+    for (TxParaSource source; reader.next(source);)
+        paragraphs.push_back(layout.paragraph(source));
+
+    const auto isWrapped = [](const auto &paragraph) { return int(paragraph->lines().size()) > paragraph->source().text.count(QChar(TxLineBreak)) + 1; };
+    double needed = own;
+    if (std::none_of(paragraphs.begin(), paragraphs.end(), isWrapped)) { // nobody sees how much room there is
+        for (const auto &paragraph : paragraphs)
+            needed = std::max(needed, std::min(longest, widestLine(*paragraph) * doubt));
+        return (needed - own) * EmuPerTwip;
+    }
+    for (const auto &paragraph : paragraphs) {
+        TxParaSource source = paragraph->source();
+        for (TxCharFormat &format : source.formats)
+            format.kerning = false;
+        for (double tried = needed; tried < longest + Step; tried += Step) {
+            layout.width = std::min(tried, longest) - Rounding;
+            const auto plain = layout.paragraph(source);
+            if (plain->lines().size() > paragraph->lines().size() || widestLine(*plain) > layout.width)
+                continue;
+            needed = std::min(tried, longest);
+            break;
+        }
+    }
+    return (needed - own) * EmuPerTwip;
+}
