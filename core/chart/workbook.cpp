@@ -1,10 +1,12 @@
 #include "core/chart/workbook.h"
 
+#include "core/chart/cell_formula.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/runtime/number_format.h"
 
 #include <QBuffer>
+#include <QElapsedTimer>
 #include <QRegularExpression>
 #include <QSet>
 
@@ -80,6 +82,16 @@ QByteArray escaped(const QString &text)
             clean += c;
     }
     return clean.toHtmlEscaped().toUtf8();
+}
+
+/// As it would stand that many cells further on.
+QString copied(const QString &formula, int rows, int columns)
+{
+    return withMovedPlaces(formula, [&](CellPlace &place) {
+        place.row += place.keepsRow ? 0 : rows;
+        place.column += place.keepsColumn ? 0 : columns;
+        return true;
+    });
 }
 
 const Cell kNoCell;
@@ -244,6 +256,7 @@ bool Workbook::read(const QByteArray &file)
             if (data.name() != "sheetData"_x)
                 continue;
             int row = -1;
+            QHash<QString, std::pair<QString, std::pair<int, int>>> sharedFormulas; ///< each with its first cell
             for (xml::Children line(data); line.next();) {
                 row = data.has("r"_x) ? int(std::clamp<int64_t>(data.integer("r"_x), 1, MostRows)) - 1 : row + 1;
                 int column = -1;
@@ -257,7 +270,12 @@ bool Workbook::read(const QByteArray &file)
                     const QString type = data.string("t"_x);
                     for (xml::Children value(data); value.next();) {
                         if (data.name() == "f"_x) {
+                            const QString number = data.string("t"_x) == QLatin1String("shared") ? data.string("si"_x) : QString();
                             cell.formula = data.text();
+                            if (!number.isEmpty() && !cell.formula.isEmpty())
+                                sharedFormulas[number] = { cell.formula, { ownRow, ownColumn } };
+                            else if (const auto shared = sharedFormulas.constFind(number); shared != sharedFormulas.constEnd())
+                                cell.formula = copied(shared->first, ownRow - shared->second.first, ownColumn - shared->second.second);
                         } else if (data.name() == "is"_x) {
                             cell.text = richText(data);
                             cell.kind = Cell::Text;
@@ -590,23 +608,100 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         clear(sheet, row, column);
         return;
     }
-    const bool isShare = typed.endsWith(QLatin1Char('%'));
-    const QString digits = isShare ? typed.chopped(1).trimmed() : typed;
+    // Amounts have a currency's sign on one side, and losses stand in brackets.
+    static const QRegularExpression form(QStringLiteral("^(\\()?([+-]?)(\\p{Sc}?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*(\\p{Sc}?)(\\))?$"));
+    const QRegularExpressionMatch parts = form.match(typed);
+    const QString digits = parts.captured(4), before = parts.captured(3), after = parts.captured(6);
+    const bool isLoss = !parts.captured(1).isEmpty(), isShare = !parts.captured(5).isEmpty();
+    QLocale reader = currentLocale();
     bool good = false;
-    double number = currentLocale().toDouble(digits, &good);
+    double number = reader.toDouble(digits, &good);
     if (!good)
         number = digits.toDouble(&good);
-    if (!good || !std::isfinite(number)) {
+    if (!good && digits.contains(QLatin1Char('.')) && digits.contains(QLatin1Char(','))) { // it can only be meant the other way round
+        reader = reader.decimalPoint() == QLatin1Char(',') ? QLocale(QLocale::English) : QLocale(QLocale::German);
+        number = reader.toDouble(digits, &good);
+    }
+    if (!good || !std::isfinite(number) || isLoss == parts.captured(7).isEmpty()) {
         set(sheet, row, column, text);
         return;
     }
-    set(sheet, row, column, isShare ? number / 100 : number);
+    const bool isNegative = isLoss || parts.captured(2) == QLatin1String("-");
+    set(sheet, row, column, (isNegative ? -number : number) / (isShare ? 100 : 1));
     // Who types 4,305,000 wants to read it so on the axis, too.
-    const QString decimals = digits.section(currentLocale().decimalPoint(), 1);
-    const bool hasGroups = digits.contains(currentLocale().groupSeparator());
-    if ((hasGroups || isShare) && formatOf(cell(sheet, row, column)) == QLatin1String("General")) {
-        const QString pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0")) + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0')));
-        setFormat({ sheet, row, column, row, column }, isShare ? pattern + QLatin1Char('%') : pattern);
+    const bool hasGroups = digits.contains(reader.groupSeparator());
+    if (!(hasGroups || isShare || isLoss || !before.isEmpty() || !after.isEmpty()) || formatOf(cell(sheet, row, column)) != QLatin1String("General"))
+        return;
+    const QString decimals = digits.section(reader.decimalPoint(), 1);
+    QString pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0")) + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0')));
+    if (isShare)
+        pattern += QLatin1Char('%');
+    if (!before.isEmpty())
+        pattern.prepend(QLatin1Char('"') + before + QLatin1Char('"'));
+    if (!after.isEmpty())
+        pattern += QStringLiteral(" \"") + after + QLatin1Char('"');
+    setFormat({ sheet, row, column, row, column }, isLoss ? pattern + QStringLiteral(";(") + pattern + QLatin1Char(')') : pattern);
+}
+
+void Workbook::shift(const QString &name, int at, int count, bool rows)
+{
+    const int firstKept = at - std::min(0, count);
+    const auto isGone = [&](int line) { return line >= at && line < firstKept; };
+    const auto moved = [&](int line) { return line < at ? line : line + count; };
+    Cells all;
+    for (const auto &[place, cell] : edit(name)) {
+        if (!isGone(rows ? place.first : place.second))
+            all[rows ? std::pair(moved(place.first), place.second) : std::pair(place.first, moved(place.second))] = cell;
+    }
+    edit(name) = std::move(all);
+    const QString shifted = sheet(name).name;
+    for (const QString &own : sheetNames()) {
+        const std::shared_ptr<const Cells> cells = sheet(own).cells;
+        for (const auto &[place, cell] : *cells) {
+            const QString formula = withMovedPlaces(cell.formula, [&](CellPlace &named) {
+                if ((named.sheet.isEmpty() ? own : named.sheet).compare(shifted, Qt::CaseInsensitive))
+                    return true;
+                int &line = rows ? named.row : named.column;
+                if (isGone(line) && !named.beginsRange && !named.endsRange)
+                    return false;
+                // What is left of a range goes on being asked for.
+                line = isGone(line) ? at - named.endsRange : moved(line);
+                return true;
+            });
+            if (formula != cell.formula)
+                edit(own)[place].formula = formula;
+        }
+    }
+}
+
+void Workbook::calculate(const Workbook &before)
+{
+    // Each round brings changes at least one step further; most formulas ask for cells that were worked out before them.
+    constexpr int MostRounds = 20, MostMilliseconds = 2000;
+    const auto isSame = [](const Cell &a, const Cell &b) { return a.kind == b.kind && a.number == b.number && a.text == b.text; };
+    QElapsedTimer time;
+    time.start();
+    bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return before.sheet(sheet.name).cells != sheet.cells; });
+    for (int round = 0; hasChanged && round < MostRounds; ++round) {
+        hasChanged = false;
+        for (const QString &name : sheetNames()) {
+            const std::shared_ptr<const Cells> cells = sheet(name).cells; // stays as it is while results are written
+            for (const auto &[place, cell] : *cells) {
+                if (cell.formula.isEmpty() || time.elapsed() > MostMilliseconds)
+                    continue;
+                const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this);
+                const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
+                if (!isCut && (old && now ? isSame(*old, *now) : !old && !now))
+                    continue;
+                Cell result = now.value_or(Cell { Cell::Text, 0, isCut ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} });
+                if (isSame(result, this->cell(name, place.first, place.second)))
+                    continue;
+                result.style = cell.style;
+                result.formula = cell.formula;
+                edit(name)[place] = result;
+                hasChanged = true;
+            }
+        }
     }
 }
 

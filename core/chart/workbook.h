@@ -73,6 +73,10 @@ public:
     void clear(const QString &sheet, int row, int column);
     /// With its style, from another place of the same workbook.
     void put(const QString &sheet, int row, int column, const Cell &cell);
+    /// Puts rows or columns in before a place, or takes as many out from there on when count is negative. Formulas follow.
+    void shift(const QString &sheet, int at, int count, bool rows);
+    /// Cells with formulas follow those that changed since. What it can't work out keeps its last value.
+    void calculate(const Workbook &before);
     /// Behind the last used cell.
     int rowCount(const QString &sheet = {}) const;
     int columnCount(const QString &sheet = {}) const;

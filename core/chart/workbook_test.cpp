@@ -1,5 +1,7 @@
 #include "core/chart/workbook.h"
 
+#include "core/chart/cell_formula.h"
+
 #include "core/markup/package.h"
 
 #include <QBuffer>
@@ -55,6 +57,28 @@ TEST(ChartWorkbook, keepsWhatIsTyped)
     EXPECT_EQ(QStringLiteral("12.5%"), third.shownText(third.cell(1, 1)));
     EXPECT_EQ(31, again.rowCount());
     EXPECT_EQ(28, again.columnCount());
+}
+
+TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
+{
+    const struct {
+        const char *typed;
+        double number;
+        const char *shown;
+    } cases[] = { { "$1,234.50", 1234.5, "$1,234.50" }, { "-$20", -20, "-$20" }, { "(1,234)", -1234, "(1,234)" }, { "($5.50)", -5.5, "($5.50)" },
+        { "1.234,50 €", 1234.5, "1,234.50 €" }, { "€ 3", 3, "€3" }, { "-12 %", -0.12, "-12%" }, { "+7", 7, "7" } };
+    Workbook book;
+    for (const auto &c : cases) {
+        book = Workbook();
+        book.type({}, 0, 0, QString::fromUtf8(c.typed));
+        EXPECT_EQ(Cell::Number, book.cell(0, 0).kind) << c.typed;
+        EXPECT_DOUBLE_EQ(c.number, book.cell(0, 0).number) << c.typed;
+        EXPECT_EQ(QString::fromUtf8(c.shown), book.shownText(book.cell(0, 0))) << c.typed;
+    }
+    for (const char *words : { "(1,234", "1,234)", "Q1 (best)", "(3) apples", "$", "12-13", "1.2.3", "( )" }) {
+        book.type({}, 0, 0, QString::fromUtf8(words));
+        EXPECT_EQ(QString::fromUtf8(words), book.cell(0, 0).text) << words;
+    }
 }
 
 /// A workbook as other programs write it.
@@ -117,4 +141,52 @@ TEST(ChartWorkbook, refusesWhatIsNone)
     for (const QByteArray &bad : { QByteArray(), QByteArray("PK"), foreignBook().left(300) })
         EXPECT_FALSE(book.read(bad));
     EXPECT_EQ(Cell::Empty, book.cell(0, 0).kind);
+}
+
+TEST(ChartWorkbook, worksFormulasOut)
+{
+    Workbook book;
+    const QString sheet = QStringLiteral("Sheet1");
+    const char *const rows[][3] = { { "10", "x", "2.5" }, { "20", "", "4" }, { "30", "#N/A", "-1" } };
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column)
+            book.type(sheet, row, column, QString::fromLatin1(rows[row][column]));
+    }
+    const struct {
+        const char *formula, *value;
+    } cases[] = { { "A1+A2*2", "50" }, { "-2^2", "4" }, { "(A1+A2)/$A$3", "1" }, { "A3/A1%", "300" }, { "SUM(A1:A3,C1)", "62.5" }, { "AVERAGE(A1:B1)", "10" },
+        { "MAX(C1:C3)-MIN(C1:C3)", "5" }, { "COUNT(A1:B2)", "2" }, { "ROUND(A1/A3,2)", "0.33" }, { "IF(A1>=10,\"at \"\"least\"\"\",0)", "at \"least\"" },
+        { "Sheet1!A1&\" t\"", "10 t" }, { "B2+1", "1" },
+        // What isn't known, or can't be
+        { "VLOOKUP(1,A1:C3,2)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
+    for (const auto &c : cases) {
+        const std::optional<Cell> result = calculated(QString::fromLatin1(c.formula), sheet, book);
+        EXPECT_EQ(QString::fromLatin1(c.value), result ? result->value() : QString()) << c.formula;
+    }
+    EXPECT_FALSE(calculated(QString(100000, QLatin1Char('(')), sheet, book));
+}
+
+TEST(ChartWorkbook, formulasFollowTheirCells)
+{
+    Workbook book;
+    const QString sheet = QStringLiteral("Sheet1");
+    const auto put = [&](int row, int column, double value, const char *formula) {
+        book.put(sheet, row, column, { Cell::Number, value, {}, 0, QString::fromLatin1(formula) });
+    };
+    put(0, 0, 10, ""), put(1, 0, 20, ""), put(2, 0, 30, "SUM(A1:A2)"), put(0, 1, 33, "A1/A3*100"), put(0, 2, 7, "UNKNOWN(A1)");
+    Workbook before = book;
+    book.set(sheet, 1, 0, 90);
+    book.calculate(before);
+    EXPECT_DOUBLE_EQ(100, book.cell(2, 0).number);
+    EXPECT_DOUBLE_EQ(10, book.cell(0, 1).number) << "it stands before the sum that it needs";
+    EXPECT_DOUBLE_EQ(7, book.cell(0, 2).number);
+    book.shift(sheet, 1, 2, true);
+    EXPECT_EQ(QStringLiteral("SUM(A1:A4)"), book.cell(4, 0).formula);
+    EXPECT_EQ(QStringLiteral("A1/A5*100"), book.cell(0, 1).formula);
+    book.shift(sheet, 3, -1, true);
+    EXPECT_EQ(QStringLiteral("SUM(A1:A3)"), book.cell(3, 0).formula) << "the row with the 90 is gone";
+    before = book;
+    book.shift(sheet, 3, -1, true);
+    book.calculate(before);
+    EXPECT_EQ(QStringLiteral("#REF!"), book.cell(0, 1).text);
 }

@@ -314,6 +314,10 @@ TEST(TextStream, whatIsTypedOverAWordLooksLikeIt)
     EXPECT_EQ(document.formatAt(6, Chp::Bold), 1);
     document.insert(7, 3, "y");
     EXPECT_EQ(document.formatAt(7, Chp::Bold), 1) << "from the end of a line on";
+    Document broken("\v white\r");
+    broken.format({ 2, 5 }, Chp::Bold, 1);
+    broken.insert(0, 7, "new");
+    EXPECT_EQ(broken.formatAt(0, Chp::Bold), 1) << "a line break has a look that nobody saw";
 }
 
 TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)

@@ -272,6 +272,12 @@ const KPropertyBagRef &TxData::lookOfNew(int pos, int removed) const
     // The start of a paragraph belongs to what follows, or a title typed before its text would look like the line above.
     const bool atParaStart = pos == 0 || text.at(pos - 1) == QChar(TxParagraphMark);
     const bool takesPlace = removed && text.at(pos) != QChar(TxParagraphMark); // of a word with a look of its own
+    // Nobody sees what a blank or a line's end before the word looks like.
+    int seen = pos;
+    while (takesPlace && seen < pos + removed && text.at(seen).isSpace() && text.at(seen) != QChar(TxParagraphMark))
+        ++seen;
+    if (takesPlace && seen < pos + removed && text.at(seen) != QChar(TxParagraphMark))
+        return spans.at(spanAt(seen)).chp;
     return spans.at(spanAt(atParaStart || takesPlace ? pos : pos - 1)).chp;
 }
 

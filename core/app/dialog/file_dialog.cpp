@@ -174,10 +174,12 @@ private:
 /// Sizes and dates are readable in whole; names take what is left.
 int runReadable(QFileDialog &dialog)
 {
-    if (const auto *files = dialog.findChild<QTreeView *>(QStringLiteral("treeView"))) {
+    if (auto *files = dialog.findChild<QTreeView *>(QStringLiteral("treeView"))) {
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-        dialog.resize(dialog.size().expandedTo({ px(760), px(480) }));
+        constexpr int Kind = 2; // the name's ending says it, and names of photos need the room
+        files->hideColumn(Kind);
+        dialog.resize(dialog.size().expandedTo({ px(900), px(480) }));
         addPreview(dialog);
         new ClickThrough(&dialog);
     }

@@ -312,7 +312,7 @@ void KKeyTips::type(const QString &text)
 
 bool KKeyTips::isMeantHere(const QKeyEvent &event)
 {
-    if (event.modifiers() != Qt::AltModifier || event.key() <= Qt::Key_Space || event.key() > Qt::Key_Z || QApplication::activePopupWidget()
+    if (event.modifiers() != Qt::AltModifier || event.key() <= Qt::Key_Space || event.key() > Qt::Key_Z || openedArea()
         || (m_window->shortcuts() && m_window->shortcuts()->commandAt(QKeySequence(Qt::ALT | event.key()))))
         return false;
     for (const QWidget *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget()) {
@@ -337,7 +337,7 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
     }
     if (!m_area) {
         // Alt with the letter of a tab leads there at once.
-        if (modifiers != Qt::AltModifier || !isCharacter || QApplication::activePopupWidget())
+        if (modifiers != Qt::AltModifier || !isCharacter || openedArea())
             return false;
         open(header);
         const QString key = QChar(event.key());

@@ -155,10 +155,15 @@ void KRbSubTabBar::wheelEvent(QWheelEvent *event)
 
 void KRbSubTabBar::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Down)
-        focusNextChild();
-    else
-        QTabBar::keyPressEvent(event);
+    const QWidget *ribbon = parentWidget();
+    while (ribbon && !qobject_cast<const KRbTabWidget *>(ribbon))
+        ribbon = ribbon->parentWidget();
+    const QWidget *page = event->key() == Qt::Key_Down && ribbon ? static_cast<const KRbTabWidget *>(ribbon)->currentPage() : nullptr;
+    for (QWidget *button : page ? page->findChildren<QWidget *>() : QList<QWidget *>()) {
+        if (button->isVisible() && button->isEnabled() && (button->focusPolicy() & Qt::TabFocus))
+            return button->setFocus(Qt::TabFocusReason);
+    }
+    QTabBar::keyPressEvent(event);
 }
 
 KRbTabWidget::KRbTabWidget(QWidget *parent)
@@ -409,6 +414,12 @@ void KRbTabWidget::showPage(int index)
             group->command()->beforePopup();
     }
     m_pages->setCurrentWidget(tab.page);
+    // Tab comes to its buttons before it leaves the ribbon, however late they were made.
+    QWidget *before = m_pages;
+    for (QWidget *button : tab.page->findChildren<QWidget *>()) {
+        if (button->window() == window() && (button->focusPolicy() & Qt::TabFocus))
+            setTabOrder(std::exchange(before, button), button);
+    }
 }
 
 void KRbTabWidget::updateContextTabs()

@@ -22,7 +22,7 @@ constexpr char Ribbon[] = R"(<zui version="1"><ribbon>
    <group id="RB_B" text="Important" priority="-5"><button id="B1" text="First of these"/><button id="B2" text="Second of these"/></group>
    <group id="RB_C" text="Rest" priority="9"><button id="C1" text="Something"/><button id="C2" text="Another thing"/><button id="C3" text="Third"/><button id="C4" text="Fourth"/></group>
   </tab>
-  <tab id="CT_Two" text="Two"><group id="RB_D" text="D"><button id="D1" text="D1"/></group></tab>
+  <tab id="CT_Two" text="Two"><group id="RB_D" text="D"><button id="D1" text="D1"/><button id="D2" text="D2"/></group></tab>
  </ribbon>
  <quickAccess><use ref="Bold"/><use ref="Plain"/></quickAccess>
  <contextMenus><menu id="Text Menu" selectionBar="Text Bar"><use ref="Plain"/></menu></contextMenus>
@@ -152,6 +152,25 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
     QCoreApplication::processEvents();
     EXPECT_EQ((std::vector<uint32_t> { 42026 }), window.target.run) << "Plain";
     EXPECT_FALSE(tips->isOpen());
+}
+
+TEST_F(RibbonTest, keysGoFromATabToItsButtons)
+{
+    window.activateWindow();
+    auto *tabs = window.headerBar()->subTabBar();
+    for (const int tab : { 1, 0 }) {
+        tabs->setCurrentIndex(tab);
+        QCoreApplication::processEvents();
+        KxApplication::ForceIdle();
+        tabs->setFocus();
+        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+        QCoreApplication::sendEvent(tabs, &down);
+        const QWidget *page = window.headerBar()->currentPage();
+        EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab;
+        QKeyEvent on(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+        QCoreApplication::sendEvent(window.focusWidget(), &on);
+        EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab;
+    }
 }
 
 TEST_F(RibbonTest, refreshIsCheap)

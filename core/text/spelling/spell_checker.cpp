@@ -95,6 +95,17 @@ static bool belongsToWord(const QString &text, int at)
         || (isApostrophe(c) && at > 0 && at + 1 < text.size() && text[at - 1].isLetter() && text[at + 1].isLetter());
 }
 
+/// Latin words among Chinese, Japanese or Korean ones are of the text's other language; where it names none, they are English.
+static int languageOfWord(const QString &word, int language, int other)
+{
+    constexpr int Family = 0x3FF, AmericanEnglish = 0x409;
+    const auto isEastAsian = [](int number) { return (number & Family) == 0x04 || (number & Family) == 0x11 || (number & Family) == 0x12; };
+    const bool isLatin = std::all_of(word.begin(), word.end(), [](QChar c) { return c.script() == QChar::Script_Latin || !c.isLetter(); });
+    if (!isEastAsian(language) || !isLatin)
+        return language;
+    return other > 0 && !isEastAsian(other) ? other : AmericanEnglish;
+}
+
 /// Addresses, names of files and the like, from blank to blank.
 static bool isNoLanguage(const QStringRef &piece)
 {
@@ -218,7 +229,7 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
     const TxBeanGCPRange whole { 0, length };
     if (FAILED(text->GetText(reinterpret_cast<WCHAR *>(all.data()), length, &whole)))
         return mistakes;
-    int span = -1, language = 0;
+    int span = -1, language = 0, other = 0;
     bool checks = true;
     TxBeanGCPRange run;
     for (int at = 0, blank = -1; at < length;) {
@@ -243,11 +254,13 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
             if (span < 0 || FAILED(text->GetTextFontByIndex(span, 1, font.put(), &run)))
                 break;
             language = int(font->GetPropA(Chp::Language, nullptr));
+            other = int(font->GetPropA(Chp::AltLanguage, nullptr));
             checks = !font->GetPropA(Chp::Math, nullptr) && font->GetPropA(Chp::Proofing, nullptr) != 1;
         }
         const QString word = all.mid(start, at - start);
-        if (checks && !isRight(word, language, patience))
-            mistakes.append({ { start, at - start }, word, language });
+        const int own = languageOfWord(word, language, other);
+        if (checks && !isRight(word, own, patience))
+            mistakes.append({ { start, at - start }, word, own });
     }
     return mistakes;
 }

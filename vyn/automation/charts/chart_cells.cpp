@@ -62,7 +62,8 @@ private:
     template <class... Arguments> HRESULT write(const char *method, const QVector<KVariant> &values, const Arguments &...arguments)
     {
         return change(method, arguments..., [&](Node &, Node &root) {
-            Workbook book = chart()->workbook() ? *chart()->workbook() : makeWorkbook(root);
+            const Workbook before = chart()->workbook() ? *chart()->workbook() : makeWorkbook(root);
+            Workbook book = before;
             for (int i = 0; i < m_cells.count(); ++i) {
                 const int row = m_cells.top + i / m_cells.columns(), column = m_cells.left + i % m_cells.columns();
                 const KVariant value = i < values.size() ? values[i] : KVariant();
@@ -73,6 +74,7 @@ private:
                 else
                     book.set(m_cells.sheet, row, column, VariantArg(value).toDouble());
             }
+            book.calculate(before);
             refreshValues(root, book);
             chart()->setWorkbook(book);
             return S_OK;

@@ -29,6 +29,7 @@
 #include "vyn/automation/shapes/formats/three_d_format.h"
 #include "vyn/automation/shapes/media/media_formats.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"

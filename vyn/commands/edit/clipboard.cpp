@@ -49,6 +49,7 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/render_pictures.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/document_layer.h"
@@ -524,10 +525,10 @@ class KCommand_Paste final : public CommandHandler {
         case CmdRbPasteSourceFormat: return { PasteDefault, PasteMode::KeepsFormat, PastedDesign::Own };
         case CmdUseDestThemePaste: return { PasteDefault, PasteMode::Usual, PastedDesign::Neighbour };
         case CmdRbPastePicture: {
-            // The best one there is; others would do the same with less. But a drawing would hold whole what bars of other shapes
-            // cover on a photo.
-            const bool hasPhotos = data && data->data(QStringLiteral("image/svg+xml")).contains("<image");
-            for (const KPasteSpecItem &offered : hasPhotos ? std::vector<KPasteSpecItem>() : enumClipboardPasteFormats(data)) {
+            // The best one there is; others would do the same with less. But a drawing would hold whole what bars cover, and what
+            // was cropped.
+            const bool isFlat = data && (data->data(QStringLiteral("image/svg+xml")).contains("<image") || isSomethingCovered(vynMimeData::copiedShapes(data)));
+            for (const KPasteSpecItem &offered : isFlat ? std::vector<KPasteSpecItem>() : enumClipboardPasteFormats(data)) {
                 if (offered.format == PasteFormatKind::Svg || offered.format == PasteFormatKind::Metafile)
                     return { offered.format == PasteFormatKind::Svg ? PasteSvg : PasteMetafile };
             }

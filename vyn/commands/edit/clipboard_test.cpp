@@ -174,6 +174,23 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     delete drag;
 }
 
+TEST_F(ClipboardCommandsTest, whatABarCoversIsNotInThePastedPicture)
+{
+    const auto isMadeOfPixels = [&] {
+        run(Copy);
+        run(PasteAsPicture);
+        return last()->picture().blip().blipAtom()->source()->read().startsWith("\x89PNG");
+    };
+    put("text/plain", "Witness: Jonathan Harker");
+    run(Paste);
+    EXPECT_FALSE(isMadeOfPixels());
+    run(CmdUndo);
+    drawing::AbstractShape *bar = page()->_createIndividualShape(1, -1);
+    setPageRect(bar, pageRectOf(page()->childAt(page()->childCount() - 2)));
+    run(CmdSelectAll);
+    EXPECT_TRUE(isMadeOfPixels());
+}
+
 TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
 {
     put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");

@@ -173,7 +173,11 @@ class KCommand_CustomShows final : public ShowCommandBase {
         if (FAILED(presentation->get_SlideShowSettings(settings.put())) || FAILED(settings->get_NamedSlideShows(shows.put()))
             || FAILED(shows->Item(KVariant(int32_t(chosen)), show.put())) || FAILED(show->get_Name(name.put())))
             return E_FAIL;
-        return presentation->StartNamedSlideShow(name.toQString());
+        const HRESULT hr = presentation->StartNamedSlideShow(name.toQString());
+        if (FAILED(hr))
+            KVApplication::getInstance()->showMessageBox(
+                QCoreApplication::translate("vyn_vynuil", "The slides of the custom show “%1” were deleted.").arg(name.toQString()), BoxWarning);
+        return hr;
     }
 };
 

@@ -306,6 +306,12 @@ HRESULT KVynKeyboardSelectHandle::showMenu()
     POINT corner { 10, 10 };
     if (IKViewportService *viewport = host().view->GetViewportService())
         viewport->DPtoLP(&corner, 1);
+    // Over what it is about.
+    zbase::tv_stdptr<IRenderInfo> places;
+    QRectF page;
+    if (m_edits && hit.part == PaneHit::OnSlide && SUCCEEDED(host().pane->QueryService(iidOf<IRenderInfo>(), places.putVoid())) && places
+        && SUCCEEDED(places->GetItemRect(m_control->selectTool()->GetCurrentIndex() - 1, &page)))
+        corner = { int(page.center().x()), int(page.center().y()) };
     if (!m_edits)
         return showPopupMenu(host(), QStringLiteral("Slide Background Popup Menu"), corner.x, corner.y);
     return showPageMenu(host(), hit, corner.x, corner.y);

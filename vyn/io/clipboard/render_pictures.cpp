@@ -1,9 +1,12 @@
 #include "vyn/io/clipboard/render_pictures.h"
 
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 namespace {
 
@@ -26,6 +29,21 @@ KDrawUtil4IO pictureOf(const UnpackedCopy &copied, bool onlyShapes)
     for (int i = 0; i < tree->childCount(); ++i)
         shapes.push_back(tree->childAt(i));
     return KDrawUtil4IO(shapes, copied.get()->createImgGenDocEnv());
+}
+
+/// Bottom first; places on the page.
+void collectContents(drawing::AbstractShape *shape, std::vector<QRectF> *below, bool *isCovered)
+{
+    if (shape->isGroupShape()) {
+        const auto *group = static_cast<drawing::GroupShape *>(shape);
+        for (int i = 0; i < group->childCount(); ++i)
+            collectContents(group->childAt(i), below, isCovered);
+        return;
+    }
+    const QRectF place = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
+    *isCovered = *isCovered || std::any_of(below->begin(), below->end(), [&](const QRectF &other) { return other.intersects(place); });
+    if (hasContent(shape))
+        below->push_back(place);
 }
 
 }
@@ -51,4 +69,14 @@ QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArr
         return {};
     const KDrawUtil4IO picture = pictureOf(copied, onlyShapes);
     return picture.drawing(format, pixelsFor(picture.size()) / (onlyShapes ? 1 : 2));
+}
+
+bool isSomethingCovered(const QByteArray &package)
+{
+    const UnpackedCopy copied(package);
+    std::vector<QRectF> contents;
+    bool isCovered = false;
+    for (drawing::AbstractShape *shape : copied.slide() ? collectSlideShapes(copied.slide(), [](auto) { return true; }) : std::vector<drawing::AbstractShape *>())
+        collectContents(shape, &contents, &isCovered);
+    return isCovered;
 }

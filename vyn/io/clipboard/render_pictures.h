@@ -6,3 +6,5 @@
 QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes);
 /// The same as a file of commands: "svg", "emf" or "wmf".
 QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArray &format);
+/// A copied shape lies over the words or the picture of another: a drawing would still hold them whole.
+bool isSomethingCovered(const QByteArray &package);

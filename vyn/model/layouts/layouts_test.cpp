@@ -1,4 +1,5 @@
 #include "core/base/units.h"
+#include "core/drawing/group_shape.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -130,6 +131,25 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     deck.tool->Undo(0, 1);
     EXPECT_TRUE(content->follow());
     EXPECT_FALSE(content->hasTransform2D());
+}
+
+TEST(Layouts, DiagramsKeepTheirPlaceholder)
+{
+    NewDeck deck;
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutObject));
+    deck.change(slide, vyLayoutObject);
+    VynIndividualShape *content = GetPlaceholderShape(slide, PlaceholderObject);
+    zav::RawParts parts;
+    parts.append({ "nvPr/ph", "ph", {}, zbase::byteSource(QByteArray("<p:ph idx=\"") + QByteArray::number(content->placeholderValue().index()) + "\"/>") });
+    slide->getShapeTree()->RemoveShape(content);
+    drawing::GroupShape *diagram = slide->getShapeTree()->_createGroupShape(-1);
+    diagram->setRawParts(parts);
+    for (const int layout : { vyLayoutObject, vyLayoutTwoObjects, vyLayoutTitleOnly, vyLayoutObject }) {
+        deck.change(slide, layout);
+        PlaceholderShapes shown;
+        collectContentPlaceholders(slide, shown);
+        EXPECT_EQ(layout == vyLayoutTwoObjects ? 2u : 1u, shown.size()) << layout << ": the title, and what the diagram leaves";
+    }
 }
 
 TEST(Layouts, TitlesWithoutALayoutFollowTheirMaster)

@@ -1,6 +1,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
 #include "core/base/units.h"
+#include "core/store/raw_parts.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -17,6 +18,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QRectF>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -136,10 +138,49 @@ PlaceholderShapes fixInheritedPlaceholderPositions(ISlideBase *slide)
     return fixed;
 }
 
+std::optional<Placeholder> placeOfDiagram(const AbstractShape *shape)
+{
+    const zav::RawParts::Part *markup = shape->isGroupShape() ? shape->rawParts().find(QStringLiteral("nvPr/ph"), QStringLiteral("ph")) : nullptr;
+    if (!markup)
+        return std::nullopt;
+    const QByteArray said = markup->bytes->read();
+    static const QRegularExpression index(QStringLiteral("\\bidx=\"(\\d+)\""));
+    const QRegularExpressionMatch number = index.match(QString::fromUtf8(said));
+    Placeholder place;
+    place.setType(said.contains("type=\"dgm\"") ? PlaceholderDiagram : PlaceholderObject);
+    if (number.hasMatch())
+        place.setIndex(number.captured(1).toUInt());
+    return place;
+}
+
+/// What a page's diagrams stand for: each the place with its number, or one that takes diagrams where the layout lacks that.
+static PlaceholderShapes takenByDiagrams(ISlideBase *slide, const PlaceholderShapes &placeholders)
+{
+    PlaceholderShapes taken, known;
+    if (ISlideBase *layout = slide->getFollowedSlide())
+        collectContentPlaceholders(layout, known);
+    for (const AbstractShape *diagram : collectSlideShapes(slide, [](AbstractShape *shape) { return placeOfDiagram(shape).has_value(); })) {
+        const Placeholder place = *placeOfDiagram(diagram);
+        const auto take = [&](auto fits) {
+            const auto found = std::find_if(placeholders.begin(), placeholders.end(), [&](VynIndividualShape *offered) {
+                return offered && fits(offered->placeholderValue()) && std::find(taken.begin(), taken.end(), offered) == taken.end();
+            });
+            if (found != placeholders.end())
+                taken.push_back(*found);
+            return found != placeholders.end();
+        };
+        const auto isSame = [&](const Placeholder &offered) { return place.hasIndex() && offered.hasIndex() && offered.index() == place.index(); };
+        take(isSame) || std::any_of(known.begin(), known.end(), [&](const VynIndividualShape *shape) { return isSame(shape->placeholderValue()); })
+            || take([](const Placeholder &offered) { return offered.type() == PlaceholderObject || offered.type() == PlaceholderDiagram; });
+    }
+    return taken;
+}
+
 void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeholders)
 {
+    const PlaceholderShapes taken = takenByDiagrams(slide, placeholders);
     for (size_t i = 0; i < placeholders.size(); ++i) {
-        if (!placeholders[i])
+        if (!placeholders[i] || std::find(taken.begin(), taken.end(), placeholders[i]) != taken.end())
             continue;
         const int position = qMin(int(i), slide->getShapeTree()->childCount());
         VynIndividualShape *shape = LayoutCreator::CreateShape(slide, position);
@@ -310,7 +351,7 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     collectContentPlaceholders(slide, had);
     collectContentPlaceholders(layout ? layout : static_cast<ISlideBase *>(slide), offered);
     int goneTitles = countPlaces(offered).first - countPlaces(had).first;
-    int goneContents = countPlaces(offered).second - countPlaces(had).second;
+    int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
     PlaceholderShapes left;
     const HRESULT hr = changeLayout(slide, match, left);
     // A title that the layout doesn't know lies where the master has it, also on the new one.

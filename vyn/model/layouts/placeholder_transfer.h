@@ -3,9 +3,13 @@
 #include "core/base/types.h"
 #include "vyn/model/shapes/placeholder.h"
 
+#include <optional>
 #include <vector>
 
 class VynIndividualShape;
+namespace drawing {
+class AbstractShape;
+}
 struct IMaster;
 struct IPresentation;
 struct ISlide;
@@ -33,6 +37,9 @@ HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out);
 /// Date, number and footer as people chose them for new slides.
 void showHeadersFooters(ISlide *slide);
 
+/// Diagrams are groups; one that took a placeholder's place counts as what the slide calls that place. Else nothing.
+std::optional<Placeholder> placeOfDiagram(const drawing::AbstractShape *shape);
+
 // Of the shapes that lie directly on the page.
 
 /// All but date, number, footer and header.
@@ -40,7 +47,8 @@ void collectContentPlaceholders(ISlideBase *page, PlaceholderShapes &out);
 
 /// Placeholders that took their place from the layout keep it. Answers which.
 PlaceholderShapes fixInheritedPlaceholderPositions(ISlideBase *slide);
-/// An empty placeholder for each of a layout that is not null, at the same position among the shapes.
+/// An empty placeholder for each of a layout that is not null, at the same position among the shapes. Where a diagram has taken
+/// the place, it stays with that.
 void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeholders);
 
 /// With compareIndex also their indexes must agree, if both state one.

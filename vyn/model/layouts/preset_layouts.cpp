@@ -3,6 +3,9 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_collections.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -85,5 +88,8 @@ HRESULT KPresetCustomLayoutHelper::newPresetSlide(IPresentation *presentation, c
 {
     if (!presentation || !s_importer || !layoutNames().contains(name))
         return E_FAIL;
-    return s_importer(presentation, getLayoutInfo(name).templatePath, position);
+    const HRESULT hr = s_importer(presentation, getLayoutInfo(name).templatePath, position);
+    if (SUCCEEDED(hr))
+        showHeadersFooters(presentation->slides()->item(position));
+    return hr;
 }

@@ -54,6 +54,7 @@
 #include <cstdio>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include <unistd.h>
@@ -226,6 +227,10 @@ int run(KxVynApplication &application)
     const KxVynShowAddOnCtrl showAddOns(static_cast<IKApplication *>(KVApplication::getInstance()));
     const beautify::BeautifyToolImpl designs(KVApplication::getInstance());
     const KxSlideShowWindowsCoreNotify shows(KVApplication::getInstance()->slideShowWindows());
+    // Also while a question about lost work waits for its answer.
+    std::optional<KxVynApiEntry> others;
+    if (application.startupInfo()->getAppMode() != KxStartup::RpcMode && application.startupInfo()->fileWork() == KxStartup::OpensFiles)
+        others.emplace();
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();
@@ -255,7 +260,6 @@ int run(KxVynApplication &application)
     QString problem;
     if (const QString record = application.startupInfo()->recordingFile(); !record.isEmpty() && !recorder.start(record, &problem))
         KxApplication::messageBox(problem, BoxWarning);
-    const KxVynApiEntry others;
     QTimer::singleShot(0, &application, loadAddIns);
     watchTurns();
     const int exitCode = KApplication::exec();

@@ -461,7 +461,7 @@ const QSet<uint32_t> kCutShapes { CmdUniteShapes, CmdIntersectShapes, CmdSubtrac
 TEST_F(EveryCommand, DISABLED_worksInProportion)
 {
     constexpr int Few = 500, Many = 4 * Few;
-    constexpr double Noticed = 300, MostGrowth = 10; // a busy machine measures badly
+    constexpr double Noticed = 1000, MostGrowth = 10; // a busy machine measures badly
     std::map<uint32_t, double> times[2];
     for (const bool isMany : { false, true }) {
         deck = program->addPresentation();

@@ -117,8 +117,10 @@ void KxVynMainWindow::updateTitle()
 {
     const QMdiSubWindow *document = getMdiArea()->currentSubWindow();
     const QString name = zrt::product::name();
-    setCaption(
-        document && !document->windowTitle().isEmpty() ? tr("%1 - %2").arg(document->windowTitle(), name) : name);
+    QString title = document ? document->windowTitle() : QString();
+    if (title.isRightToLeft()) // or its ending goes to the other side
+        title = QChar(0x2068) + title + QChar(0x2069);
+    setCaption(title.isEmpty() ? name : tr("%1 - %2").arg(title, name));
 }
 
 int KxVynMainWindow::currentViewType() const

@@ -149,7 +149,8 @@ TextTarget VynObjTableControl::selectedTexts(bool)
     if (drawing::TextSelection *edited = editedText())
         return TextTarget(edited);
     std::vector<TextPiece> texts;
-    for (drawing::AbstractTextFrame *text : table()->textsIn(selectedCells()))
+    const KObjTableCellRange cells = selectedCells();
+    for (drawing::AbstractTextFrame *text : table()->textsIn(cells.isEmpty() ? table()->wholeRange() : cells))
         texts.push_back(wholeText(text));
     return TextTarget(std::move(texts));
 }

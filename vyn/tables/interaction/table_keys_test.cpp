@@ -53,6 +53,7 @@ TEST_F(TableKeys, EscapeLeadsFromATextToTheWholeTable)
     pane->control->onKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_TRUE(control->selectedCells().isEmpty());
     EXPECT_TRUE(slide->getShapeTree()->getSelection(selection)->isSelected(frame));
+    EXPECT_EQ(table->textsIn(table->wholeRange()).size(), control->selectedTexts(false).pieces().size()) << "formats are for all cells now";
 }
 
 TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)

@@ -90,19 +90,10 @@ static const VynIndividualShape *living(const AbstractShape *shape)
     return documentOf(shape) ? asPlaceholder(shape) : nullptr;
 }
 
-std::optional<PlaceholderType> placeOfDiagram(const AbstractShape *shape)
-{
-    const zav::RawParts::Part *place =
-        shape->isGroupShape() ? shape->rawParts().find(QStringLiteral("nvPr/ph"), QStringLiteral("ph")) : nullptr;
-    if (!place)
-        return std::nullopt;
-    return place->bytes->read().contains("type=\"dgm\"") ? PlaceholderDiagram : PlaceholderObject;
-}
-
 HRESULT KVynPlaceholderFormat::get_Type(int32_t *result)
 {
     if (const auto place = result && documentOf(m_shape.get()) ? placeOfDiagram(m_shape.get()) : std::nullopt) {
-        *result = Placeholder2VyPlaceholder(*place);
+        *result = Placeholder2VyPlaceholder(place->type());
         return S_OK;
     }
     const VynIndividualShape *shape = living(m_shape.get());
@@ -126,7 +117,7 @@ HRESULT KVynPlaceholderFormat::get_TypeEx(int32_t *result)
 {
     constexpr int PictureWithDiagram = 11;
     if (const auto place = result && documentOf(m_shape.get()) ? placeOfDiagram(m_shape.get()) : std::nullopt) {
-        *result = kKinds[*place].type;
+        *result = kKinds[place->type()].type;
         return S_OK;
     }
     const VynIndividualShape *shape = living(m_shape.get());

@@ -4,7 +4,6 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/model/shapes/placeholder.h"
 
-#include <optional>
 #include <vector>
 
 class VynIndividualShape;
@@ -39,9 +38,6 @@ public:
 private:
     ObjectRef<drawing::AbstractShape> m_shape;
 };
-
-/// Diagrams are groups; one that took a placeholder's place counts as what the slide calls that place. Else nothing.
-std::optional<PlaceholderType> placeOfDiagram(const drawing::AbstractShape *shape);
 
 HRESULT createPlaceholderFormat(
     IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::PlaceholderFormat **out);

@@ -20,8 +20,10 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QPainter>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QStyledItemDelegate>
 #include <QTableView>
 #include <QTimer>
@@ -37,6 +39,23 @@ const NamedText kStep { "Edit Chart Data" };
 QString words(const char *text)
 {
     return QCoreApplication::translate("Charts", text);
+}
+
+/// What spreadsheets say that the texts of their copied cells stand for: "12.3%" may be 0.12345. Nothing unless it is the same block.
+QVector<QStringList> exactNumbers(const QString &html, const QVector<QStringList> &lines)
+{
+    static const QRegularExpression tags(QStringLiteral("<(tr|td|th)\\b(?:[^>\"]|\"[^\"]*\")*>"), QRegularExpression::CaseInsensitiveOption),
+        number(QStringLiteral("\\b(?:sdval|x:num)=\"([^\"]*)\""), QRegularExpression::CaseInsensitiveOption);
+    QVector<QStringList> exact;
+    for (auto all = tags.globalMatch(html); all.hasNext();) {
+        const QRegularExpressionMatch tag = all.next();
+        if (!tag.captured(1).compare(QLatin1String("tr"), Qt::CaseInsensitive))
+            exact.append(QStringList());
+        else if (!exact.isEmpty())
+            exact.last().append(number.match(tag.captured()).captured(1));
+    }
+    const auto isAsWide = [](const QStringList &a, const QStringList &b) { return a.size() == b.size(); };
+    return std::equal(exact.begin(), exact.end(), lines.begin(), lines.end(), isAsWide) ? exact : QVector<QStringList>();
 }
 
 class SheetModel final : public QAbstractTableModel {
@@ -121,8 +140,9 @@ public:
         return true;
     }
 
-    /// A block of texts, as one step. What touches the chart's cells belongs to them from then on.
-    void write(const QVector<QStringList> &lines, int row, int column)
+    /// A block of texts, as one step. What touches the chart's cells belongs to them from then on. exact: what texts that read as
+    /// numbers stand for, where it is known.
+    void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {})
     {
         int width = 0;
         for (const QStringList &line : lines)
@@ -143,8 +163,13 @@ public:
             range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
         edit([&](Workbook &book) {
             for (int i = 0; i < lines.size(); ++i) {
-                for (int k = 0; k < lines[i].size(); ++k)
+                for (int k = 0; k < lines[i].size(); ++k) {
                     book.type(m_range.sheet, row + i, column + k, lines[i][k]);
+                    bool isKnown = false;
+                    const double number = exact.value(i).value(k).toDouble(&isKnown);
+                    if (isKnown && book.cell(m_range.sheet, row + i, column + k).kind == Cell::Number)
+                        book.set(m_range.sheet, row + i, column + k, number);
+                }
             }
         }, range, m_inColumns);
     }
@@ -152,8 +177,11 @@ public:
     {
         const bool moved = range != m_range || inColumns != m_inColumns;
         charts::changeData(m_chart.get(), kStep, [&](Node &root, Workbook &book) {
-            if (change)
+            if (change) {
+                const Workbook before = book;
                 change(book);
+                book.calculate(before);
+            }
             if (prepare)
                 prepare(root);
             if (moved || prepare)
@@ -179,17 +207,8 @@ public:
             begin -= before;
             end = std::max(begin, end - before - inside);
         }
-        const int height = m_book.rowCount(m_range.sheet), width = m_book.columnCount(m_range.sheet);
-        const Workbook old = m_book;
         edit([&](Workbook &book) {
-            for (int row = rows ? at : 0; row < height + std::max(0, rows ? count : 0); ++row) {
-                for (int column = rows ? 0 : at; column < width + std::max(0, rows ? 0 : count); ++column) {
-                    const int from = rows ? row - count : column - count;
-                    const bool isNew = count > 0 && (rows ? row : column) < at + count;
-                    const Cell &cell = isNew ? Cell() : rows ? old.cell(m_range.sheet, from, column) : old.cell(m_range.sheet, row, from);
-                    book.put(m_range.sheet, row, column, cell);
-                }
-            }
+            book.shift(m_range.sheet, at, count, rows);
         }, range, m_inColumns, [&](Node &root) {
             if (data)
                 (rows == m_inColumns ? shiftPoints : shiftSeries)(root, from - first, data);
@@ -321,7 +340,7 @@ public:
             if (count > MostPasted)
                 break;
         }
-        sheet()->write(lines, range.top, range.left);
+        sheet()->write(lines, range.top, range.left, exactNumbers(QApplication::clipboard()->mimeData()->html(), lines));
     }
 
 protected:
