@@ -22,7 +22,7 @@ struct Box {
 
     QHash<QString, double> values; ///< what constraints say: millimetres, text sizes in points
     int fontGroup = -1; ///< boxes of one group have texts of one size
-    QRectF place;
+    QRectF place, definedPlace; ///< defined: before people moved or enlarged it; null: they didn't
     double rotation = 0;
     QVector<QPointF> route;
     double fontSize = 0;
@@ -33,6 +33,12 @@ struct Box {
     bool isCrowded = false; ///< a column had to shrink
     Box &root() { return parent ? parent->root() : *this; }
 
+    /// Others only hold places, or words alone.
+    bool hasForm() const
+    {
+        const QString form = shape ? shape->attribute("type") : QString();
+        return !form.isEmpty() && form != QLatin1String("none") && !shape->boolean("hideGeom");
+    }
     bool isConnector() const { return algorithm == QLatin1String("conn"); }
     QString parameter(const char *name, const char *missing) const
     {
@@ -66,6 +72,9 @@ void applyConstraints(Box &box, const PointAxes &axes);
 void placeBoxes(Box &box, const PointAxes &axes);
 void placeHierarchy(Box &box, const PointAxes &axes);
 void placeConnectors(Box &root, const PointAxes &axes);
+
+/// What the definition says of the form, as fractions.
+std::vector<double> adjustmentsOf(const Box &box);
 
 /// Sizes of texts that fill their shapes and fit.
 void fitTexts(Box &root, const PointAxes &axes, const QString &font);

@@ -28,9 +28,7 @@ public:
         for (const Box *box : all) {
             if (!name.isEmpty() && box->name == name)
                 return box;
-            const QString form = box->shape ? box->shape->attribute("type") : QString();
-            const bool hasForm = !form.isEmpty() && form != QLatin1String("none") && !box->shape->boolean("hideGeom");
-            if (!seen && hasForm)
+            if (!seen && box->hasForm())
                 seen = box;
         }
         return seen || all.empty() ? seen : all.front();

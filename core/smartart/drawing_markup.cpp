@@ -4,7 +4,6 @@
 #include "core/base/units.h"
 #include "core/drawing/angle.h"
 #include "core/drawing/contrast.h"
-#include "core/drawing/geometry_2d.h"
 #include "core/markup/dml.h"
 #include "core/smartart/diagram_styles.h"
 
@@ -289,10 +288,7 @@ private:
             return *own;
         Element form("a:prstGeom", { { "prst", m_shape.form.isEmpty() ? QStringLiteral("rect") : m_shape.form } });
         Element adjustments("a:avLst");
-        // It knows what its values are called.
-        Geometry2D geometry(presetShapeTypeFromName(m_shape.form.toLatin1()));
-        for (size_t i = 0; i < m_shape.adjustments.size() && !geometry.isNull(); ++i)
-            geometry.setAdjustValue("adj" + QByteArray::number(int(i) + 1), m_shape.adjustments[i] * PartsPerWhole);
+        const Geometry2D geometry = adjustedForm(m_shape.form, m_shape.adjustments);
         for (const auto &[name, value] : geometry.isNull() ? AdjustValues() : geometry.constData()->adjustValues())
             adjustments.children.push_back(Element("a:gd", { { "name", QString::fromLatin1(name.c_str()) }, { "fmla", "val " + whole(value) } }));
         form.children.push_back(adjustments);

@@ -1,5 +1,6 @@
 #include "core/smartart/layout.h"
 
+#include "core/base/file_units.h"
 #include "core/drawing/angle.h"
 #include "core/smartart/box.h"
 
@@ -54,7 +55,10 @@ public:
         takeForm(box, shape);
         takeText(box, shape);
         shape.isSeen = !box.place.isNull() && (!shape.form.isEmpty() || !shape.route.isEmpty() || !shape.texts.empty());
-        followPeople(shape);
+        if (shape.isSeen)
+            shape.rotation += shape.point.child("dgm:prSet")->number("custAng") / Angle::PerDegree;
+        if (!box.definedPlace.isNull())
+            m_changes.insert(shape.point.attribute("modelId"), { box.definedPlace, box.place });
 
         const QString id = shape.point.attribute("modelId");
         if (parent >= 0)
@@ -156,9 +160,7 @@ private:
             const bool isLine = box.parameter("dim", "2D") == QLatin1String("1D");
             return QLatin1String(kind == PointAxes::Before ? (isLine ? "parChTrans1D1" : "parChTrans2D1") : (isLine ? "sibTrans1D1" : "sibTrans2D1"));
         }
-        const QString form = box.shape ? box.shape->attribute("type") : QString();
-        const bool isSeen = !form.isEmpty() && form != QLatin1String("none") && !box.shape->boolean("hideGeom");
-        return isSeen ? QStringLiteral("node1") : QString();
+        return box.hasForm() ? QStringLiteral("node1") : QString();
     }
 
     Element pointFor(const Box &box)
@@ -213,15 +215,7 @@ private:
         }
         if (isUpright)
             shape.textRotation = -box.shape->number("rot");
-        const Element *adjustments = box.shape->child("dgm:adjLst");
-        for (const Element &adjustment : adjustments ? adjustments->children : std::vector<Element>()) {
-            constexpr int Most = 8;
-            const int number = adjustment.integer("idx", 1);
-            if (number < 1 || number > Most)
-                continue;
-            shape.adjustments.resize(std::max(shape.adjustments.size(), size_t(number)));
-            shape.adjustments[size_t(number) - 1] = adjustment.number("val");
-        }
+        shape.adjustments = adjustmentsOf(box);
         if (box.parent && box.parent->algorithm == QLatin1String("pyra"))
             slant(box, shape);
     }
@@ -260,39 +254,6 @@ private:
         shape.anchor = anchor == QLatin1String("mid") ? QStringLiteral("ctr") : anchor;
         if (hasPoints && box.parameter("txAnchorHorzCh", "none") == QLatin1String("ctr"))
             shape.alignment = QStringLiteral("ctr");
-    }
-
-    /// Sizes, shifts and turns that people gave single shapes.
-    void followPeople(LaidShape &shape)
-    {
-        const Element *own = shape.point.child("dgm:prSet");
-        const auto part = [own](const char *name, double missing) {
-            QString text = own->attribute(name);
-            const bool isPercent = text.endsWith(QLatin1Char('%'));
-            bool isNumber = false;
-            const double value = text.remove(QLatin1Char('%')).toDouble(&isNumber) / (isPercent ? 100 : 100000);
-            return isNumber && std::abs(value) < 1000 ? value : missing;
-        };
-        if (!shape.isSeen)
-            return;
-        // They count as the shape is seen, also one that lies on its side.
-        const bool isOnSide = liesOnSide(shape.rotation);
-        const QRectF seen = isOnSide ? transposed(shape.place) : shape.place;
-        const QSizeF size = seen.size();
-        const QPointF shift((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * size.width(),
-            (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * size.height());
-        const double wider = part("custScaleX", 1), higher = part("custScaleY", 1);
-        const auto changed = [&](const QRectF &place) {
-            const QPointF middle = seen.center() + shift, from = place.center() - seen.center();
-            const QSizeF wanted(place.width() * wider, place.height() * higher);
-            return QRectF(middle + QPointF(from.x() * wider, from.y() * higher) - QPointF(wanted.width(), wanted.height()) / 2, wanted);
-        };
-        if (!shift.isNull() || wider != 1 || higher != 1)
-            m_changes.insert(shape.point.attribute("modelId"), { seen, changed(seen) });
-        shape.place = isOnSide ? transposed(changed(seen)) : changed(seen);
-        if (!shape.textPlace.isNull())
-            shape.textPlace = changed(shape.textPlace);
-        shape.rotation += own->number("custAng") / Angle::PerDegree;
     }
 
     /// A text without a form belongs to the shape before it that stands for the same points.
@@ -361,6 +322,32 @@ private:
 
 }
 
+/// Sizes and shifts that people gave single shapes.
+static void followPeople(Box &box)
+{
+    const Element *own = box.saved ? box.saved->child("dgm:prSet") : nullptr;
+    if (!own || box.place.isNull() || (!box.hasForm() && box.shown.empty()))
+        return;
+    const auto part = [own](const char *name, double missing) {
+        QString text = own->attribute(name);
+        const bool isPercent = text.endsWith(QLatin1Char('%'));
+        bool isNumber = false;
+        const double value = text.remove(QLatin1Char('%')).toDouble(&isNumber) / (isPercent ? 100 : 100000);
+        return isNumber && std::abs(value) < 1000 ? value : missing;
+    };
+    // They count as the shape is seen, also one that lies on its side.
+    const bool isOnSide = liesOnSide(box.rotation);
+    const QRectF seen = isOnSide ? transposed(box.place) : box.place;
+    const QSizeF size(seen.width() * part("custScaleX", 1), seen.height() * part("custScaleY", 1));
+    const QPointF middle = seen.center() + QPointF((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * seen.width(),
+        (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * seen.height());
+    const QRectF changed(middle - QPointF(size.width(), size.height()) / 2, size);
+    if (changed == seen)
+        return;
+    box.definedPlace = box.place;
+    box.place = isOnSide ? transposed(changed) : changed;
+}
+
 /// Whether heights are told by sizes of texts.
 static bool followsTexts(Box &root)
 {
@@ -371,6 +358,30 @@ static bool followsTexts(Box &root)
         });
     });
     return isFound;
+}
+
+std::vector<double> adjustmentsOf(const Box &box)
+{
+    std::vector<double> all;
+    const Element *adjustments = box.shape ? box.shape->child("dgm:adjLst") : nullptr;
+    for (const Element &adjustment : adjustments ? adjustments->children : std::vector<Element>()) {
+        constexpr int Most = 8;
+        const int number = adjustment.integer("idx", 1);
+        if (number < 1 || number > Most)
+            continue;
+        all.resize(std::max(all.size(), size_t(number)));
+        all[size_t(number) - 1] = adjustment.number("val");
+    }
+    return all;
+}
+
+Geometry2D adjustedForm(const QString &form, const std::vector<double> &adjustments)
+{
+    // It knows what its values are called.
+    Geometry2D geometry(presetShapeTypeFromName(form.toLatin1()));
+    for (size_t i = 0; i < adjustments.size() && !geometry.isNull(); ++i)
+        geometry.setAdjustValue("adj" + QByteArray::number(int(i) + 1), adjustments[i] * PartsPerWhole);
+    return geometry;
 }
 
 static QString placeKey(const QString &point, const QString &name)
@@ -410,10 +421,17 @@ Layout arrange(const DataModel &model, const Element &definition, const QSizeF &
         root = placed(low);
     }
     root->visit([&](Box &box) {
-        if (!known.isEmpty())
-            box.place = known.value(placeKey(axes.at(box.point).element().attribute("modelId"), box.name), box.place);
+        const auto own = known.constFind(placeKey(axes.at(box.point).element().attribute("modelId"), box.name));
+        if (own != known.constEnd())
+            box.place = *own;
+        else if (!box.isConnector())
+            followPeople(box);
     });
-    placeConnectors(*root, axes);
+    placeConnectors(*root, axes); // between the places that people chose
+    root->visit([](Box &box) {
+        if (box.isConnector())
+            followPeople(box);
+    });
     fitTexts(*root, axes, font);
     LayoutWriter writer(axes, definition.attribute("uniqueId"));
     writer.count(*root);

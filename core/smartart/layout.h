@@ -1,5 +1,6 @@
 #pragma once
 // Where the shapes of a diagram lie, found by a layout definition.
+#include "core/drawing/geometry_2d.h"
 #include "core/smartart/data_model.h"
 
 #include <QHash>
@@ -49,6 +50,9 @@ struct Layout {
     std::vector<int> painting; ///< the same from the bottom to the top
     std::vector<Element> connections; ///< dgm:cxn between points and shapes
 };
+
+/// A preset with its adjustments, as fractions in its own order.
+Geometry2D adjustedForm(const QString &form, const std::vector<double> &adjustments);
 
 /// What people enlarged or moved may reach out of the diagram as they left it. Where a file has no drawing, nobody can
 /// tell how they left it, and all of it gets smaller.

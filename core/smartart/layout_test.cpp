@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 using namespace drawing::smartart;
 
 /// Other programs' diagrams: our places against those that the files remember.
@@ -13,7 +15,7 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
         const char *file;
         QSizeF size; ///< EMU
         int shapes;
-    } cases[] = { { "smartart-simple", { 1439862, 939800 }, 4 }, { "shp-shapes", { 3816424, 2304256 }, 5 }, { "ph-populated-placeholders", { 3657600, 2743200 }, 9 } };
+    } cases[] = { { "smartart-simple", { 1439862, 939800 }, 4 }, { "shp-shapes", { 3816424, 2304256 }, 5 }, { "autoshapes_autoshape-case001", { 6629400, 4724400 }, 4 }, { "ph-populated-placeholders", { 3657600, 2743200 }, 9 } };
     for (const auto &c : cases) {
         const auto file = opc::Package::open(qEnvironmentVariable("VYN_SAMPLES") + "/pptx/" + c.file + ".pptx");
         if (!file)
@@ -22,7 +24,7 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
         ASSERT_TRUE(model.read(file->read("ppt/diagrams/data1.xml")));
         const Element definition = Element::parse(file->read("ppt/diagrams/layout1.xml"));
         constexpr double Emu = 36000;
-        const Layout layout = arrange(model, definition, c.size / Emu, "Arial");
+        const Layout layout = arrange(model, definition, c.size / Emu, "Calibri");
         const Element drawing = Element::parse(file->read("ppt/diagrams/drawing1.xml"));
         int compared = 0;
         for (const LaidShape &shape : layout.shapes) {
@@ -37,10 +39,39 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
                 EXPECT_NEAR(shape.place.top() * Emu, offset.number("y"), Near) << c.file;
                 EXPECT_NEAR(shape.place.width() * Emu, size.number("cx"), Near) << c.file;
                 EXPECT_NEAR(shape.place.height() * Emu, size.number("cy"), Near) << c.file;
+                const Element *paragraph = shape.fontSize > 0 && drawn.child("dsp:txBody") ? drawn.child("dsp:txBody")->child("a:p") : nullptr;
+                const Element *run = paragraph ? paragraph->child("a:r") : nullptr;
+                if (run)
+                    EXPECT_EQ(run->child("a:rPr")->number("sz"), shape.fontSize * 100) << c.file;
                 EXPECT_EQ(shape.form.isEmpty() ? QString("rect") : shape.form, look.child("a:prstGeom")->attribute("prst")) << c.file;
             }
         }
         EXPECT_EQ(c.shapes, compared) << c.file;
+    }
+}
+
+/// Somebody dragged the ellipses to other places and made them wider; the file kept no drawing.
+TEST(DiagramLayout, linesLeadToShapesThatPeopleMoved)
+{
+    const auto file = opc::Package::open(qEnvironmentVariable("VYN_SAMPLES") + "/pptx/stress022.pptx");
+    if (!file)
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
+    DataModel model;
+    ASSERT_TRUE(model.read(file->read("ppt/diagrams/data4.xml")));
+    const Layout layout = arrange(model, Element::parse(file->read("ppt/diagrams/layout4.xml")), { 254, 149 }, "Calibri");
+    std::vector<QPointF> ends;
+    std::vector<QRectF> ellipses;
+    for (const LaidShape &shape : layout.shapes) {
+        if (!shape.route.isEmpty())
+            ends.push_back(shape.place.topLeft() + shape.route.last());
+        else if (shape.point.child("dgm:prSet")->attribute("presName") == "parentNode")
+            ellipses.push_back(shape.place);
+    }
+    ASSERT_EQ(8u, ends.size());
+    ASSERT_EQ(ends.size(), ellipses.size());
+    for (size_t i = 0; i < ends.size(); ++i) {
+        const QPointF way = ends[i] - ellipses[i].center();
+        EXPECT_NEAR(1, std::hypot(way.x() / ellipses[i].width() * 2, way.y() / ellipses[i].height() * 2), 0.01) << i;
     }
 }
 

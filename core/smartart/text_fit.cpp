@@ -1,8 +1,9 @@
 // Sizes of texts: as large as all shapes of one kind can take.
 #include "core/base/units.h"
-#include "core/drawing/geometry_2d.h"
 #include "core/smartart/box.h"
+#include "core/smartart/layout.h"
 #include "core/text/text_block.h"
+#include "core/text/text_layout.h"
 
 #include <QMarginsF>
 
@@ -46,16 +47,20 @@ double textHeight(const Box &box, const PointAxes &axes, const QString &font, do
         QString text = textOf(axes.at(point).element()).replace(QLatin1Char('\v'), QLatin1Char('\n'));
         if (text.isEmpty() && box.shown.size() == 1)
             text = QStringLiteral("[Text]"); // room for the word to come
-        const TxBlock::Run run { text.isEmpty() ? QStringLiteral(" ") : text, font, own * TwipsPerPoint };
+        const auto written = [&](const QString &words) {
+            TxBlock::Run run { words, font, own * TwipsPerPoint };
+            run.finish = [](TxCharFormat &format) { format.kerning = true; };
+            return run;
+        };
         const double indent = isBelow ? own * (axes.depth(point) - top) : 0;
         // No word may be broken.
         for (const QString &word : text.split(QLatin1Char(' '))) {
             for (const QString &line : word.split(QLatin1Char('\n'))) {
-                if (!line.isEmpty() && TxBlock({ { line, font, own * TwipsPerPoint } }).size().width() / TwipsPerPoint > width - indent)
+                if (!line.isEmpty() && TxBlock({ written(line) }).size().width() / TwipsPerPoint > width - indent)
                     return -1;
             }
         }
-        needed += TxBlock({ run }, std::max(1.0, width - indent) * TwipsPerPoint).size().height() / TwipsPerPoint * LineHeight;
+        needed += TxBlock({ written(text.isEmpty() ? QStringLiteral(" ") : text) }, std::max(1.0, width - indent) * TwipsPerPoint).size().height() / TwipsPerPoint * LineHeight;
     }
     return (needed + margins.top() + margins.bottom()) / PointsPerMillimetre;
 }
@@ -74,8 +79,7 @@ QRectF textAreaOf(const Box &box)
     const QString form = box.shape ? box.shape->attribute("type") : QString();
     if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("rect") || whole.isEmpty())
         return whole;
-    Geometry2D geometry(presetShapeTypeFromName(form.toLatin1()));
-    const QRectF area = geometry.textRect(whole.size() * EmuPerMillimetre);
+    const QRectF area = adjustedForm(form, adjustmentsOf(box)).textRect(whole.size() * EmuPerMillimetre);
     return area.isEmpty() ? whole : QRectF(area.topLeft() / EmuPerMillimetre, area.size() / EmuPerMillimetre);
 }
 
@@ -104,7 +108,11 @@ void fitTexts(Box &root, const PointAxes &axes, const QString &font)
         if (hasText(box) && !box.place.isEmpty())
             texts.push_back(&box);
     });
-    for (Box *box : texts) {
+    // A shape that waits for its word makes no others smaller.
+    const auto waits = [&axes](const Box *box) { return box->shown.size() == 1 && textOf(axes.at(box->shown.front()).element()).isEmpty(); };
+    const auto firstWaiting = std::stable_partition(texts.begin(), texts.end(), [&](const Box *box) { return !waits(box); });
+    for (auto at = texts.begin(); at != texts.end(); ++at) {
+        Box *box = *at;
         double most = box->value("primFontSz") > 0 ? box->value("primFontSz") : LargestText, least = SmallestText;
         for (const Element *rule : box->rules) {
             if (rule->attribute("type") == QLatin1String("primFontSz"))
@@ -122,11 +130,10 @@ void fitTexts(Box &root, const PointAxes &axes, const QString &font)
                 high = middle - 1;
         }
         box->fontSize = low;
-        if (box->fontGroup >= 0)
+        if (box->fontGroup >= 0 && (at < firstWaiting || !groups.contains(box->fontGroup)))
             groups.insert(box->fontGroup, low);
     }
-    for (Box *box : texts)
-        box->fontSize = box->fontGroup >= 0 ? groups.value(box->fontGroup) : box->fontSize;
+    std::for_each(texts.begin(), firstWaiting, [&](Box *box) { box->fontSize = groups.value(box->fontGroup, box->fontSize); });
 }
 
 }
