@@ -41,8 +41,9 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
                 EXPECT_NEAR(shape.place.height() * Emu, size.number("cy"), Near) << c.file;
                 const Element *paragraph = shape.fontSize > 0 && drawn.child("dsp:txBody") ? drawn.child("dsp:txBody")->child("a:p") : nullptr;
                 const Element *run = paragraph ? paragraph->child("a:r") : nullptr;
-                if (run)
+                if (run) {
                     EXPECT_EQ(run->child("a:rPr")->number("sz"), shape.fontSize * 100) << c.file;
+                }
                 EXPECT_EQ(shape.form.isEmpty() ? QString("rect") : shape.form, look.child("a:prstGeom")->attribute("prst")) << c.file;
             }
         }
