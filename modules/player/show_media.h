@@ -27,6 +27,12 @@ public:
     /// Bookmarks that have been played since it was asked last, by the numbers of their media.
     std::vector<std::pair<unsigned, QString>> passedBookmarks();
     MediumLook lookOf(ISlideBase *slide, unsigned medium) const;
+    struct Playing {
+        ISlideBase *slide;
+        unsigned medium;
+        bool isPaused;
+    };
+    std::vector<Playing> playing() const;
 
 private:
     class Player;
