@@ -20,8 +20,8 @@ public:
     Fill fill() override { return m_chart->fillOf(m_part); }
     HRESULT setFill(const Fill &fill) override
     {
-        // No chart lies in a group.
-        return fill.type() == drawing::FillGroup ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
+        // No chart lies in a group, and lines have no inside.
+        return fill.type() == drawing::FillGroup || rowOf(m_part.part).can & PartRow::IsLine ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
     }
     HRESULT showFill(bool show) override
     {
