@@ -13,7 +13,7 @@ namespace chart {
 
 namespace {
 
-constexpr char Words = PartRow::HasWords, Goes = PartRow::Goes;
+constexpr char Words = PartRow::HasWords, Goes = PartRow::Goes, Line = PartRow::Goes | PartRow::IsLine;
 constexpr PartRow kRows[] = {
     { Part::None, PartRow::Space, "", "Chart Area", nullptr, Words },
     { Part::ChartArea, PartRow::Space, "", "Chart Area", nullptr, Words },
@@ -24,19 +24,19 @@ constexpr PartRow kRows[] = {
     { Part::DataTable, PartRow::Chart, "c:plotArea/c:dTable", "Data Table", nullptr, Words | Goes },
     { Part::Axis, PartRow::Axis, "", "Axis", nullptr, Words | Goes },
     { Part::AxisTitle, PartRow::Axis, "c:title", "Title", nullptr, Words | Goes },
-    { Part::Gridlines, PartRow::Axis, "c:majorGridlines", "Major Gridline", nullptr, Goes },
-    { Part::MinorGridlines, PartRow::Axis, "c:minorGridlines", "Minor Gridline", nullptr, Goes },
+    { Part::Gridlines, PartRow::Axis, "c:majorGridlines", "Major Gridline", nullptr, Line },
+    { Part::MinorGridlines, PartRow::Axis, "c:minorGridlines", "Minor Gridline", nullptr, Line },
     { Part::Series, PartRow::Series, "", "Series", "S%1", Goes },
     { Part::Labels, PartRow::Series, "c:dLbls", "Data Label", "S%1", Words | Goes },
-    { Part::Trendline, PartRow::Series, "c:trendline", "Trendline", nullptr, Goes },
-    { Part::ErrorBars, PartRow::Series, "c:errBars", "Error Bar", "S%1E", Goes },
+    { Part::Trendline, PartRow::Series, "c:trendline", "Trendline", nullptr, Line },
+    { Part::ErrorBars, PartRow::Series, "c:errBars", "Error Bar", "S%1E", Line },
     { Part::Marker, PartRow::Series, "c:marker", "Marker", "S%1", 0 },
     { Part::TrendlineLabel, PartRow::Series, "c:trendlineLbl", "Equation", nullptr, Words | Goes },
-    { Part::LeaderLines, PartRow::Series, "c:dLbls/c:leaderLines", "Leader Line", nullptr, Goes },
+    { Part::LeaderLines, PartRow::Series, "c:dLbls/c:leaderLines", "Leader Line", nullptr, Line },
     { Part::DisplayUnitLabel, PartRow::Axis, "c:dispUnits/c:dispUnitsLbl", "Unit Label", nullptr, Words | Goes },
-    { Part::DropLines, PartRow::Group, "c:dropLines", "Drop Lines", nullptr, Goes },
-    { Part::HighLowLines, PartRow::Group, "c:hiLowLines", "High-Low Lines", nullptr, Goes },
-    { Part::SeriesLines, PartRow::Group, "c:serLines", "Series Lines", nullptr, Goes },
+    { Part::DropLines, PartRow::Group, "c:dropLines", "Drop Lines", nullptr, Line },
+    { Part::HighLowLines, PartRow::Group, "c:hiLowLines", "High-Low Lines", nullptr, Line },
+    { Part::SeriesLines, PartRow::Group, "c:serLines", "Series Lines", nullptr, Line },
     { Part::UpBars, PartRow::Group, "c:upDownBars/c:upBars", "Up-Bars", nullptr, Goes },
     { Part::DownBars, PartRow::Group, "c:upDownBars/c:downBars", "Down-Bars", nullptr, Goes },
 };

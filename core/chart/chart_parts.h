@@ -8,7 +8,7 @@ class Node;
 
 struct PartRow {
     enum Home : char { Space, Chart, Axis, Series, Group };
-    enum Can : char { Nothing = 0, HasWords = 1, Goes = 2 };
+    enum Can : char { Nothing = 0, HasWords = 1, Goes = 2, IsLine = 4 }; // a line has nothing to fill
 
     Part part;
     Home home; ///< the element that holds it

@@ -22,7 +22,7 @@ public:
     {
         // Files of charts have no word for the ground of a page or a group.
         const bool isOutside = fill.type() == drawing::FillBackground || fill.type() == drawing::FillGroup;
-        return isOutside ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
+        return isOutside || rowOf(m_part.part).can & PartRow::IsLine ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
     }
     HRESULT showFill(bool show) override
     {

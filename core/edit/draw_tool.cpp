@@ -446,7 +446,7 @@ AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
     if (clicked) {
         zbase::tv_stdptr<IKOpWorkSpace> space;
         int width = DefaultExtent, height = DefaultExtent;
-        if (SUCCEEDED(m_drawing->getWorkSpace(m_from.x(), m_from.y(), space.put())) && space) {
+        if (m_tool->type() == ShareCreateTextBox && SUCCEEDED(m_drawing->getWorkSpace(m_from.x(), m_from.y(), space.put())) && space) {
             space->GetDefaultShapeExtent(1, &width);
             space->GetDefaultShapeExtent(0, &height);
         }

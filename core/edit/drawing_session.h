@@ -58,6 +58,7 @@ struct IKOpWorkSpace : IUnknown {
     virtual HRESULT AdjustPos(POINT *point) { return S_OK; }
     /// Where shapes may lie; E_NOTIMPL: anywhere.
     virtual HRESULT GetLimitRect(QRect *out) { return E_NOTIMPL; }
+    /// Of text boxes that a click places; other shapes become small squares.
     virtual HRESULT GetDefaultShapeExtent(int wantWidth, int *out) = 0;
     virtual HRESULT RefreshSelection() { return S_OK; }
     virtual HRESULT SetClipRect(QPainter *painter) = 0;

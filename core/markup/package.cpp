@@ -552,7 +552,8 @@ struct PackageWriter::Data {
     QSet<QString> names, reserved;
     QSet<QString> ofAll; ///< what leads to all others
     QHash<QString, int> lastNumbers; // by name pattern
-    QHash<const zbase::ByteSource *, QString> shared;
+    std::map<zbase::ByteSourcePtr, QString> shared; // keeps them: another one at the same place would be taken for them
+    std::map<std::pair<uint32_t, int64_t>, zbase::ByteSourcePtr> media; ///< by checksum and size
     QHash<QString, QString> defaults; // by suffix
     std::vector<std::pair<QString, QString>> suffixes, overrides; // in the order of adding
     std::vector<zbase::ByteSourcePtr> *const apart = std::exchange(s_apart, nullptr);
@@ -625,7 +626,13 @@ void PackageWriter::add(const QString &part, const QString &contentType, const z
 QString PackageWriter::share(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes,
     bool *isNew)
 {
-    QString &name = m_data->shared[bytes.get()];
+    QString &name = m_data->shared[bytes];
+    // The same film may have come from its file twice.
+    if (name.isEmpty() && (contentType.startsWith(QLatin1String("video/")) || contentType.startsWith(QLatin1String("audio/")))) {
+        const zbase::ByteSourcePtr &same = m_data->media.emplace(std::make_pair(bytes->checksum(), bytes->size()), bytes).first->second;
+        if (same != bytes && same->read() == bytes->read())
+            name = m_data->shared[same];
+    }
     if (isNew)
         *isNew = name.isEmpty();
     if (name.isEmpty()) {

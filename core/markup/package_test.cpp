@@ -121,6 +121,17 @@ TEST(Package, unknownPartsAreCopiedByteForByte)
     EXPECT_EQ(package->read("ppt/presentation.xml"), again->read("custom/b.xml"));
 }
 
+TEST(Package, keepsOneCopyOfAFilmThatCameTwice)
+{
+    QStringList names;
+    written([&](PackageWriter &writer) {
+        for (const char *film : { "one film", "one film", "another" })
+            names += writer.share("ppt/media/media1.mp4", "video/mp4", zbase::byteSource(film));
+    });
+    EXPECT_EQ(names[0], names[1]);
+    EXPECT_NE(names[0], names[2]);
+}
+
 TEST(Package, targetsStayInside)
 {
     const struct { const char *part, *target, *resolved; } cases[] = {

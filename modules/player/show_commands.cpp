@@ -131,7 +131,7 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::PreviousSlide: return showIf(m_order->previous());
     case ShowCommand::First: return showIf(m_order->first());
     case ShowCommand::Last: return showIf(m_order->last());
-    case ShowCommand::LastViewed: return showIf(m_order->lastViewed());
+    case ShowCommand::LastViewed: return m_order->lastViewed() ? (showSlide(AsLeft), S_OK) : S_FALSE;
     case ShowCommand::AllSlides: chooseSlide(); return S_OK;
     case ShowCommand::ReadingMenu: openMenu(QRect(QPoint(), m_size).bottomRight()); return S_OK;
     case ShowCommand::BlackScreen: cover(Qt::black); return S_OK;

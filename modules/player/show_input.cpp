@@ -103,7 +103,7 @@ void KShowView::follow(const SlideAction &action)
         playNamedShow(action.show, action.returns);
     } else if (!action.slide.isEmpty()) {
         if (m_order->go(slideOfAction(m_order->slide(), action.slide)))
-            showSlide(WithTransition);
+            showSlide(AsLeft);
     }
     playSound(action.sound);
 }
@@ -254,21 +254,21 @@ bool KShowView::clickObject(const QPoint &point)
     const QRect slide = slideRect();
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);
+    const auto isShown = [this](unsigned one) { return m_scene->isShown(one, m_played, 0, mediumLooks()); };
     // Only shapes of the slide play something.
     const unsigned film = m_scene->fullScreenMedium(mediumLooks());
-    const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale);
-    if (!m_scene->isShown(shape, m_played, 0, mediumLooks()))
+    const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale, isShown);
+    if (!isShown(shape))
         return false;
     const int sequence = m_scene->timeLine().sequenceOfShape(shape);
     const bool isAction = action && action->kind != SlideAction::PlayMedia;
+    // Before its link leads to another slide.
+    if (sequence > 0)
+        playTriggered(sequence);
     if (isAction)
         follow(SlideAction(*action));
-    if (!m_order || (isAction && sequence < 0))
-        return isAction;
-    if (sequence > 0) {
-        playTriggered(sequence);
+    if (isAction || sequence > 0)
         return true;
-    }
     QRectF place;
     const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place);
     if (!mediumOfSlide(m_order->slide(), medium))

@@ -85,14 +85,23 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         transition = slideTransition(page());
     m_advancesOnClick = transition.advanceOnClick;
     const int effect = transition.effect == TransitionEffect::Random ? randomTransition(seed) : transition.effect;
-    const bool isMoved = entrance == WithTransition && !isInstantTransition(effect) && transition.length() > 0
+    const bool isMoved = (entrance == WithTransition || entrance == AsLeft) && !isInstantTransition(effect) && transition.length() > 0
         && !m_show->ShowsWithoutAnimation();
 
     auto *const former = dynamic_cast<ISlide *>(m_scene ? m_scene->slide() : nullptr);
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
     hideMediaBar();
-    if (m_scene)
+    if (m_scene) {
+        std::vector<PlayedStep> &clicked = m_clicked[former];
+        clicked.clear();
+        for (const PlayedStep &step : m_played) {
+            if (step.sequence > 0) {
+                const double end = m_scene->timeLine().settledAfter(step.sequence, step.step);
+                clicked.push_back({ step.sequence, step.step, end, std::isinf(step.followedAt) ? Endless : end });
+            }
+        }
         m_media->leaveSlide(slidesPassed(former, m_order->slide()));
+    }
     m_scene = sceneOfPage();
     if (m_narration) {
         m_narration->begin(m_order->slide());
@@ -104,9 +113,10 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         const std::vector<double> moments = m_scene->timeLine().spreadOver(time);
         m_clicks.assign(moments.begin() + m_scene->timeLine().beginsByItself(), std::prev(moments.end()));
     }
-    m_played.clear();
+    m_played = entrance == AsLeft ? m_clicked[m_order->slide()] : std::vector<PlayedStep>();
     m_cues.clear();
     m_nextStep = 0;
+    forgetLostSteps();
     if (entrance == Finished && m_scene) {
         m_played = m_scene->allSteps();
         m_nextStep = m_scene->timeLine().stepCount();
@@ -114,7 +124,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     if (m_monitor)
         m_monitor->slideBegins(m_order->index(), isMoved ? effect : 0);
     if (isMoved) {
-        m_transition = TransitionFrame { before, m_scene ? m_scene->picture({}) : QImage(), slideRect(), effect, 0, seed,
+        m_transition = TransitionFrame { before, m_scene ? m_scene->picture(m_played) : QImage(), slideRect(), effect, 0, seed,
             isMorph(effect) ? m_scenes->morph(former, m_order->slide()) : nullptr };
         m_length = transition.length();
         startClock(FrameTime);
@@ -126,7 +136,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         zavVynSldShowWinSwitchSlidedNotify changed(window.get(), 0);
         window->FireCoreNotify(&changed);
     }
-    if (entrance == WithTransition || (entrance == AtOnce && !m_preview))
+    if (entrance != Finished && (entrance != AtOnce || !m_preview))
         playSound(transition.sound);
 }
 

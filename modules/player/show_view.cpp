@@ -266,13 +266,17 @@ void KShowView::resize(double ratio)
         return;
     m_scenes->setSize(slideRect().size() * ratio, ratio);
     m_scene = sceneOfPage();
-    // The slide may have lost animations meanwhile.
-    if (m_scene) {
-        m_played.erase(std::remove_if(m_played.begin(), m_played.end(),
-                           [this](const PlayedStep &step) { return !m_scene->timeLine().has(step.sequence, step.step); }),
-            m_played.end());
-        m_nextStep = qMin(m_nextStep, m_scene->timeLine().stepCount());
-    }
+    forgetLostSteps();
+}
+
+void KShowView::forgetLostSteps()
+{
+    if (!m_scene)
+        return;
+    m_played.erase(std::remove_if(m_played.begin(), m_played.end(),
+                       [this](const PlayedStep &step) { return !m_scene->timeLine().has(step.sequence, step.step); }),
+        m_played.end());
+    m_nextStep = qMin(m_nextStep, m_scene->timeLine().stepCount());
 }
 
 void KShowView::SetClientSize(int width, int height)

@@ -20,6 +20,7 @@
 #include <QElapsedTimer>
 #include <QTimer>
 
+#include <map>
 #include <optional>
 
 /// What people see of a running show: paints its slides, one after the other, and takes mouse and keys.
@@ -120,12 +121,15 @@ private:
     /// The slide; in a preview whatever is edited.
     ISlideBase *page() const;
     std::shared_ptr<const SlideScene> sceneOfPage();
-    enum Entrance { WithTransition = ShowInput::WithTransition, AtOnce = ShowInput::AtOnce, Finished = ShowInput::Finished };
-    /// Finished: with all that its steps do, as somebody sees it who comes back. seed: of a random transition.
+    enum Entrance { WithTransition = ShowInput::WithTransition, AtOnce = ShowInput::AtOnce, Finished = ShowInput::Finished, AsLeft = ShowInput::AsLeft };
+    /// Finished: with all that its steps do, as somebody sees it who comes back. AsLeft: with its transition, and what clicks on
+    /// shapes have done to it in this show. seed: of a random transition.
     void showSlide(Entrance entrance, unsigned seed = newSeed());
     static unsigned newSeed();
     /// The slide has come: what begins by itself begins.
     void arrive();
+    /// The slide may have lost animations since they played.
+    void forgetLostSteps();
     /// The next step of the slide; false when there is none.
     bool playNextStep();
     void playStep(int sequence, int step);
@@ -246,6 +250,7 @@ private:
     std::optional<ShowScenes> m_scenes;
     std::shared_ptr<const SlideScene> m_scene; ///< null: black
     std::vector<PlayedStep> m_played;
+    std::map<ISlide *, std::vector<PlayedStep>> m_clicked; ///< what clicks on shapes played, for links that lead back
     int m_nextStep = 0; ///< of those that a click on the slide plays
     struct PendingCue {
         SlideCue cue; ///< its time counts from now

@@ -137,26 +137,8 @@ void KIconLoader::useTheme(bool dark)
             folders.append(data + QLatin1String("/icons"));
     }
     QIcon::setThemeSearchPaths(folders);
-    // Without a desktop theme Qt ignores the fallback and every icon is null.
-    QString base = QIcon::themeName();
-    if (base.endsWith(QLatin1String("-dark")))
-        base.chop(5);
-    if (base.isEmpty() || base == QLatin1String("hicolor"))
-        base = QStringLiteral("breeze");
-    const auto installed = [](const QString &theme) {
-        for (const QString &folder : QIcon::themeSearchPaths()) {
-            if (QFileInfo::exists(folder + QLatin1Char('/') + theme + QLatin1String("/index.theme")))
-                return true;
-        }
-        return false;
-    };
-    QString theme = base;
-    if (dark)
-        theme = installed(base + QLatin1String("-dark")) ? base + QLatin1String("-dark") : QStringLiteral("breeze-dark");
-    else if (!installed(base))
-        theme = QStringLiteral("breeze");
-    QIcon::setFallbackThemeName(dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze"));
-    QIcon::setThemeName(theme);
+    // The desktop's own theme draws only some of our signs: a ribbon of two styles would be left.
+    QIcon::setThemeName(dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze"));
 }
 
 void KIconLoader::setDark(bool dark)

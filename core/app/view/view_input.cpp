@@ -316,9 +316,9 @@ bool KxView::handleGesture(QGestureEvent *event)
     } else {
         return false;
     }
-    // Who holds a mouse has a right button. A dialog may have taken its release.
+    // Who holds a mouse has a right button. What its press opened may have taken its release.
     const bool isHold = gesture.type == KxGesture::TapAndHold;
-    if (isHold && (m_pointer->button != Qt::NoButton || m_pointer->lost) && !m_pointer->isFinger)
+    if (isHold && !m_pointer->isFinger)
         return true;
     // Until now a finger came as a mouse. What that began ends here.
     if (gesture.state == (isHold ? KxGesture::Finished : KxGesture::Started))

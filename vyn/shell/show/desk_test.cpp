@@ -4,6 +4,7 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -142,6 +143,57 @@ TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
     label("");
     qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
     EXPECT_EQ("Slide 1 of 4", label("bottomTextLabel", "Slide 1 of 4"));
+}
+
+TEST_F(DeskTest, clicksOnShapesPlayAndLeadOn)
+{
+    const auto addBox = [this](int slide, double x, vynoldapi::Shape **out = zbase::tv_stdptr<vynoldapi::Shape>().put()) {
+        VynShapeTree *tree = second->coreDocument()->slides()->item(slide)->getShapeTree();
+        zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+        createShapes(second, tree, shapes.put());
+        EXPECT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), x, 0, 100, 100, out));
+        return tree->childAt(tree->childCount() - 1);
+    };
+    const auto animate = [this](int slide, drawing::AbstractShape *shape, KEzuEffect::Kind kind, drawing::AbstractShape *trigger) {
+        constexpr int Appear = 1;
+        KEzuOperation timing(second->coreDocument()->slides()->item(slide));
+        const std::vector<int> effects = addPreset(&timing, shape, *findEffectCatalogueEntry(kind, Appear));
+        if (trigger)
+            timing.setTriggerShape(effects.front(), trigger->id());
+        timing.store();
+    };
+    zbase::tv_stdptr<vynoldapi::Shape> link;
+    drawing::AbstractShape *button = addBox(0, 0, link.put());
+    animate(0, button, KEzuEffect::Exit, button);
+    zbase::tv_stdptr<vynoldapi::ActionSettings> settings;
+    zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+    link->get_ActionSettings(settings.put());
+    settings->Item(1, click.put());
+    constexpr int NextSlide = 1;
+    ASSERT_EQ(S_OK, click->put_Action(NextSlide));
+    drawing::AbstractShape *question = addBox(1, 0), *answer = addBox(1, 200), *cover = addBox(1, 0);
+    animate(1, answer, KEzuEffect::Entrance, question);
+    animate(1, cover, KEzuEffect::Entrance, nullptr);
+
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    auto *show = static_cast<IKVynView *>(second->showWindows()->activeWindow()->GetActiveShowView());
+    const QSizeF slide = getSlideSizeF(second->coreDocument()) / TwipsPerPoint;
+    show->SetClientSize(qRound(slide.width()), qRound(slide.height()));
+    const auto isSeenAt = [&](int x) {
+        QImage image(slide.toSize(), QImage::Format_RGB32);
+        zpt::PainterExt painter(&image);
+        show->GetViewEvent()->OnPaint(&painter);
+        return image.pixelColor(x, 50) != image.pixelColor(x, 150);
+    };
+    constexpr int OnBoxes = 50, OnAnswer = 250;
+    EXPECT_TRUE(isSeenAt(OnBoxes));
+    show->GetViewEvent()->OnMouse(MouseClick, 0, 0, OnBoxes, 50);
+    EXPECT_TRUE(isSeenAt(OnBoxes));
+    EXPECT_FALSE(isSeenAt(OnAnswer)) << "the next slide has clicks of its own";
+    show->GetViewEvent()->OnMouse(MouseClick, 0, 0, OnBoxes, 50);
+    EXPECT_TRUE(isSeenAt(OnAnswer)) << "the cover isn't there yet";
+    show->GetActionTarget()->Exec(nullptr, ShowCommand::LastViewed, {}, nullptr);
+    EXPECT_FALSE(isSeenAt(OnBoxes)) << "as it was left";
 }
 
 TEST_F(DeskTest, scriptsPlaceTheShow)

@@ -89,7 +89,7 @@ void KxVynMainWindow::showChrome(bool tabs, bool pages)
     }
 }
 
-/// It does without the ribbon's pages, none of which has anything to work on, and without tabs of documents.
+/// It does without the ribbon's pages and panes, none of which has anything to work on, and without tabs of documents.
 void KxVynMainWindow::showStartPage(bool isShown)
 {
     getMdiArea()->setDocTabbarVisible(!isShown);
@@ -100,6 +100,10 @@ void KxVynMainWindow::showStartPage(bool isShown)
         header->setNeatMode(isShown || lastState(folded), false);
     }
     m_startPage->setVisible(isShown);
+    if (!isShown)
+        applyTaskPane(m_mode);
+    else if (KxTaskPaneContainer *panes = taskpaneContainer())
+        panes->hideAll();
 }
 
 // The user's own choice of panes stands for when the document leaves the mode.

@@ -166,12 +166,12 @@ AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number)
     return nullptr;
 }
 
-unsigned shapeAt(ISlide *slide, const QPointF &point)
+unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown)
 {
     VynShapeTree *tree = slide->getShapeTree();
     for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
         AbstractShape *shape = tree->childAt(i);
-        if (!shape->isHidden() && placeOfShape(shape).containsPoint(point, Qt::WindingFill))
+        if (!shape->isHidden() && placeOfShape(shape).containsPoint(point, Qt::WindingFill) && isShown(shape->id()))
             return shape->id();
     }
     return 0;

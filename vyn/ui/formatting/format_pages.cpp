@@ -2,6 +2,8 @@
 
 #include "core/app/application/application.h"
 #include "core/app/taskpane/format_boxes.h"
+#include "core/chart/chart_parts.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/ui/formatting/chart_groups.h"
 #include "vyn/ui/formatting/fill_group.h"
 
@@ -41,7 +43,7 @@ KxFormatProperty *KxVynFormatOption::createProperty(FormatPropertyType type)
 
 void KxVynFormatProperty_FillAndLine::addFill(KxFormattingTp *pane)
 {
-    if (pane->formatTypes() == FormatTypes(FormatLine))
+    if (pane->formatTypes() == FormatTypes(FormatLine) || chart::rowOf(charts::element().part).can & chart::PartRow::IsLine)
         return;
     useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("TEXT FILL") : QT_TR_NOOP("FILL"),
         FormatContent::Fill, "KxFormatGroup_Fill",

@@ -142,7 +142,10 @@ int slideOfLink(IPresentation *presentation, int current, const QString &place)
     if (parts[1] != QLatin1String("-1")) {
         bool isNumber = false;
         target = parts[1].toInt(&isNumber) - 1;
-        return isNumber && target >= 0 && target < count ? target : -1;
+        ISlide *slide = isNumber && target >= 0 ? presentation->slides()->item(target) : nullptr;
+        // Where its slide is gone, another one has the number now.
+        const bool isMeant = slide && (parts[0].toInt() <= 0 || getSlideTitleText(slide) == parts.mid(2).join(QLatin1Char(',')));
+        return isMeant ? target : -1;
     }
     if (word == QLatin1String("FIRST"))
         target = 0;

@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
 
 using zbase::tv_bstr;
@@ -73,4 +74,14 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     ASSERT_EQ(1u, links.size());
     EXPECT_EQ(QStringLiteral("https://one.example/"), links[0].address);
     EXPECT_FALSE(links[0].rect.isEmpty());
+}
+
+TEST_F(ShapesTest, linksKnowSlidesThatWereMovedOrDeleted)
+{
+    const struct {
+        QString place;
+        int expected;
+    } cases[] = { { QStringLiteral("%1,9,Moved").arg(numberOf(slide())), 0 }, { "9999,1,Deleted", -1 }, { "0,1,", 0 }, { "-1,-1,LAST", 0 }, { "9999,7,None", -1 } };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.expected, slideOfLink(slide()->getPresentation(), 0, c.place)) << qPrintable(c.place);
 }

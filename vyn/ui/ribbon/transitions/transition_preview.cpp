@@ -104,9 +104,9 @@ void playAnimations()
 
 static void playEffects(const KEzuOperation &timing)
 {
-    KVPresentation *shown = presentation();
-    if (shown && shown->runEffectPreview(timing) == S_OK)
-        KxVynShowWindowPreview::setPreviewConsumesInput(true);
+    // The next click or key ends it and goes on to what people mean with it.
+    if (KVPresentation *shown = presentation())
+        shown->runEffectPreview(timing);
 }
 
 void playChangedAnimations()
