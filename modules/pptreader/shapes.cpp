@@ -86,6 +86,12 @@ bool PlaceholderMark::isFooter() const
     return std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); });
 }
 
+bool PlaceholderMark::isOfText() const
+{
+    constexpr const char *types[] = { "title", "ctrTitle", "subTitle", "body" };
+    return type && (isFooter() || std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); }));
+}
+
 Shape::Shape(const Record &record)
     : record(record)
 {
@@ -735,7 +741,9 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
             if (shape.placeholder && isSameKind(shape.placeholder, above.placeholder))
                 shape.options.prunePlaceholderProperties(above.options);
         }
-        if (!shape.placeholder || !page.isWithoutPlaceholders)
+        // Placeholders of masters only lend their looks: nobody saw such a picture, and each slide would inherit it.
+        const bool isHiddenPicture = page.isLayout && shape.placeholder.isOfText() && (shape.options.value(PictureNumber) || !linkedFile(shape.options).isEmpty());
+        if (!isHiddenPicture && (!shape.placeholder || !page.isWithoutPlaceholders))
             writeShape(part, page, shape);
     }
     if (writeAbove)

@@ -19,6 +19,7 @@ struct PlaceholderMark {
 
     explicit operator bool() const { return type; }
     bool isFooter() const; ///< or a date, a number, a header
+    bool isOfText() const; ///< a title, a body, a footer
 };
 
 /// One drawn shape as the file has it.
