@@ -24,7 +24,6 @@
 
 #include <algorithm>
 
-constexpr ULONG IgnoreLeftRelease = 855, NobodyLooks = 840, SomebodyLooks = 841;
 constexpr int PointerRestTime = 3000;
 
 void KShowView::showPointer()
@@ -550,10 +549,12 @@ HRESULT KShowView::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
             SetClientSize(int(a), int(b));
         return S_OK;
     case NobodyLooks:
+        m_media->setResting(true);
         if (!m_paused && SUCCEEDED(run(ShowCommand::Pause)))
             m_rests = true;
         return S_OK;
     case SomebodyLooks: {
+        m_media->setResting(false);
         if (std::exchange(m_rests, false))
             run(ShowCommand::Resume);
         int width = 0, height = 0;

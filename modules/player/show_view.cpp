@@ -144,7 +144,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         QObject::connect(&m_alone, &QTimer::timeout, [this] {
             const bool isTimed = m_order && m_order->slide() && m_show->GetAdvanceMode() == IKPlayerCtrlPara::ByTime
                 && slideTransition(m_order->slide()).advanceTime >= 0;
-            if (m_order && !isTimed)
+            if (m_order && !isTimed && !m_rests)
                 run(ShowCommand::First);
         });
         m_alone.start();
@@ -309,8 +309,17 @@ void KShowView::paintSlide(QPainter *painter, const QRect &place, const SlideSce
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - place)
         painter->fillRect(bar, Qt::black);
     scene.paint(painter, place.topLeft(), m_played, mediumLooks());
+    paintFormerFilms(painter);
     if (m_showsInk)
         m_ink.paint(painter, m_order->slide(), place);
+}
+
+void KShowView::paintFormerFilms(QPainter *painter)
+{
+    for (ISlideBase *slide : m_media->slidesWithFilms()) {
+        if (!m_scene || slide != m_scene->slide())
+            m_scenes->scene(slide)->paintFilms(painter, slideRect().topLeft(), [&](unsigned shape) { return m_media->lookOf(slide, shape); });
+    }
 }
 
 MediumLooks KShowView::mediumLooks() const
@@ -328,6 +337,7 @@ void KShowView::paintFrame(QPainter *painter)
         for (const QRect &bar : QRegion(view) - slide)
             painter->fillRect(bar, Qt::black);
         paintTransition(painter, *m_transition);
+        paintFormerFilms(painter);
     } else if (m_scene) {
         paintSlide(painter, slide, *m_scene);
         m_pointer.paint(painter, m_size, [&] {

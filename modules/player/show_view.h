@@ -234,6 +234,8 @@ private:
     void resize(double ratio);
     MediumLooks mediumLooks() const;
     void paintSlide(QPainter *painter, const QRect &place, const SlideScene &scene);
+    /// That go on from slides before.
+    void paintFormerFilms(QPainter *painter);
     QString stepsForMonitor() const;
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over

@@ -40,9 +40,10 @@ struct Shape {
     Text text(const Page &page) const;
     /// From the lengths of the group around it to those of the page.
     void moveInto(const Shape &group);
-
-private:
-    void turn();
+    /// Clockwise, after mirroring.
+    double degrees() const;
+    /// Of a group: where its members are.
+    QRectF space() const;
 };
 
 /// What the shapes of a page need to know.

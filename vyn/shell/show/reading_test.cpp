@@ -130,3 +130,14 @@ TEST_F(ReadingTest, closingAsksAboutDrawingsBeforeItAsksAboutSaving)
     }
     program->application->setShellApplication(&program->shell);
 }
+
+TEST_F(ReadingTest, endsWithItsView)
+{
+    const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(second->GetActiveDocumentWindow());
+    for (const int next : { ViewType::Normal, ViewType::SlideSorter }) {
+        ASSERT_EQ(S_OK, second->StartReadingShow(1));
+        EXPECT_EQ(S_OK, document->put_ViewType(next));
+        EXPECT_EQ(next, viewType());
+        EXPECT_EQ(nullptr, second->showWindows()->activeWindow());
+    }
+}

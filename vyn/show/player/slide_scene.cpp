@@ -248,3 +248,12 @@ QImage SlideScene::picture(const std::vector<PlayedStep> &played, const MediumLo
     paint(&painter, {}, played, media);
     return image;
 }
+
+void SlideScene::paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const
+{
+    for (const SlidePart &part : m_parts) {
+        const MediumLook film = part.medium.shell.isNull() ? MediumLook() : media(part.medium.shape);
+        if (film.isPlaying && !film.picture.isNull())
+            painter->drawImage(corner + part.place, withPicture(part.medium, film.picture, m_ratio));
+    }
+}

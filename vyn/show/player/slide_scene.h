@@ -44,6 +44,8 @@ public:
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
+    /// Its films alone, where they lie: they may go on while other slides are shown.
+    void paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const;
 
 private:
     QRectF placeOf(const SlidePart &part) const;
