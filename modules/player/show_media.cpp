@@ -154,6 +154,20 @@ std::vector<std::pair<unsigned, QString>> ShowMedia::passedBookmarks()
     return found;
 }
 
+std::vector<ShowMedia::Playing> ShowMedia::playing() const
+{
+    std::vector<Playing> found;
+    for (const auto &player : m_players) {
+        const IKMediaGraph::State state = player->graph->GetState();
+        const qint64 length = player->graph->GetDuration();
+        // Some keep their last picture.
+        const bool isOver = state == IKMediaGraph::Paused && length > 0 && player->graph->GetPosition() >= length;
+        if (state == IKMediaGraph::Playing || (state == IKMediaGraph::Paused && !isOver))
+            found.push_back({ player->slide.get(), player->medium, state == IKMediaGraph::Paused });
+    }
+    return found;
+}
+
 MediumLook ShowMedia::lookOf(ISlideBase *slide, unsigned medium) const
 {
     const Player *player = find(slide, medium);

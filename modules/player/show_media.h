@@ -31,6 +31,12 @@ public:
     MediumLook lookOf(ISlideBase *slide, unsigned medium) const;
     /// Those whose films play now.
     std::vector<ISlideBase *> slidesWithFilms() const;
+    struct Playing {
+        ISlideBase *slide;
+        unsigned medium;
+        bool isPaused;
+    };
+    std::vector<Playing> playing() const;
 
 private:
     class Player;

@@ -1,6 +1,5 @@
 #include "modules/player/show_view.h"
 
-#include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "modules/player/picture_drop.h"
@@ -17,6 +16,8 @@
 #include <QCoreApplication>
 #include <QHash>
 #include <QTime>
+
+#include <limits>
 
 using zbase::tv_stdptr;
 
@@ -103,7 +104,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         const QRect slide = slideRect();
         InvalidateRect(&slide);
         // Media tell of themselves also while they are made or end.
-        if (m_media && !m_film)
+        if (m_media)
             m_bookmarks.start(0);
     }, m_film ? m_film->GetMedia() : nullptr);
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
@@ -172,6 +173,10 @@ void KShowView::stop()
     m_drops.reset();
     m_podiumDrops.reset();
     m_transition.reset();
+    if (m_media) {
+        m_media->leaveSlide(std::numeric_limits<int>::max());
+        tellMedia();
+    }
     m_media.reset();
     m_scene.reset();
     m_scenes.reset();
@@ -267,6 +272,8 @@ void KShowView::resize(double ratio)
     m_scenes->setSize(slideRect().size() * ratio, ratio);
     m_scene = sceneOfPage();
     forgetLostSteps();
+    if (m_media)
+        tellMedia();
 }
 
 void KShowView::forgetLostSteps()

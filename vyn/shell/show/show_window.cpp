@@ -246,7 +246,7 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     case NotifyRehearsalBarVisible:
     case NotifyRehearsalBarState:
     case NotifyRehearsalBarRefresh: followRehearsal(); break;
-    default: break;
+    default: m_notices.answer(notify, m_view); break;
     }
     return true;
 }

@@ -2,6 +2,7 @@
 #include "core/app/window/window_base.h"
 #include "core/base/notify_sink.h"
 #include "core/runtime/inhibit_sleep.h"
+#include "vyn/shell/window/window_notices.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -55,5 +56,6 @@ private:
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one
     QTimer m_unanswered; ///< a question over a kiosk, whose visitor may have left
+    WindowNotices m_notices { this };
     KInhibitSleep m_awake { QStringLiteral("Slide show") };
 };
