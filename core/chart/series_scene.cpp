@@ -716,8 +716,10 @@ void SceneBuilder::radarGrid(const Group &group)
             ring.append(m_layout.spoke(space, i, value));
         grid.addPolygon(ring);
         const QPointF at = m_layout.spoke(space, 0, value);
-        if (isNamed(scale))
-            words({ at.x() - 64, at.y() - lineHeight(look) / 2, 60, lineHeight(look) }, withFormat(value, space.format), look, 'r');
+        if (isNamed(scale)) {
+            const double right = at.x() - look.size / 100.0;
+            words({ right - 60, at.y() - lineHeight(look) / 2, 60, lineHeight(look) }, withFormat(value, space.format), look, 'r');
+        }
     }
     as({ Part::Axis, -1, -1, names ? names->id : valueAxis });
     look = lookOf(names);
@@ -730,9 +732,11 @@ void SceneBuilder::radarGrid(const Group &group)
         const QString name = m_layout.category(i);
         const double width = textWidth(name, look) + 4, height = lineHeight(look);
         const double length = std::max(1.0, std::hypot(out.x(), out.y()));
-        // Beside the corner, whichever way it points
-        constexpr double Gap = 4;
-        const QPointF way = out / length, middle = end + way * (Gap + std::abs(way.x()) * width / 2 + std::abs(way.y()) * height / 2);
+        // Beside the corner, or above and below it where the spoke is upright
+        constexpr double Gap = 4, Upright = 0.01;
+        const QPointF way = out / length;
+        const QPointF middle = end + way * Gap
+            + (std::abs(way.x()) < Upright ? QPointF(0, std::copysign(height / 2, way.y())) : QPointF(std::copysign(width / 2, way.x()), 0));
         words({ middle.x() - width / 2, middle.y() - height / 2, width, height }, name, look);
     }
     as({ Part::Gridlines, -1, -1, valueAxis });
