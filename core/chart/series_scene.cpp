@@ -552,8 +552,9 @@ void SceneBuilder::pie(const Group &group)
     double most = 0;
     for (const Series &series : group.series) {
         most = std::max(most, double(series.explosion));
+        // In a place that its author chose, a pie keeps its size when single slices leave it.
         for (const auto &point : series.points)
-            most = std::max(most, double(point.second.explosion));
+            most = m_layout.hasOwnPlace() ? most : std::max(most, double(point.second.explosion));
     }
     // Seen from above: flatter than wide, and as thick as a part of its radius.
     const double flat = group.deep ? 0.55 : 1, thick = group.deep ? 0.22 : 0;
