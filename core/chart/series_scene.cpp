@@ -52,11 +52,13 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
     static constexpr int usual[] = { 7, 11, 11, 13, 11, 11 }; // points, for eight styles each
     const int usualSize = usual[std::clamp((m_source.style - 1) / 8, 0, 5)];
     const QByteArray color = colorOf(series.index, m_seriesCount);
+    const QByteArray style = fillOf({}, {}, series.index, m_seriesCount).style; // shaded as bars would be
     const auto draw = [&](const QPainterPath &path, bool open, const Look &look) {
-        if (open)
-            add(path, kNoFill + completeLine(look.line, color, 9525) + look.effects);
+        const QByteArray rest = completeLine(look.line, color, 9525) + look.effects + (open ? QByteArray() : look.body);
+        if (open || !look.fill.isEmpty())
+            add(path, (open ? kNoFill : look.fill) + rest);
         else
-            add(path, (look.fill.isEmpty() ? solid(color) : look.fill) + completeLine(look.line, color, 9525) + look.effects + look.body);
+            add(path, (style.isEmpty() ? solid(color) : QByteArray()) + rest, style);
     };
     QPainterPath together;
     bool isOpen = false;
