@@ -315,7 +315,10 @@ plot.Fill.Patterned(5);
 plot.Fill.BackColor.RGB = 0x00AA55;
 plot.Fill.ForeColor.SchemeColor = 5;
 same([plot.Fill.Pattern, plot.Format.Fill.BackColor.RGB, plot.Fill.ForeColor.SchemeColor], [5, 0x00AA55, 5], "colours of a pattern");
-fails(() => plot.Format.Fill.Background());
+plot.Format.Fill.Background();
+same([plot.Format.Fill.Type, plot.Format.Fill.Visible], [5, -1], "a plot that shows the ground of the slide");
+plot.Format.Fill.Solid();
+same(plot.Format.Fill.Type, 1, "a plot of one colour");
 fails(() => plot.Format.Fill.RotateWithObject = 2);
 
 // Each direction of error bars, and the lines of each group, for themselves.
@@ -336,7 +339,7 @@ same([lines.ChartGroups(1).DropLines.Format.Line.Weight, lines.ChartGroups(2).Dr
 lines.SeriesCollection(2).AxisGroup = 2;
 fails(() => lines.SeriesCollection(3).AxisGroup = 2); // the first axes would go
 same([lines.HasAxis(1), lines.Axes().Count], "true,3", "axes of a chart with second ones");
-lines.put_HasAxis(1, 2, true);
+lines.SetHasAxis(1, 2, true);
 same(lines.Axes(1, 2).Top < lines.Axes(1, 1).Top, true, "second categories above");
 const signs = lines.SeriesCollection(3);
 signs.MarkerStyle = 1;
