@@ -91,7 +91,7 @@ DESIGNS = {
                   [("ellipse", 660, 150, 340, 604, "bg2", 100), ("ellipse", 740, 90, 340, 604, "bg1", 100),
                    ("ellipse", 850, 300, 16, 28, "accent2", 100), ("ellipse", 920, 180, 8, 14, "tx2", 60),
                    ("ellipse", 800, 520, 8, 14, "tx2", 60)])),
-    "Pine": ("0C2620 FFFFFF 1C4A40 DDEBE4 20845E 907002 3E8075 B15E31 6C7C16 557D70 9BE0C4 D7CFA1",
+    "Pine": ("0C2620 FFFFFF 1C4A40 F0F7F3 20845E 907002 3E8075 B15E31 6C7C16 557D70 9BE0C4 D7CFA1",
              "Cambria", "Calibri", True,
              [("triangle", 936, 800, 40, 200, "bg2", 100), ("triangle", 956, 860, 44, 140, "accent1", 60)],
              ((69, 110, 862, 280), (69, 420, 480, 200), "l", False,
@@ -501,13 +501,23 @@ def darkened(page):
     return page.replace('bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2"', 'bg1="dk1" tx1="lt1" bg2="dk2" tx2="lt2"')
 
 
+def covers(shape, place):
+    """Whether nothing of a place is seen beside a shape or through it."""
+    form, left, top, width, height, _, opacity = shape
+    x, y, wide, high = place
+    return form == "rect" and opacity == 100 and left <= x and top <= y and left + width >= x + wide and top + height >= y + high
+
+
 def title_slide(title_place, subtitle_place, align, is_dark, shapes, footer_ink=None):
     """The layout of a design's first slide."""
     def place(thousandths):
         return tuple(round(part * SLIDE[n % 2] / 1000) for n, part in enumerate(thousandths))
 
+    # Words on accents stay light when people choose a light mode.
+    on_accent = any(shape[5].startswith("accent") and covers(shape, title_place) for shape in shapes)
+    ink = f'>{text_color("lt1")}</a:defRPr>' if on_accent else "/>"
     heading = ph("ctrTitle", None, place(title_place), text="title", body=' anchor="b"',
-                 styles=f'<a:lvl1pPr algn="{align}"><a:defRPr sz="5400"/></a:lvl1pPr>')
+                 styles=f'<a:lvl1pPr algn="{align}"><a:defRPr sz="5400"{ink}</a:lvl1pPr>')
     below = ph("subTitle", 1, place(subtitle_place), text="subTitle",
                styles=levels([24, 20, 18, 16], plain=True).replace('indent="0"', f'indent="0" algn="{align}"')
                .replace('sz="2400"/>', f'sz="2400">{MUTED}</a:defRPr>'))

@@ -346,6 +346,14 @@ void setFill(Node &owner, const QByteArray &markup)
 void setFillIn(Node &owner, const QByteArray &markup)
 {
     replaceIn(owner, markup, { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" });
+    if (const Node *extensions = owner.find("a:extLst"); extensions && extensions->toFragment().contains(kGroundUri))
+        owner.remove(extensions);
+}
+
+void showGround(Node &owner, const QByteArray &)
+{
+    setFill(owner, "<a:noFill/>");
+    owner.make("c:spPr/a:extLst")->add("a:ext")->setAttribute("uri", kGroundUri);
 }
 
 void setEffects(Node &owner, const QByteArray &markup)

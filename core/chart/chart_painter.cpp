@@ -1,8 +1,6 @@
 #include "core/chart/chart_painter.h"
 
 #include "core/drawing/contrast.h"
-#include "core/drawing/fetcher.h"
-#include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
 #include "core/text/fonts.h"
@@ -21,8 +19,9 @@ namespace {
 
 class ItemModel final : public DefaultRenderModel {
 public:
-    ItemModel(const SceneItem &item, IThemeAgent *theme)
+    ItemModel(const SceneItem &item, IThemeAgent *theme, const Ground &ground)
         : m_item(item)
+        , m_ground(ground)
         , m_theme(theme)
         , m_scheme(theme ? theme->colorInterpreter() : SchemeColorInterpreter())
     {
@@ -34,8 +33,11 @@ public:
         path.path = m_item.path;
         return { path };
     }
+    FillArea fillArea() const override { return m_item.fill.type() == FillBackground ? m_ground.area : DefaultRenderModel::fillArea(); }
     FillFetcher fill() const override
     {
+        if (m_item.fill.type() == FillBackground)
+            return m_ground.fill;
         const unsigned index = m_item.style.isNull() ? 0 : m_item.style.fillIndex().value_or(0);
         if (!index || !m_theme)
             return { m_scheme, m_item.fill };
@@ -55,6 +57,7 @@ public:
 
 private:
     const SceneItem &m_item;
+    const Ground &m_ground;
     IThemeAgent *m_theme;
     const SchemeColorInterpreter m_scheme;
 };
@@ -151,7 +154,7 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 
 }
 
-void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment, const PartRef &without)
+void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment, const PartRef &without, const Ground &ground)
 {
     const auto isWanted = [&](const PartRef &of) {
         const bool isData = of.part == Part::Series || of.part == Part::Marker || of.part == Part::TrendlineLabel || of.part == Part::LeaderLines || of.part == Part::Labels || of.part == Part::Trendline || of.part == Part::ErrorBars;
@@ -161,7 +164,7 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
     for (const SceneItem &item : scene.items) {
         if (!isWanted(item.of))
             continue;
-        ItemModel model(item, theme);
+        ItemModel model(item, theme, ground);
         if (model.effects().hasVisibleEffect() || !item.body.isNull()) {
             SingleVisualRenderer(&model, environment).draw(painter);
             continue;

@@ -2,6 +2,7 @@
 
 #include "core/base/file_units.h"
 #include "core/base/units.h"
+#include "core/chart/extensions.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline_painter.h"
@@ -70,6 +71,8 @@ SceneItem readLook(const QByteArray &look, const PictureSource &pictures)
         const dml::ShapeLook own = dml::readShapeLook(c);
         item.fill = own.fill, item.line = own.outline, item.effects = own.effects, item.body = own.shape3D, item.space = own.scene3D;
     }
+    if (look.contains(kGroundUri))
+        item.fill = drawing::Fill(drawing::FillBackground);
     return item;
 }
 

@@ -1,5 +1,6 @@
 #include "core/chart/chart_source.h"
 
+#include "core/chart/extensions.h"
 #include "core/markup/dml.h"
 #include "core/runtime/texts.h"
 
@@ -61,6 +62,8 @@ static Look readLook(xml::Reader &xml)
             look.effects = xml.fragment();
         else if (xml.name() == "scene3d"_x || xml.name() == "sp3d"_x)
             look.body += xml.fragment();
+        else if (xml.name() == "extLst"_x && xml.fragment().contains(kGroundUri))
+            look.fill = kGroundFill;
     }
     if (!look.body.contains(":bevel"))
         look.body.clear(); // nothing of it would be seen

@@ -7,6 +7,7 @@
 #include "core/chart/registration.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/context.h"
@@ -56,7 +57,13 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
         child->setVisibleSelf(isDrawing ? !share || share(-1, -1) : child == edited);
     }
     const PartRef without = edited ? static_cast<KCTTextFrame *>(edited->textframe())->of() : PartRef();
-    paintScene(painter, *scene, chart()->theme(theme), event->getDrawEnvParam(), without);
+    Ground ground;
+    const bool showsGround = std::any_of(scene->items.begin(), scene->items.end(), [](const SceneItem &item) { return item.fill.type() == drawing::FillBackground; });
+    if (const auto *page = showsGround ? dynamic_cast<const drawing::ShapeVisual *>(getBackgroundVisual()) : nullptr) {
+        ground = { page->fill(), page->fillArea() };
+        ground.area.transform = ground.area.transform * page->calcTransFromCurrent2View() * calcTransFromCurrent2View().inverted();
+    }
+    paintScene(painter, *scene, chart()->theme(theme), event->getDrawEnvParam(), without, ground);
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
     if (!control || control->selectedElement().part == Part::None)
         return;

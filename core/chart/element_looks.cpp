@@ -4,6 +4,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_view.h"
+#include "core/chart/extensions.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
@@ -149,6 +150,8 @@ static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByte
 
 void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
 {
+    if (fill.type() == FillBackground)
+        putLook(*this, element, {}, showGround);
     if (fill.type() == FillBackground || fill.type() == FillGroup)
         return;
     QByteArray markup = fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, fill); });

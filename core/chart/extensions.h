@@ -14,8 +14,18 @@ constexpr ExtensionId kLabelExtension { "{CE6537A1-D6FC-4f65-9D91-7224C49458BB}"
 /// The colour of bars below zero.
 constexpr ExtensionId kInvertExtension { "{6F2FDCE9-48DA-4B69-8628-5D25D57E5C99}", "c14", "http://schemas.microsoft.com/office/drawing/2007/8/2/chart" };
 
+/// Which buttons the chart of a pivot table shows.
+constexpr ExtensionId kPivotExtension { "{781A3756-C4B2-4CAC-9D66-4F8BD8637D16}", "c14", kInvertExtension.space };
+
 /// Gridlines that were switched off, with the look that they come back with.
 constexpr ExtensionId kGridExtension { "{7B0A7C52-5C1F-4E0B-9D0E-2B6E6D1C8A31}", "c", "http://schemas.openxmlformats.org/drawingml/2006/chart" };
+
+/// The look of an element that shows the ground of its page: others see through it.
+constexpr char kGroundUri[] = "{4C880F72-0FD2-4D8B-808F-3FF51D75A02B}",
+               kGroundFill[] = "<a:noFill/><a:extLst><a:ext uri=\"{4C880F72-0FD2-4D8B-808F-3FF51D75A02B}\"/></a:extLst>";
+
+/// Instead of a fill.
+void showGround(Node &element, const QByteArray & = {});
 
 /// Null when there is none and `make` doesn't ask for one.
 Node *extensionOf(const Node &owner, const ExtensionId &id, bool make = false);

@@ -20,9 +20,8 @@ public:
     Fill fill() override { return m_chart->fillOf(m_part); }
     HRESULT setFill(const Fill &fill) override
     {
-        // Files of charts have no word for the ground of a page or a group.
-        const bool isOutside = fill.type() == drawing::FillBackground || fill.type() == drawing::FillGroup;
-        return isOutside || rowOf(m_part.part).can & PartRow::IsLine ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
+        // No chart lies in a group, and lines have no inside.
+        return fill.type() == drawing::FillGroup || rowOf(m_part.part).can & PartRow::IsLine ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
     }
     HRESULT showFill(bool show) override
     {

@@ -96,7 +96,10 @@ struct Color::Light {
                 part = changed(part, rule.action, isAngle ? transform.value / Angle::Turn : transform.value);
                 part -= std::floor(part);
             } else {
-                part = clamped(changed(part, rule.action, transform.value));
+                // More than full saturation drives the channels to their ends: themes make strong dark colours so.
+                part = std::max(0.0, changed(part, rule.action, transform.value));
+                if (rule.part == 2)
+                    part = clamped(part);
             }
             fromHsl(hsl, rgb);
             break;

@@ -89,6 +89,13 @@ TEST(Color, themeStylesLookAsTheyAlwaysDid)
         color.addTransform(Color::SatMod, c.saturation);
         expectNear(c.result, color.toRgb(), std::to_string(c.amount));
     }
+    // More than full saturation makes strong dark colours, as at the ends of backgrounds.
+    Color end = Color::fromRgb(0x9D360E);
+    end.addTransform(Color::Shade, 0.78);
+    end.addTransform(Color::HueMod, 0.44);
+    end.addTransform(Color::SatMod, 2);
+    end.addTransform(Color::LumMod, 0.69);
+    expectNear(0x8D0000, end.toRgb(), "background");
 }
 
 TEST(Color, everyKindGivesTheSameRed)

@@ -54,8 +54,15 @@ FillArea upright(const FillArea &area)
     return result;
 }
 
-/// Painters mix the numbers of screens, which gives dark and grey middles. Stops between the stops lead them along the mix
-/// of light.
+/// Gradients of two colours, also there and back again, mix light and begin and end softly; those of more colours mix the
+/// numbers of screens, as painters do.
+bool isSoft(const GradientFillFetcher &fill)
+{
+    const auto &stops = fill.stops();
+    return stops.size() == 2 || (stops.size() == 3 && stops.first().color == stops.last().color);
+}
+
+/// Stops between the stops lead painters along the mix of light.
 void appendMixes(QGradientStops &stops, const QGradientStop &to)
 {
     constexpr int Parts = 16, SameToTheEye = 24;
@@ -67,10 +74,10 @@ void appendMixes(QGradientStops &stops, const QGradientStop &to)
     const double first[] = { toLinear(a.redF()), toLinear(a.greenF()), toLinear(a.blueF()) };
     const double last[] = { toLinear(b.redF()), toLinear(b.greenF()), toLinear(b.blueF()) };
     for (int i = 1; i < Parts; ++i) {
-        const double part = double(i) / Parts;
-        const auto mix = [part](double one, double other) { return one + (other - one) * part; };
+        const double part = double(i) / Parts, share = (1 - std::cos(part * Pi)) / 2;
+        const auto mix = [share](double one, double other) { return one + (other - one) * share; };
         const auto channel = [&](int at) { return std::min(1.0, toGamma(mix(first[at], last[at]))); };
-        stops.append({ mix(from.first, to.first), QColor::fromRgbF(channel(0), channel(1), channel(2), mix(a.alphaF(), b.alphaF())) });
+        stops.append({ from.first + (to.first - from.first) * part, QColor::fromRgbF(channel(0), channel(1), channel(2), mix(a.alphaF(), b.alphaF())) });
     }
 }
 
@@ -78,6 +85,7 @@ void appendMixes(QGradientStops &stops, const QGradientStop &to)
 void setStops(QGradient &gradient, const GradientFillFetcher &fill, int mode, double from = 0)
 {
     constexpr double Edge = 1e-5;
+    const bool soft = isSoft(fill);
     QGradientStops stops;
     for (const GradientFillFetcher::Stop &stop : fill.stops()) {
         const double pos = from + stop.pos * (1 - from);
@@ -87,7 +95,7 @@ void setStops(QGradient &gradient, const GradientFillFetcher &fill, int mode, do
         if (edge && pos + Edge > 1)
             stops.last().first = 1 - Edge;
         const QGradientStop next { edge ? qMin(1.0, pos + Edge) : pos, shaded(stop.color, mode) };
-        if (!stops.isEmpty())
+        if (soft && !stops.isEmpty())
             appendMixes(stops, next);
         stops.append(next);
     }
@@ -106,8 +114,9 @@ QBrush linearBrush(const GradientFillFetcher &fill, const FillArea &area, int mo
     if (tiled && !tile.of(rect).isEmpty())
         rect = tile.of(rect);
     double angle = f.linearAngle().degree() * Pi / 180;
+    // Such a gradient is stretched with the shape, as if that had been a square: bands of one colour lean with its diagonal.
     if (f.isAngleScaled())
-        angle = std::atan2(rect.height() * std::sin(angle), rect.width() * std::cos(angle));
+        angle = std::atan2(rect.width() * std::sin(angle), rect.height() * std::cos(angle));
     const QPointF direction(std::cos(angle), std::sin(angle));
     const double reach = (std::fabs(rect.width() * direction.x()) + std::fabs(rect.height() * direction.y())) / 2;
     QLinearGradient gradient(rect.center() - direction * reach, rect.center() + direction * reach);

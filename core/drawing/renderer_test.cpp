@@ -189,14 +189,38 @@ TEST(Renderer, gradientsRunTheRightWay)
     }
 }
 
-TEST(Renderer, gradientsMixLight)
+TEST(Renderer, gradientsOfTwoColoursMixLightAndOthersNumbers)
+{
+    const Color red = Color::fromRgb(0xFF0000), blue = Color::fromRgb(0x0000FF), green = Color::fromRgb(0x00FF00);
+    const struct {
+        GradientStops stops;
+        int quarter, middle; ///< of the red there
+    } cases[] = {
+        { { { red, 0 }, { blue, 1 } }, 238, 188 },
+        { { { red, 0 }, { blue, 0.5 }, { red, 1 } }, 188, 0 },
+        { { { red, 0 }, { blue, 0.5 }, { green, 1 } }, 128, 0 },
+    };
+    for (const auto &c : cases) {
+        Model model;
+        model.body = Fill(FillGradient);
+        model.body.setStops(c.stops);
+        const QImage image = painted(model);
+        EXPECT_NEAR(c.quarter, qRed(image.pixel(125, 130)), 5) << c.stops.size();
+        EXPECT_NEAR(c.middle, qRed(image.pixel(150, 130)), 8) << c.stops.size();
+    }
+}
+
+// Their middle colour runs from corner to corner, however wide the shape is.
+TEST(Renderer, scaledGradientsAreStretchedWithTheirShape)
 {
     Model model;
     model.body = Fill(FillGradient);
-    model.body.setStops({ { Color::fromRgb(0xFF0000), 0 }, { Color::fromRgb(0x0000FF), 1 } });
-    const QRgb middle = painted(model).pixel(150, 130);
-    EXPECT_NEAR(188, qRed(middle), 4) << "not 128, which is half as bright as its ends";
-    EXPECT_NEAR(188, qBlue(middle), 4);
+    model.body.setStops({ { Color::fromRgb(0), 0 }, { Color::fromRgb(0xFFFFFF), 1 } });
+    model.body.setLinearAngle(PositiveFixedAngle::fromDegree(45));
+    model.body.setAngleScaled(true);
+    const QImage image = painted(model);
+    for (const QPoint at : { QPoint(103, 157), QPoint(150, 130), QPoint(196, 102) })
+        EXPECT_NEAR(188, qRed(image.pixel(at)), 6) << at.x();
 }
 
 TEST(ImageEffects, blurSpreadsButKeepsTheSum)

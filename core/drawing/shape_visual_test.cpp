@@ -120,8 +120,8 @@ TEST_F(ShapeVisuals, groupFillSpreadsOverAllMembers)
     page->add({ 250, 100, 50, 100 }, 0, 180, group)->setFill(Fill(FillGroup));
     const QImage image = page->painted();
     EXPECT_LT(qRed(image.pixel(102, 150)), 50);
-    EXPECT_NEAR(137, qRed(image.pixel(149, 150)), 8); // a quarter of the light
-    EXPECT_NEAR(225, qRed(image.pixel(251, 150)), 8); // turned over, yet in its place
+    EXPECT_NEAR(107, qRed(image.pixel(149, 150)), 8); // a quarter of the way, which begins softly
+    EXPECT_NEAR(238, qRed(image.pixel(251, 150)), 8); // turned over, yet in its place
     EXPECT_GT(qRed(image.pixel(297, 150)), 235);
 }
 

@@ -1,4 +1,6 @@
 #include "core/base/com_object.h"
+#include "core/base/compound_file.h"
+#include "core/base/little_endian.h"
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
@@ -15,6 +17,7 @@
 
 #include <QBuffer>
 #include <QDir>
+#include <QPainter>
 
 #include <sys/resource.h>
 
@@ -232,6 +235,43 @@ TEST(DmlShapes, objectsFindTheirPicturesInTheOldDrawing)
             package.get(), "slide.xml");
         EXPECT_EQ(id != "_x0000_s3", drawing.paint().pixelColor(30, 30) == QColor(Qt::red)) << id.data();
     }
+}
+
+TEST(DmlShapes, objectsAreSeenAsTheirProgramStoredThem)
+{
+    QImage halves(20, 10, QImage::Format_RGB32);
+    halves.fill(Qt::red);
+    QPainter(&halves).fillRect(10, 0, 10, 10, Qt::blue);
+    QBuffer picture;
+    halves.save(&picture, "PNG");
+    QByteArray place(20, '\0');
+    for (const int number : { 2000, 1000, 0, 0, 0, 0, 1000, 1000, 1000, 0, 0, 0 }) // size, scale, and the left half cut off
+        appendLittle(place, number);
+    StorageEntry root;
+    root.isStorage = true;
+    for (const auto &[name, bytes] : { std::pair("\3META", QByteArray(8, '\0') + picture.data()), std::pair("\3PIC", place) }) {
+        const auto stream = std::make_shared<StorageEntry>();
+        stream->name = QLatin1String(name);
+        stream->data = shareBlock(gblFromBytes(bytes));
+        root.insert(stream);
+    }
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    writer.add("object.bin", "application/vnd.openxmlformats-officedocument.oleObject", writeCompoundFile(root));
+    opc::Relationships ofSlide;
+    ofSlide.append({ "rId1", "http://schemas.openxmlformats.org/officeDocument/2006/relationships/oleObject", "object.bin" });
+    writer.setRelationships("slide.xml", ofSlide);
+    ASSERT_TRUE(writer.finish());
+    Drawing drawing;
+    drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+        "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships' "
+        "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main'><p:cSld><p:spTree><p:graphicFrame>"
+        "<p:xfrm><a:off x='0' y='0'/><a:ext cx='914400' cy='914400'/></p:xfrm><a:graphic>"
+        "<a:graphicData uri='http://schemas.openxmlformats.org/presentationml/2006/ole'><p:oleObj r:id='rId1'><p:embed/></p:oleObj>"
+        "</a:graphicData></a:graphic></p:graphicFrame></p:spTree></p:cSld></p:sld>",
+        opc::Package::fromBytes(buffer.data()).get(), "slide.xml");
+    EXPECT_EQ(QColor(Qt::blue), drawing.paint().pixelColor(20, 30));
 }
 
 TEST(DmlShapes, oldDiagramsAreSeen)

@@ -1,6 +1,7 @@
 #include "core/markup/graphic_data.h"
 
 #include "core/base/compound_file.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_data.h"
@@ -10,6 +11,8 @@
 #include "core/markup/old_diagram.h"
 #include "core/markup/shape_look.h"
 #include "core/store/raw_parts.h"
+
+#include <QtEndian>
 
 namespace dml {
 
@@ -87,6 +90,22 @@ void readStandIn(ReadContext &c, AbstractShape *frame)
     }
 }
 
+/// What its program cuts off such a picture. The size counts only where the frame has none.
+void placeStoredPicture(const QByteArray &place, AbstractShape *frame)
+{
+    constexpr int Width = 20, Height = 24, ScaleX = 44, ScaleY = 48, Left = 52, Top = 56, Right = 60, Bottom = 64;
+    constexpr double WholeScale = 1000;
+    const auto number = [&place](int at) { return double(at + 4 <= place.size() ? qFromLittleEndian<qint32>(place.constData() + at) : 0); };
+    const QRectF whole(0, 0, number(Width), number(Height)), seen = whole.adjusted(number(Left), number(Top), -number(Right), -number(Bottom));
+    if (whole.isEmpty() || !whole.contains(seen) || seen.isEmpty())
+        return;
+    Fill picture = frame->picture();
+    picture.setSourceRectangle({ number(Left) / whole.width(), number(Top) / whole.height(), number(Right) / whole.width(), number(Bottom) / whole.height() });
+    frame->setPicture(picture);
+    if (frame->extents().isEmpty())
+        frame->setExtents(QSizeF(seen.width() * number(ScaleX), seen.height() * number(ScaleY)) / WholeScale * EmuPerTwip);
+}
+
 /// Some programs keep an object's picture beside its data only.
 void readStoredPicture(ReadContext &c, AbstractShape *frame)
 {
@@ -96,8 +115,13 @@ void readStoredPicture(ReadContext &c, AbstractShape *frame)
         const auto root = isCompoundFile(data) ? readCompoundFile(data) : nullptr;
         const auto stream = root ? root->find(QStringLiteral("\3META")) : nullptr;
         const QByteArray metafile = stream && stream->data ? gblBytes(stream->data.get()).mid(Header) : QByteArray();
-        if (!metafile.isEmpty())
-            return showPicture(c, zbase::byteSource(metafile), frame);
+        if (metafile.isEmpty())
+            continue;
+        showPicture(c, zbase::byteSource(metafile), frame);
+        const auto place = root->find(QStringLiteral("\3PIC"));
+        if (place && place->data && frame->picture().blip().blipAtom())
+            placeStoredPicture(gblBytes(place->data.get()), frame);
+        return;
     }
 }
 

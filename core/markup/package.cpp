@@ -1,5 +1,6 @@
 #include "core/markup/package.h"
 
+#include "core/base/compound_file.h"
 #include "core/markup/content_events.h"
 #include "core/markup/media_apart.h"
 #include "core/markup/xml_reader.h"
@@ -14,6 +15,7 @@
 #include <QFileInfo>
 #include <QSet>
 #include <QUrl>
+#include <QtEndian>
 #include <QtConcurrent>
 
 #include <zlib.h>
@@ -309,6 +311,15 @@ Package::Package(std::shared_ptr<Data> data)
 
 Package::~Package() = default;
 
+/// Its streams have the names of later ones, but the one about its last user begins with its own length.
+static bool isTooOldDeck(const QByteArray &file)
+{
+    const auto root = readCompoundFile(file);
+    const auto user = root ? root->find(QStringLiteral("Current User")) : nullptr;
+    const QByteArray bytes = user && user->data ? gblBytes(user->data.get()) : QByteArray();
+    return bytes.size() > 4 && qFromLittleEndian<quint32>(bytes.constData()) + 4 == quint32(bytes.size());
+}
+
 /// Encrypted packages lie in a compound file, and so do the old formats; the names of their streams tell them apart.
 static PackageFault faultOfCompoundFile(RandomAccess &file)
 {
@@ -320,7 +331,7 @@ static PackageFault faultOfCompoundFile(RandomAccess &file)
         const QByteArray wide(reinterpret_cast<const char *>(name.utf16()), name.size() * 2);
         for (int64_t at = 0; at < file.size(); at += Step) {
             if (file.read(at, Step + LongestName).contains(wide))
-                return fault;
+                return fault == PackageFault::Damaged && isTooOldDeck(file.read(0, file.size())) ? PackageFault::TooOld : fault;
         }
     }
     return PackageFault::NotAPackage;

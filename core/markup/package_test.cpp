@@ -1,5 +1,6 @@
 #include "core/markup/package.h"
 
+#include "core/base/compound_file.h"
 #include "core/base/ptr.h"
 #include "core/base/storage.h"
 #include "core/markup/flat_package.h"
@@ -150,6 +151,27 @@ TEST(Package, targetsStayInside)
     const auto package = Package::fromBytes(zipOf("a/../../evil.xml", 4, opc::deflated("<a/>")));
     ASSERT_TRUE(package);
     EXPECT_EQ(QStringList { "_rels/.rels" }, package->partNames());
+}
+
+TEST(Package, tellsOldPresentationsFromDamagedOnes)
+{
+    const struct {
+        QByteArray user;
+        opc::PackageFault fault;
+    } cases[] = { { QByteArray("\5\0\0\0abcde", 9), opc::PackageFault::TooOld }, { QByteArray("\0\0\xF6\x0F\1\0\0\0a", 9), opc::PackageFault::Damaged } };
+    for (const auto &c : cases) {
+        StorageEntry root;
+        root.isStorage = true;
+        for (const char *name : { "PowerPoint Document", "Current User" }) {
+            const auto stream = std::make_shared<StorageEntry>();
+            stream->name = QLatin1String(name);
+            stream->data = shareBlock(gblFromBytes(c.user));
+            root.insert(stream);
+        }
+        opc::PackageFault fault;
+        EXPECT_FALSE(Package::fromBytes(writeCompoundFile(root), &fault));
+        EXPECT_EQ(int(c.fault), int(fault));
+    }
 }
 
 TEST(Package, cutOffAnywhereGivesWhatIsLeftOrAReason)

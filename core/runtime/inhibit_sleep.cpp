@@ -6,6 +6,9 @@
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 
+#include <X11/Xlib.h>
+#include <X11/extensions/scrnsaver.h>
+
 /// Outlives the object when the desktop answers late.
 struct KInhibitSleep::Request {
     uint cookie = 0;
@@ -26,7 +29,13 @@ struct KInhibitSleep::Request {
 
 KInhibitSleep::KInhibitSleep(const QString &reason)
     : m_request(std::make_shared<Request>())
+    , m_display(XOpenDisplay(nullptr))
 {
+    // Desktops without the service leave it to the display.
+    if (m_display) {
+        XScreenSaverSuspend(m_display, True);
+        XFlush(m_display);
+    }
     if (!QDBusConnection::sessionBus().isConnected())
         return;
     QDBusMessage message = Request::call("Inhibit");
@@ -47,6 +56,8 @@ KInhibitSleep::KInhibitSleep(const QString &reason)
 
 KInhibitSleep::~KInhibitSleep()
 {
+    if (m_display)
+        XCloseDisplay(m_display);
     m_request->ended = true;
     if (m_request->answered)
         m_request->release();

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-/// Keeps the screen on as long as it lives, while a show runs. Without a desktop that can do this nothing happens.
+/// Keeps the screen on as long as it lives, while a show runs. Without a display nothing happens.
 class KInhibitSleep {
 public:
     explicit KInhibitSleep(const QString &reason);
@@ -13,4 +13,5 @@ public:
 private:
     struct Request;
     std::shared_ptr<Request> m_request;
+    struct _XDisplay *m_display; ///< its own screen saver waits as long as this is open; null without one
 };

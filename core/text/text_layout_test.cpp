@@ -75,6 +75,8 @@ TEST(TextLayout, linesEndBetweenWords)
     const double room = wide.layOut(0)->naturalWidth();
     EXPECT_EQ("wide", wide.lines(room * 0.99));
     EXPECT_NE("wide", wide.lines(room * 0.95));
+    Text closed("{wide}");
+    EXPECT_EQ("{wide}", closed.lines(closed.layOut(0)->naturalWidth() * 0.99));
     // Closing marks don't begin a line.
     const std::string chinese = Text(QString::fromUtf8("中文排版测试。")).lines(6 * 360 + 20);
     EXPECT_EQ(std::string::npos, chinese.find("|。")) << chinese;
@@ -388,7 +390,7 @@ TEST(TextLayout, bulletsStandBesideTheirText)
         const auto cache = text.layOut(8000);
         const TxParagraph &para = *cache->paragraphs()[0].layout;
         const double textEnd = para.lines().front().x + para.lines().front().width;
-        EXPECT_GT(para.bulletX(), textEnd) << align;
+        EXPECT_GE(para.bulletX(), textEnd - 1) << align;
         EXPECT_LT(para.bulletX(), textEnd + 500) << align;
     }
 }

@@ -70,8 +70,9 @@ TxParagraph::TxParagraph(TxParaSource source)
     layOutBullet();
     const double start = startOf(para);
     if (m_source.bullet.exists()) {
-        // Text stands as far behind the start as that hangs, or behind a bullet that needs more room.
-        const double gap = 0.15 * m_source.formats.at(m_source.bullet.format).size;
+        // Text stands as far behind the start as that hangs, or behind a bullet that needs more room. Where nothing hangs it
+        // follows its bullet at once: lines were broken so.
+        const double gap = para.first < 0 ? 0.15 * m_source.formats.at(m_source.bullet.format).size : 0;
         breakLines(start + std::max(-para.first, m_bulletWidth + gap));
     } else {
         breakLines(start);
@@ -258,6 +259,13 @@ void TxParagraph::layOutBullet()
     m_bulletWidth = line.naturalTextWidth() * m_unit;
 }
 
+/// Signs that no line begins with.
+static bool closesWord(QChar c)
+{
+    return c.category() == QChar::Punctuation_Close || c.category() == QChar::Punctuation_FinalQuote
+        || QStringLiteral(".,;:!?%\"'").contains(c);
+}
+
 /// Fits a line into its width as other programs do, where Qt breaks earlier: slanted letters may lean out of it, and a
 /// word that is too long by a hair stays whole.
 static void fitLine(QTextLine &line, const QTextLayout &layout, double width)
@@ -271,7 +279,8 @@ static void fitLine(QTextLine &line, const QTextLayout &layout, double width)
     if (end <= 0 || end >= text.size())
         return;
     const auto isLetter = [&](int at) { return at < text.size() && text.at(at).isLetterOrNumber(); };
-    const bool isTorn = isLetter(end - 1) && isLetter(end) && !isLetter(end + FewLetters) && text.at(end).unicode() < FirstIdeograph;
+    const bool isTorn = isLetter(end - 1) && (isLetter(end) || closesWord(text.at(end))) && !isLetter(end + FewLetters)
+        && text.at(end).unicode() < FirstIdeograph;
     const QVector<QTextLayout::FormatRange> formats = layout.formats();
     const bool leans = std::any_of(formats.begin(), formats.end(),
         [&](const auto &range) { return range.start <= end && range.start + range.length > end && range.format.font().italic(); });

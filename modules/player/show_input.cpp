@@ -8,6 +8,7 @@
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/show_media.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/script_objects.h"
@@ -23,7 +24,6 @@
 
 #include <algorithm>
 
-constexpr ULONG IgnoreLeftRelease = 855, NobodyLooks = 840, SomebodyLooks = 841;
 constexpr int PointerRestTime = 3000;
 
 void KShowView::showPointer()
@@ -184,25 +184,58 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     if (!object || !webPageOf(object->media()).isEmpty() || (m_narration && Narration::isNarration(object)))
         return;
     m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
-    tellMedia(object, command);
+    tellMedia();
 }
 
-/// Companions of the show follow its films and sounds.
-void KShowView::tellMedia(const drawing::AbstractShape *object, const QString &command)
+void KShowView::describeMedium(const ShowMedia::Playing &playing, const drawing::AbstractShape *object, zavVynSldShowWinMediaNotify *notice) const
 {
-    enum Kind { Film = 1, Sound = 2 };
-    enum Action { Begins = 0, Ends = 1, Pauses = 2, GoesOn = 3 };
-    const auto window = m_show->object<vynoldapi::SlideShowWindow>();
+    const int kind = object->media()->mediaKind();
+    notice->media = reinterpret_cast<ZVALUE>(object->media());
+    notice->kind = kind == MediaVideo ? ShowMediumNews::Film : kind == MediaSound ? ShowMediumNews::Sound : ShowMediumNews::Other;
+    notice->source = object->media()->text(MediaLink);
+    if (!m_scene || m_scene->slide() != playing.slide)
+        return;
+    const QRectF place = m_scene->placeOfMedium(playing.medium, mediumLooks()).translated(slideRect().topLeft());
+    const QRect pixels = QRectF(place.topLeft() * m_ratio, place.size() * m_ratio).toRect();
+    notice->rect = { pixels.left(), pixels.top(), pixels.left() + pixels.width(), pixels.top() + pixels.height() };
+}
+
+/// Companions of the show follow its films and sounds, whoever plays them.
+void KShowView::tellMedia()
+{
+    using Notice = zavVynSldShowWinMediaNotify;
+    const auto window = m_preview ? nullptr : m_show->object<vynoldapi::SlideShowWindow>();
     if (!window)
         return;
-    int kind = MediaUnknown;
-    object->media()->GetMediaKind(&kind);
-    zavVynSldShowWinMediaNotify told(window.get());
-    told.media = reinterpret_cast<ZVALUE>(object->media());
-    told.kind = kind == MediaVideo ? Film : kind == MediaSound ? Sound : 0;
-    told.action = command == QLatin1String("stop") ? Ends : command == QLatin1String("pause") ? Pauses : command.startsWith(QLatin1String("playFrom")) ? Begins : GoesOn;
-    told.source = object->media()->text(MediaLink);
-    window->FireCoreNotify(&told);
+    std::vector<std::pair<Notice, ShowMediumNews::Action>> news;
+    std::vector<ToldMedium> now, former = std::exchange(m_toldMedia, {});
+    for (const ShowMedia::Playing &playing : m_media->playing()) {
+        const drawing::AbstractShape *object = mediumOfSlide(playing.slide, playing.medium);
+        if (!object)
+            continue;
+        now.push_back({ playing, Notice(window.get()) });
+        Notice &notice = now.back().notice;
+        describeMedium(playing, object, &notice);
+        const auto told = std::find_if(former.begin(), former.end(), [&notice](const ToldMedium &each) { return each.notice.media == notice.media; });
+        if (told == former.end()) {
+            news.emplace_back(notice, ShowMediumNews::Begins);
+            continue;
+        }
+        if (!(told->notice.rect == notice.rect))
+            news.emplace_back(notice, ShowMediumNews::Moves);
+        if (told->playing.isPaused != playing.isPaused)
+            news.emplace_back(notice, playing.isPaused ? ShowMediumNews::Pauses : ShowMediumNews::GoesOn);
+        told->notice.media = 0;
+    }
+    for (const ToldMedium &gone : former) {
+        if (gone.notice.media)
+            news.emplace_back(gone.notice, ShowMediumNews::Ends);
+    }
+    m_toldMedia = std::move(now);
+    for (auto &[notice, action] : news) {
+        notice.action = action;
+        window->FireCoreNotify(&notice);
+    }
 }
 
 ClickedWebPage KShowView::webPageAt(const QPoint &point)
@@ -232,7 +265,9 @@ void KShowView::playTriggered(int sequence)
 
 void KShowView::followMedia()
 {
-    if (!m_scene || m_transition)
+    if (m_media)
+        tellMedia();
+    if (!m_scene || m_transition || m_film)
         return;
     for (const auto &[medium, bookmark] : m_media->passedBookmarks()) {
         const int sequence = m_scene->timeLine().sequenceOfBookmark(medium, bookmark);
@@ -514,10 +549,12 @@ HRESULT KShowView::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
             SetClientSize(int(a), int(b));
         return S_OK;
     case NobodyLooks:
+        m_media->setResting(true);
         if (!m_paused && SUCCEEDED(run(ShowCommand::Pause)))
             m_rests = true;
         return S_OK;
     case SomebodyLooks: {
+        m_media->setResting(false);
         if (std::exchange(m_rests, false))
             run(ShowCommand::Resume);
         int width = 0, height = 0;

@@ -50,6 +50,19 @@ public:
         }
     }
 
+    void rest()
+    {
+        if (graph->GetState() != IKMediaGraph::Playing)
+            return;
+        m_goesOn = true;
+        graph->Pause();
+    }
+    void wake()
+    {
+        if (std::exchange(m_goesOn, false))
+            graph->Resume();
+    }
+
     MediumLook look() const
     {
         return { graph->GetPicture(), graph->GetState() == IKMediaGraph::Playing || graph->GetState() == IKMediaGraph::Paused };
@@ -75,6 +88,7 @@ private:
     const std::vector<MediaBookmark> m_bookmarks;
     const std::shared_ptr<int> m_here = std::make_shared<int>(); ///< a bar may keep the graph longer than the show lasts
     double m_reached = -1;
+    bool m_goesOn = false; ///< as soon as somebody sees it
 };
 
 ShowMedia::ShowMedia(std::function<void()> changed, FilmedMedia *film)
@@ -101,7 +115,16 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
         if (begins) // in each round of a show that loops
             player->slidesLeft = use.slides;
         player->run(command);
+        if (m_rests)
+            player->rest();
     }
+}
+
+void ShowMedia::setResting(bool rests)
+{
+    m_rests = rests;
+    for (const auto &player : m_players)
+        rests ? player->rest() : player->wake();
 }
 
 IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
@@ -131,8 +154,33 @@ std::vector<std::pair<unsigned, QString>> ShowMedia::passedBookmarks()
     return found;
 }
 
+std::vector<ShowMedia::Playing> ShowMedia::playing() const
+{
+    std::vector<Playing> found;
+    for (const auto &player : m_players) {
+        const IKMediaGraph::State state = player->graph->GetState();
+        const qint64 length = player->graph->GetDuration();
+        // Some keep their last picture.
+        const bool isOver = state == IKMediaGraph::Paused && length > 0 && player->graph->GetPosition() >= length;
+        if (state == IKMediaGraph::Playing || (state == IKMediaGraph::Paused && !isOver))
+            found.push_back({ player->slide.get(), player->medium, state == IKMediaGraph::Paused });
+    }
+    return found;
+}
+
 MediumLook ShowMedia::lookOf(ISlideBase *slide, unsigned medium) const
 {
     const Player *player = find(slide, medium);
     return player ? player->look() : MediumLook();
+}
+
+std::vector<ISlideBase *> ShowMedia::slidesWithFilms() const
+{
+    std::vector<ISlideBase *> slides;
+    for (const auto &player : m_players) {
+        const MediumLook look = player->look();
+        if (look.isPlaying && !look.picture.isNull() && std::find(slides.begin(), slides.end(), player->slide.get()) == slides.end())
+            slides.push_back(player->slide.get());
+    }
+    return slides;
 }

@@ -26,12 +26,23 @@ public:
     void leaveSlide(int passed);
     /// Bookmarks that have been played since it was asked last, by the numbers of their media.
     std::vector<std::pair<unsigned, QString>> passedBookmarks();
+    /// Silent while nobody sees the show.
+    void setResting(bool rests);
     MediumLook lookOf(ISlideBase *slide, unsigned medium) const;
+    /// Those whose films play now.
+    std::vector<ISlideBase *> slidesWithFilms() const;
+    struct Playing {
+        ISlideBase *slide;
+        unsigned medium;
+        bool isPaused;
+    };
+    std::vector<Playing> playing() const;
 
 private:
     class Player;
     Player *find(ISlideBase *slide, unsigned medium) const;
     std::function<void()> m_changed;
     FilmedMedia *const m_film; ///< null in a real show
+    bool m_rests = false;
     std::vector<std::unique_ptr<Player>> m_players;
 };

@@ -103,6 +103,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         m_media->leaveSlide(slidesPassed(former, m_order->slide()));
     }
     m_scene = sceneOfPage();
+    tellMedia();
     if (m_narration) {
         m_narration->begin(m_order->slide());
         m_timed = m_order->slide();

@@ -1,6 +1,5 @@
 #include "modules/player/show_view.h"
 
-#include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "modules/player/picture_drop.h"
@@ -17,6 +16,8 @@
 #include <QCoreApplication>
 #include <QHash>
 #include <QTime>
+
+#include <limits>
 
 using zbase::tv_stdptr;
 
@@ -103,7 +104,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         const QRect slide = slideRect();
         InvalidateRect(&slide);
         // Media tell of themselves also while they are made or end.
-        if (m_media && !m_film)
+        if (m_media)
             m_bookmarks.start(0);
     }, m_film ? m_film->GetMedia() : nullptr);
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
@@ -143,7 +144,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         QObject::connect(&m_alone, &QTimer::timeout, [this] {
             const bool isTimed = m_order && m_order->slide() && m_show->GetAdvanceMode() == IKPlayerCtrlPara::ByTime
                 && slideTransition(m_order->slide()).advanceTime >= 0;
-            if (m_order && !isTimed)
+            if (m_order && !isTimed && !m_rests)
                 run(ShowCommand::First);
         });
         m_alone.start();
@@ -172,6 +173,10 @@ void KShowView::stop()
     m_drops.reset();
     m_podiumDrops.reset();
     m_transition.reset();
+    if (m_media) {
+        m_media->leaveSlide(std::numeric_limits<int>::max());
+        tellMedia();
+    }
     m_media.reset();
     m_scene.reset();
     m_scenes.reset();
@@ -267,6 +272,8 @@ void KShowView::resize(double ratio)
     m_scenes->setSize(slideRect().size() * ratio, ratio);
     m_scene = sceneOfPage();
     forgetLostSteps();
+    if (m_media)
+        tellMedia();
 }
 
 void KShowView::forgetLostSteps()
@@ -302,8 +309,17 @@ void KShowView::paintSlide(QPainter *painter, const QRect &place, const SlideSce
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - place)
         painter->fillRect(bar, Qt::black);
     scene.paint(painter, place.topLeft(), m_played, mediumLooks());
+    paintFormerFilms(painter);
     if (m_showsInk)
         m_ink.paint(painter, m_order->slide(), place);
+}
+
+void KShowView::paintFormerFilms(QPainter *painter)
+{
+    for (ISlideBase *slide : m_media->slidesWithFilms()) {
+        if (!m_scene || slide != m_scene->slide())
+            m_scenes->scene(slide)->paintFilms(painter, slideRect().topLeft(), [&](unsigned shape) { return m_media->lookOf(slide, shape); });
+    }
 }
 
 MediumLooks KShowView::mediumLooks() const
@@ -321,6 +337,7 @@ void KShowView::paintFrame(QPainter *painter)
         for (const QRect &bar : QRegion(view) - slide)
             painter->fillRect(bar, Qt::black);
         paintTransition(painter, *m_transition);
+        paintFormerFilms(painter);
     } else if (m_scene) {
         paintSlide(painter, slide, *m_scene);
         m_pointer.paint(painter, m_size, [&] {

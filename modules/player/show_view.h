@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "core/base/notify_records.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/view.h"
@@ -220,7 +221,8 @@ private:
     /// Effects may wait for a moment of a film.
     void followMedia();
     void runMedia(unsigned shape, const QString &command);
-    void tellMedia(const drawing::AbstractShape *object, const QString &command);
+    void describeMedium(const ShowMedia::Playing &playing, const drawing::AbstractShape *object, zavVynSldShowWinMediaNotify *notice) const;
+    void tellMedia();
     /// That lies there; without an address when none does.
     ClickedWebPage webPageAt(const QPoint &point);
     /// True when a tool takes the mouse.
@@ -232,6 +234,8 @@ private:
     void resize(double ratio);
     MediumLooks mediumLooks() const;
     void paintSlide(QPainter *painter, const QRect &place, const SlideScene &scene);
+    /// That go on from slides before.
+    void paintFormerFilms(QPainter *painter);
     QString stepsForMonitor() const;
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
@@ -258,6 +262,11 @@ private:
     };
     std::vector<PendingCue> m_cues; ///< still to come
     std::optional<ShowMedia> m_media;
+    struct ToldMedium {
+        ShowMedia::Playing playing; ///< its slide may be gone
+        zavVynSldShowWinMediaNotify notice;
+    };
+    std::vector<ToldMedium> m_toldMedia; ///< that play
 
     QSize m_size { 0, 0 };
     double m_ratio = 1;

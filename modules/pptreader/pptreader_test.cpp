@@ -328,6 +328,19 @@ TEST(BinaryPresentations, footersLieBelowThePage)
     EXPECT_EQ("Foot\r", textOf(tree->childAt(0))->GetTextBuffer());
 }
 
+TEST(BinaryPresentations, noSlideInheritsThePictureOfAPlaceholder)
+{
+    for (const bool hasPicture : { false, true }) {
+        More more;
+        more.onMaster = record(0xF004,
+            record(0xF00A, bytes(U(4), U(0xA00)), 1) + record(0xF00B, hasPicture ? bytes(H(0x4104), U(1)) : bytes(H(385), U(0xFF)), 1)
+                + record(0xF010, bytes(H(100), H(100), H(1000), H(1000))) + record(0xF011, record(0xBC3, bytes(U(0), uint8_t(1), uint8_t(0), H(0)))));
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        EXPECT_EQ(hasPicture ? 0 : 1, p->designs()->masterItem(0)->getShapeTree()->childCount());
+    }
+}
+
 TEST(BinaryPresentations, bulletsFollowTheirTextWhereTheySaySo)
 {
     constexpr U Red = 0xFE0000FF;

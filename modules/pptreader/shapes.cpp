@@ -4,6 +4,7 @@
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
+#include "modules/pptreader/group_space.h"
 #include "modules/pptreader/kept_packages.h"
 #include "modules/pptreader/own_tags.h"
 #include "modules/pptreader/recoloring.h"
@@ -85,6 +86,12 @@ bool PlaceholderMark::isFooter() const
     return std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); });
 }
 
+bool PlaceholderMark::isOfText() const
+{
+    constexpr const char *types[] = { "title", "ctrTitle", "subTitle", "body" };
+    return type && (isFooter() || std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); }));
+}
+
 Shape::Shape(const Record &record)
     : record(record)
 {
@@ -108,33 +115,25 @@ Shape::Shape(const Record &record)
         const int top = next(), left = next(), right = next();
         place = QRectF(QPointF(left, top), QPointF(right, next()));
     }
-    place = place.normalized();
-    turn();
-    drawn = place;
+    place = drawn = onItsSide(place.normalized(), degrees());
 }
 
-/// Shapes that lie on their side have the place that they cover.
-void Shape::turn()
+double Shape::degrees() const
 {
-    const double angle = std::fmod(std::abs(options.fraction(Rotation, 0)), 180);
-    if (angle >= 45 && angle < 135) {
-        const QPointF center = place.center();
-        place.setSize(place.size().transposed());
-        place.moveCenter(center);
-    }
+    // The old format turns first and mirrors then.
+    return (has(FlipsAcross) != has(FlipsDown) ? -1 : 1) * options.fraction(Rotation, 0);
+}
+
+QRectF Shape::space() const
+{
+    Cursor c = record.find(RtGroupSpace).cursor();
+    const int left = c.i32(), top = c.i32(), right = c.i32();
+    return QRectF(QPointF(left, top), QPointF(right, c.i32())).normalized();
 }
 
 void Shape::moveInto(const Shape &group)
 {
-    Cursor c = group.record.find(RtGroupSpace).cursor();
-    const int left = c.i32(), top = c.i32(), right = c.i32();
-    const QRectF space = QRectF(QPointF(left, top), QPointF(right, c.i32())).normalized();
-    const QRectF &frame = group.place;
-    const double across = space.width() ? frame.width() / space.width() : 1, down = space.height() ? frame.height() / space.height() : 1;
-    turn();
-    place = QRectF(frame.x() + (place.x() - space.x()) * across, frame.y() + (place.y() - space.y()) * down, place.width() * across,
-        place.height() * down);
-    turn();
+    place = onItsSide(stretched(onItsSide(place, degrees()), group.space(), group.place), degrees());
 }
 
 Text Shape::text(const Page &page) const
@@ -195,10 +194,8 @@ void writePlace(xml::Writer &w, const char *name, const QRectF &place)
 static void startTransform(xml::Writer &w, const char *name, const Shape &shape)
 {
     w.start(name);
-    // The old format turns first and mirrors then.
-    const int sense = shape.has(Shape::FlipsAcross) != shape.has(Shape::FlipsDown) ? -1 : 1;
-    if (const int rotation = qRound(shape.options.fraction(Rotation, 0) * 60000))
-        w.attribute("rot", sense * rotation);
+    if (const int rotation = qRound(shape.degrees() * 60000))
+        w.attribute("rot", rotation);
     if (shape.has(Shape::FlipsAcross))
         w.attribute("flipH", true);
     if (shape.has(Shape::FlipsDown))
@@ -635,8 +632,18 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     w.end();
 }
 
-static void writeGroup(Part &part, const PageShapes &page, const Shape &own, const std::vector<Record> &members, int depth)
+/// In the lengths of its members, when it reaches further than they do. Our own files tell it.
+static QRectF ownSpace(const Shape &group)
 {
+    const auto side = [&group](Option option) { return int32_t(group.options.value(option)); };
+    return group.options.has(SpaceRight) ? QRectF(QPointF(side(SpaceLeft), side(SpaceTop)), QPointF(side(SpaceRight), side(SpaceBottom))) : group.space();
+}
+
+static void writeGroup(Part &part, const PageShapes &page, const Shape &told, const std::vector<Record> &members, int depth)
+{
+    const QRectF space = stretched(ownSpace(told), told.space(), told.place);
+    Shape own = told;
+    own.place = GroupTurn { told.degrees(), told.has(Shape::FlipsAcross), told.has(Shape::FlipsDown) }.placeOf(space, told.place);
     if (own.has(Shape::Deleted) || writeKept(part, page, own, members, depth > 1) || writeTable(part, page, own, members))
         return;
     xml::Writer &w = part.w;
@@ -649,7 +656,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
     w.start("p:grpSpPr");
     startTransform(w, "a:xfrm", own);
     writeRect(w, "a:off", "a:ext", own.place);
-    writeRect(w, "a:chOff", "a:chExt", own.place);
+    writeRect(w, "a:chOff", "a:chExt", space);
     w.end();
     writeKeptGroupLook(part, own);
     w.end();
@@ -659,7 +666,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &own, con
         if (inner.empty() || inner.front().type != RtShape)
             continue;
         Shape shape(inner.front());
-        shape.moveInto(own);
+        shape.moveInto(told);
         if (members[i].type == RtShape)
             writeShape(part, page, shape, true);
         else if (depth < kDeepest)
@@ -728,7 +735,9 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
             if (shape.placeholder && isSameKind(shape.placeholder, above.placeholder))
                 shape.options.prunePlaceholderProperties(above.options);
         }
-        if (!shape.placeholder || !page.isWithoutPlaceholders)
+        // Placeholders of masters only lend their looks: nobody saw such a picture, and each slide would inherit it.
+        const bool isHiddenPicture = page.isLayout && shape.placeholder.isOfText() && (shape.options.value(PictureNumber) || !linkedFile(shape.options).isEmpty());
+        if (!isHiddenPicture && (!shape.placeholder || !page.isWithoutPlaceholders))
             writeShape(part, page, shape);
     }
     if (writeAbove)

@@ -19,6 +19,7 @@ struct PlaceholderMark {
 
     explicit operator bool() const { return type; }
     bool isFooter() const; ///< or a date, a number, a header
+    bool isOfText() const; ///< a title, a body, a footer
 };
 
 /// One drawn shape as the file has it.
@@ -39,9 +40,10 @@ struct Shape {
     Text text(const Page &page) const;
     /// From the lengths of the group around it to those of the page.
     void moveInto(const Shape &group);
-
-private:
-    void turn();
+    /// Clockwise, after mirroring.
+    double degrees() const;
+    /// Of a group: where its members are.
+    QRectF space() const;
 };
 
 /// What the shapes of a page need to know.

@@ -4,12 +4,9 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
+#include "modules/pptreader/group_space.h"
 #include "modules/pptreader/own_tags.h"
 #include "vyn/io/content/content_tags.h"
-
-#include <QTransform>
-
-#include <cmath>
 
 using namespace drawing;
 
@@ -38,16 +35,15 @@ QRectF placeOf(const ContentNode &anchor, bool isInGroup)
     return { at(content::AnchorLeft), at(content::AnchorTop), at(content::AnchorWidth), at(content::AnchorHeight) };
 }
 
+double degreesOf(const ContentNode &shape)
+{
+    return shape.number(content::Rotation) / 65536.0;
+}
+
 /// Answers its contents.
 QByteArray writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup)
 {
-    // Shapes that lie on their side have the place that they cover.
-    const double angle = std::fmod(std::abs(degrees), 180);
-    if (angle >= 45 && angle < 135) {
-        const QPointF center = place.center();
-        place.setSize(place.size().transposed());
-        place.moveCenter(center);
-    }
+    place = onItsSide(place, degrees);
     const int left = qRound(place.left()), top = qRound(place.top()), right = qRound(place.right()), bottom = qRound(place.bottom());
     const auto isSmall = [](int value) { return value == int16_t(value); };
     Bytes anchor;
@@ -271,7 +267,7 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
         embedded = { object, shape.list(content::ObjectDescription).bytes(content::Bytes) };
     }
     const KeptMarkup kept = writeFormats(out, m_parts, shape, formats, type, text.text.records(), embedded);
-    const QByteArray anchor = writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
+    const QByteArray anchor = writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), degreesOf(shape), isInGroup);
     if (kept.isThere || object)
         m_parts.keep(number, kept.digest, placeDigest(flagsOf(shape), anchor), kept.piece);
     writeClientData(out, shape, object, text.numberings);
@@ -283,38 +279,28 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     out.end();
 }
 
-/// Do the members reach to all sides of their group? Those of diagrams often don't, unlike others.
-static bool isFilled(const ContentNode &group, const QRectF &space)
-{
-    constexpr double Rounding = 0.01;
-    QRectF covered;
-    for (const ContentNode &member : group.children) {
-        const QRectF place = placeOf(member.list(content::Anchor), true);
-        QTransform turn = QTransform::fromTranslate(place.center().x(), place.center().y());
-        turn.rotate(member.number(content::Rotation) / 65536.0);
-        covered |= turn.mapRect(place.translated(-place.center()));
+/// What the members of a group cover as they are written, and where that is.
+struct Covered {
+    Covered(const ContentNode &group, bool isInGroup)
+    {
+        for (const ContentNode &member : group.children) {
+            const int kind = member.number(content::ShapeFlags);
+            const bool isGroup = kind & content::IsGroup && !(kind & content::IsTable);
+            space |= onItsSide(isGroup ? Covered(member, true).place : placeOf(member.list(content::Anchor), true), degreesOf(member));
+        }
+        const QRectF own = placeOf(group.list(content::Anchor), isInGroup), ownSpace = placeOf(group.list(content::ChildSpace), true);
+        space = space.isNull() ? ownSpace : space;
+        const int flags = group.number(content::ShapeFlags);
+        place = GroupTurn { degreesOf(group), (flags & content::FlippedAcross) != 0, (flags & content::FlippedDown) != 0 }
+            .placeOf(stretched(space, ownSpace, own), own);
     }
-    return covered.width() > space.width() * (1 - Rounding) && covered.height() > space.height() * (1 - Rounding);
-}
-
-/// Other programs stretch the members until they fill their group, so something unseen does.
-void DrawingRecords::writeFiller(RecordWriter &out, const QRectF &space)
-{
-    constexpr int Rectangle = 1, Filled = 0x10, Drawn = 0x8;
-    ShapeFormats formats;
-    formats.turn(FillSwitches, Filled, false);
-    formats.turn(LineSwitches, Drawn, false);
-    out.start(RtShape);
-    newShape(out, Rectangle, HasPlace | InGroup);
-    formats.write(out);
-    writeAnchor(out, space, 0, true);
-    out.end();
-}
+    QRectF space, place;
+};
 
 void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup)
 {
     constexpr int SpaceVersion = 1;
-    const QRectF space = placeOf(group.list(content::ChildSpace), true);
+    const auto [space, place] = Covered(group, isInGroup);
     out.start(RtShapeGroup);
     out.start(RtShape);
     out.add(RtGroupSpace, Bytes().i32(space.left()).i32(space.top()).i32(space.right()).i32(space.bottom()), 0, SpaceVersion);
@@ -323,13 +309,15 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     ShapeFormats formats = formatsOf(group);
     if (group.number(content::ShapeFlags) & content::IsOldDiagram)
         formats.set(OldDiagram, 1);
+    if (const QRectF own = placeOf(group.list(content::ChildSpace), true); own != space) {
+        for (const auto &[option, side] : { std::pair { SpaceLeft, own.left() }, { SpaceTop, own.top() }, { SpaceRight, own.right() }, { SpaceBottom, own.bottom() } })
+            formats.set(option, int(side));
+    }
     RecordWriter members;
-    if (group.number(content::ShapeFlags) & content::IsDiagram && !isFilled(group, space))
-        writeFiller(members, space);
     for (const ContentNode &member : group.children)
         writeShape(members, member, true);
     const KeptMarkup kept = writeFormats(out, m_parts, group, formats, 0, {});
-    const QByteArray anchor = writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
+    const QByteArray anchor = writeAnchor(out, place, degreesOf(group), isInGroup);
     if (kept.isThere)
         m_parts.keep(number, shapeDigest(0, {}, members.records()), placeDigest(flagsOf(group), anchor), kept.piece);
     writeClientData(out, group, 0, {});

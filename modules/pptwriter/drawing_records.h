@@ -40,7 +40,6 @@ private:
     uint32_t newShape(RecordWriter &out, int type, uint32_t flags, int id = -1);
     void writeShape(RecordWriter &out, const ContentNode &shape, bool isInGroup);
     void writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup);
-    void writeFiller(RecordWriter &out, const QRectF &space);
     void writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup);
     void writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup);
     /// `object`: number of the film, sound or file that it shows; 0 without one.

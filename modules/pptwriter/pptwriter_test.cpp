@@ -8,6 +8,8 @@
 #include "core/chart/chart_layer.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
+#include "core/edit/grouping.h"
 #include "core/markup/dml.h"
 #include "core/paint/variant_image.h"
 #include "core/smartart/diagram.h"
@@ -16,6 +18,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "modules/pptwriter/record_writer.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -417,19 +420,40 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
 }
 
-TEST_F(OldPrograms, seeDiagramsUnstretched)
+TEST_F(OldPrograms, seeGroupsUnstretched)
 {
-    tv_stdptr<vynoldapi::Shape> made;
-    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 100, 400, made.put())); // boxes in the middle
-    VynShapeTree *page = reopened();
-    ASSERT_TRUE(page && page->childCount());
-    const auto *group = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1));
+    const tv_stdptr<vynoldapi::Shape> bar = box(100, 150, 250, 40), square = box(300, 100, 100, 100);
+    getCoreShapeOfApiShape(bar.get())->setRotation(drawing::Angle::fromDegree(60));
+    drawing::AbstractShape *const group = drawing::groupShapes(slide()->getShapeTree(), { getCoreShapeOfApiShape(bar.get()), getCoreShapeOfApiShape(square.get()) });
     ASSERT_TRUE(group);
-    QRectF covered;
-    for (int i = 0; i < group->childCount(); ++i)
-        covered |= QRectF(group->childAt(i)->offset(), group->childAt(i)->extents());
-    EXPECT_NEAR(covered.width() / group->childExtents().width(), 1, 0.01) << "others stretch members until they fill their group";
-    EXPECT_NEAR(covered.height() / group->childExtents().height(), 1, 0.01);
+    group->setRotation(drawing::Angle::fromDegree(30));
+    tv_stdptr<vynoldapi::Shape> diagram;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 100, 400, diagram.put())); // boxes in the middle
+    const auto seen = [](const drawing::AbstractShape *shape) { return drawing::parentToPage(*shape).map(QRectF(shape->offset(), shape->extents()).center()); };
+    for (drawing::AbstractShape *const shape : { group, getCoreShapeOfApiShape(diagram.get()) }) {
+        const auto *own = dynamic_cast<const drawing::GroupShape *>(shape);
+        const QByteArray mark = "\x42\1" + ppt::Bytes().i32(int(own->childOffset().x()) + int(own->childExtents().width()));
+        for (const bool isOther : { true, false }) {
+            VynShapeTree *page = reopened(true, [&](QByteArray &file) { file.replace(mark, isOther ? QByteArray(mark.size(), 0) : mark); });
+            ASSERT_TRUE(page && page->childCount());
+            const auto *found = dynamic_cast<const drawing::GroupShape *>(page->childAt(shape->getIndex()));
+            ASSERT_TRUE(found);
+            QRectF covered;
+            for (int i = 0; i < found->childCount(); ++i) {
+                const drawing::AbstractShape *member = found->childAt(i);
+                const QPointF way = seen(member) - seen(own->childAt(i));
+                EXPECT_LT(way.manhattanLength(), EmuPerPoint) << i;
+                QRectF place(member->offset(), member->extents());
+                if (member->rotation().degree() > 45)
+                    place = QRectF(place.center() - QPointF(place.height(), place.width()) / 2, place.size().transposed());
+                covered |= place;
+            }
+            // Others stretch the members until they fill their group; here it reaches as far as it did.
+            const QSizeF size = isOther ? covered.size() : own->childExtents();
+            EXPECT_NEAR(size.width(), found->childExtents().width(), EmuPerPoint) << isOther;
+            EXPECT_NEAR(size.height(), found->childExtents().height(), EmuPerPoint) << isOther;
+        }
+    }
 }
 
 TEST_F(OldPrograms, seeCapitals)

@@ -130,18 +130,18 @@ HRESULT DeckWriter::writePages(const std::vector<ISlideBase *> &pages)
     m_isWhole = false;
     m_names.source = m_presentation->identity();
     for (ISlideBase *page : pages) {
+        ISlideBase *design = page;
         if (page->getCategory() == CategorySlide) {
             m_slides.push_back(static_cast<ISlide *>(page));
-            if (ISlideBase *followed = page->getFollowedSlide())
-                addDesignOf(followed);
+            // People who take the slide's look along want more slides like it.
+            design = page->getFollowedSlide() ? page->getFollowedSlide()->getFollowedSlide() : nullptr;
+        }
+        if (!design)
             continue;
-        }
-        addDesignOf(page);
-        if (page->getCategory() == CategoryMaster) {
-            auto *master = static_cast<IMaster *>(page);
-            for (int n = 0; n < master->followLayoutCount(); ++n)
-                addDesignOf(master->followLayout(n));
-        }
+        addDesignOf(design);
+        auto *master = dynamic_cast<IMaster *>(design);
+        for (int n = 0; master && n < master->followLayoutCount(); ++n)
+            addDesignOf(master->followLayout(n));
     }
     writePresentation(kFormats[0].type);
     writeMore(std::numeric_limits<double>::infinity());

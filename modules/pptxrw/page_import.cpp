@@ -125,6 +125,19 @@ QString PageImport::layoutPartOf(const QString &slidePart) const
 
 // --- Designs
 
+/// With all its layouts.
+IMaster *PageImport::newMaster(const QString &part, int position)
+{
+    tv_stdptr<IMaster> master;
+    if (FAILED(m_reader.readMasterWithTheme(part, position, master.put())))
+        return nullptr;
+    for (const DeckReader::Design &design : m_contents.designs) {
+        for (const QString &layout : design.part == part ? design.layouts : QStringList())
+            newLayout(layout, master.get(), -1);
+    }
+    return master.get();
+}
+
 /// The master that the part was written from, else one that looks the same, else a new one.
 IMaster *PageImport::masterFor(const QString &part)
 {
@@ -140,9 +153,8 @@ IMaster *PageImport::masterFor(const QString &part)
                 master = candidate;
         }
     }
-    tv_stdptr<IMaster> made;
-    if (!master && SUCCEEDED(m_reader.readMasterWithTheme(part, -1, made.put())))
-        master = made.get();
+    if (!master)
+        master = newMaster(part, -1);
     return master;
 }
 
@@ -197,12 +209,8 @@ HRESULT PageImport::designs(int position)
     if (m_contents.designs.empty())
         return E_FAIL;
     for (const DeckReader::Design &design : m_contents.designs) {
-        tv_stdptr<IMaster> master;
-        const HRESULT result = m_reader.readMasterWithTheme(design.part, position++, master.put());
-        if (FAILED(result))
-            return result;
-        for (const QString &part : design.layouts)
-            newLayout(part, master.get(), -1);
+        if (!newMaster(design.part, position++))
+            return E_FAIL;
     }
     return S_OK;
 }

@@ -31,6 +31,7 @@ private:
     IMaster *masterFor(const QString &masterPart);
     ISlideLayout *layoutFor(const QString &layoutPart);
     ISlideLayout *layoutIn(IMaster *design, const QString &layoutPart);
+    IMaster *newMaster(const QString &part, int position);
     ISlideLayout *newLayout(const QString &layoutPart, IMaster *master, int index);
     QString layoutPartOf(const QString &slidePart) const;
 

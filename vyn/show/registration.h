@@ -1,4 +1,4 @@
 #pragma once
 
-/// Presentations can be saved as films. Once, by registerParts().
-void registerFilmWriter();
+/// Presentations can be saved as films, and shown without a window. Once, by registerParts().
+void registerShows();

@@ -2,10 +2,10 @@
 
 #include "core/app/application/idle.h"
 #include "core/app/command/command.h"
+#include "core/app/popup/see_through.h"
 #include "core/app/style/draw_help.h"
 
 #include <QApplication>
-#include <QBitmap>
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QMenu>
@@ -238,21 +238,7 @@ static QPainterPath arrowBox(const QRect &rect, int y, bool right)
 KArrowPopupWidget::KArrowPopupWidget(QWidget *parent, int type, Qt::WindowFlags flags)
     : KPopupWidgetEx(parent, type, flags)
 {
-    setAttribute(Qt::WA_TranslucentBackground);
-    // Desktops that mix no windows would show black beside the tip.
-    const auto cut = [this] {
-        QImage shown(size(), QImage::Format_ARGB32_Premultiplied);
-        shown.fill(Qt::transparent);
-        QPainter painter(&shown);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(Qt::black);
-        painter.setBrush(Qt::black);
-        painter.drawPath(arrowBox(rect(), m_anchor.center().y() - y(), m_right));
-        painter.end();
-        setMask(QBitmap::fromImage(shown.createAlphaMask(Qt::ThresholdDither)));
-    };
-    connect(this, &KPopupWidget::aboutToShow, this, cut);
-    connect(this, &KPopupWidget::updateContentWidgetSize, this, cut);
+    seeThrough(this);
 }
 
 QMargins KArrowPopupWidget::contentMargins() const

@@ -1,6 +1,7 @@
 #include "core/app/popup/toast.h"
 
 #include "core/app/popup/popup.h"
+#include "core/app/popup/see_through.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 
@@ -15,7 +16,7 @@ KLiteWidgetContainerWindow::KLiteWidgetContainerWindow(QWidget *anchor, Qt::Wind
     , m_text(new QLabel(this))
 {
     setAttribute(Qt::WA_ShowWithoutActivating);
-    setAttribute(Qt::WA_TranslucentBackground);
+    seeThrough(this);
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(KQIVStyle::dpiScaledMargins({ 14, 8, 14, 8 }));
     layout->addWidget(m_icon);

@@ -180,6 +180,14 @@ void KKeyTips::showSigns()
         if (!tip.owner || !tip.key.startsWith(m_typed))
             continue;
         auto *sign = new Sign(tip.owner->window(), tip);
+        // Narrow buttons beside each other: every other sign stands above the row, or below it.
+        for (const int row : { 0, -1, 1 }) {
+            const QRect place = sign->geometry().translated(0, row * sign->height());
+            if (std::none_of(m_signs.begin(), m_signs.end(), [&](const QWidget *other) { return other->geometry().intersects(place); })) {
+                sign->move(place.topLeft());
+                break;
+            }
+        }
         sign->show();
         sign->raise();
         m_signs.append(sign);
@@ -249,7 +257,7 @@ void KKeyTips::collect(QWidget *widget, QVector<KKeyTip> *tips)
             const bool isTall = rect.height() > px(40);
             tips->append({ widget->mapToGlobal(isTall ? QPoint(rect.center().x(), rect.height() / 3) : QPoint(px(8), rect.bottom() - px(4))),
                 command->property("keyTip").toString(), widget, widget->isEnabled(), {}, name, action });
-            tips->append({ widget->mapToGlobal(isTall ? QPoint(rect.center().x(), rect.bottom() - px(6)) : QPoint(rect.right(), rect.bottom() - px(4))),
+            tips->append({ widget->mapToGlobal(isTall ? QPoint(rect.center().x(), rect.bottom() - px(6)) : QPoint(rect.right() - px(6), rect.bottom() - px(4))),
                 {}, widget, widget->isEnabled(), {}, name, [split] { split->popupChildWidget(); } });
             return;
         }

@@ -2,6 +2,7 @@
 
 #include "core/app/application/resource_file.h"
 #include "core/app/style/icon_loader.h"
+#include "core/runtime/desktop_colors.h"
 
 #include <QApplication>
 #include <QJsonArray>
@@ -52,7 +53,7 @@ bool KAppSkin::systemIsDark() const
     static const bool dark = [] {
         // Asked once, before our own palette hides the desktop's.
         const QPalette system = qApp ? QApplication::palette() : QPalette();
-        return system.color(QPalette::Window).lightness() < 110;
+        return system.color(QPalette::Window).lightness() < 110 || desktopPrefersDark();
     }();
     return dark;
 }

@@ -336,12 +336,17 @@ void KxMainWindow::restoreWindowRect()
 {
     const QByteArray geometry =
         QByteArray::fromBase64(windowSettings().value(QStringLiteral("geometry")).toByteArray());
-    if (geometry.isEmpty() || !restoreGeometry(geometry)) {
-        // The frame that the window manager adds isn't known yet.
-        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry().adjusted(0, 0, 0, -px(40));
-        resize(size().boundedTo(screen.size() * 0.95));
-        move(screen.center() - rect().center());
-    }
+    const bool isRestored = !geometry.isEmpty() && restoreGeometry(geometry);
+    QRegion desk;
+    for (const QScreen *each : QGuiApplication::screens())
+        desk += each->availableGeometry();
+    if (isRestored && (isMaximized() || isFullScreen() || QRegion(this->geometry()).subtracted(desk).isEmpty()))
+        return;
+    // New, or its screen has gone. The frame that the window manager adds isn't known yet.
+    const QScreen *screen = QGuiApplication::screenAt(this->geometry().center());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, 0, 0, -px(40));
+    resize(size().boundedTo(room.size() * 0.95));
+    move(room.center() - rect().center());
 }
 
 void KxMainWindow::saveWindowRect()

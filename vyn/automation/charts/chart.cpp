@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_template.h"
+#include "core/chart/extensions.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
@@ -609,12 +610,29 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
             return chart()->edit([&](Node &root) { return applyPalette(root, palette), S_OK; });
         });
     }
-    // Pivot tables and their charts are nothing that presentations hold.
-    HRESULT IsPivotChart(VARIANT_BOOL *result) override { return read(result, [](const Node &) { return VARIANT_FALSE; }); }
-    HRESULT get_HasPivotFields(VARIANT_BOOL *result) override { return IsPivotChart(result); }
+    // Nobody makes charts of pivot tables here, but they come from elsewhere.
+    HRESULT IsPivotChart(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return isPivot(root) ? VARIANT_TRUE : VARIANT_FALSE; }); }
+    HRESULT get_HasPivotFields(VARIANT_BOOL *result) override { return read(result, [](const Node &) { return VARIANT_FALSE; }); }
     HRESULT put_HasPivotFields(VARIANT_BOOL) override { return E_ACCESSDENIED; }
-    HRESULT get_ShowAllFieldButtons(VARIANT_BOOL *result) override { return IsPivotChart(result); }
-    HRESULT put_ShowAllFieldButtons(VARIANT_BOOL) override { return E_ACCESSDENIED; }
+    HRESULT get_ShowAllFieldButtons(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return showsButtons(root, "c14:dropZonesVisible"); }); }
+    HRESULT put_ShowAllFieldButtons(VARIANT_BOOL value) override { return showButtons("ShowAllFieldButtons", "c14:dropZonesVisible", value); }
+#define FIELD_BUTTONS(Name, zone)                                                                                      \
+    HRESULT get_##Name(VARIANT_BOOL *result) override                                                                  \
+    {                                                                                                                  \
+        return element() && !isPivot(*element()) ? E_ACCESSDENIED : read(result, [](const Node &root) { return showsButtons(root, zone); }); \
+    }                                                                                                                  \
+    HRESULT put_##Name(VARIANT_BOOL value) override { return showButtons(#Name, zone, value); }
+    FIELD_BUTTONS(ShowReportFilterFieldButtons, "c14:dropZoneFilter")
+    FIELD_BUTTONS(ShowLegendFieldButtons, "c14:dropZoneSeries")
+    FIELD_BUTTONS(ShowAxisFieldButtons, "c14:dropZoneCategories")
+    FIELD_BUTTONS(ShowValueFieldButtons, "c14:dropZoneData")
+#undef FIELD_BUTTONS
+    HRESULT get_CategoryLabelLevel(int32_t *) override { return E_NOTIMPL; }
+    HRESULT put_CategoryLabelLevel(int32_t) override { return E_NOTIMPL; }
+    HRESULT get_SeriesNameLevel(int32_t *) override { return E_NOTIMPL; }
+    HRESULT put_SeriesNameLevel(int32_t) override { return E_NOTIMPL; }
+    HRESULT get_WallsAndGridlines2D(int32_t *) override { return E_NOTIMPL; }
+    HRESULT put_WallsAndGridlines2D(int32_t) override { return E_NOTIMPL; }
     HRESULT get_ParentShape(IKCoreObject **result) override
     {
         IKCoreObject *shape = GetParent();
@@ -627,6 +645,28 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT ClearToMatchColorStyle() override { return change("ClearToMatchColorStyle", [](Node &, Node &root) { return applyPalette(root, 1), S_OK; }); }
 
 private:
+    static bool isPivot(const Node &root) { return root.find("c:pivotSource"); }
+    static VARIANT_BOOL showsButtons(const Node &root, const char *zone)
+    {
+        const Node *extension = isPivot(root) ? extensionOf(root, kPivotExtension) : nullptr, *options = extension ? extension->find("c14:pivotOptions") : nullptr;
+        return options && options->flag(zone) ? VARIANT_TRUE : VARIANT_FALSE;
+    }
+    HRESULT showButtons(const char *method, const char *zone, VARIANT_BOOL value)
+    {
+        if (!element() || !isPivot(*element()))
+            return E_ACCESSDENIED;
+        return change(method, value, [&](Node &, Node &root) {
+            Node *options = extensionOf(root, kPivotExtension, true)->make("c14:pivotOptions");
+            // All of them, as files want them in this order.
+            std::vector<std::pair<const char *, bool>> zones;
+            for (const char *each : { "c14:dropZoneFilter", "c14:dropZoneCategories", "c14:dropZoneData", "c14:dropZoneSeries", "c14:dropZonesVisible" })
+                zones.emplace_back(each, strcmp(each, zone) ? options->flag(each) : value != 0);
+            options->clear();
+            for (const auto &[name, isOn] : zones)
+                options->add(name)->setAttribute("val", isOn ? "1" : "0");
+            return S_OK;
+        });
+    }
     static void clearLooks(Node &root)
     {
         // Points without a line between them are a type of chart, not a look.

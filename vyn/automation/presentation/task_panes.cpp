@@ -11,6 +11,7 @@ class KVTaskPane : public KCoreObject<vynoldapi::TaskPane> {
     Z_MAP_BEGIN(KVTaskPane)
     Z_ITEM(vynoldapi::TaskPane)
     Z_ITEM(IKCoreObject)
+    Z_ITEM_FN(iidOf<IKTaskPane>(), corePane)
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, IKTaskPane *pane)
@@ -34,6 +35,8 @@ public:
     }
 
 private:
+    HRESULT corePane(void **out) { return m_pane->QueryInterface(iidOf<IKTaskPane>(), out); }
+
     tv_stdptr<IKTaskPane> m_pane;
 };
 
@@ -55,9 +58,7 @@ public:
         const auto pane = zbase::queryInterface<IKTaskPane>(index > 0 ? m_panes->GetItem(uint32_t(index - 1)) : nullptr);
         if (!result || !pane)
             return E_INVALIDARG;
-        auto *made = zbase::KComObject<KVTaskPane>::create();
-        made->init(this, pane.get());
-        *result = made;
+        *result = createTaskPane(this, pane.get());
         return S_OK;
     }
 
@@ -65,6 +66,13 @@ private:
     tv_stdptr<IKTaskPanes> m_panes;
 };
 
+}
+
+vynoldapi::TaskPane *createTaskPane(IKCoreObject *parent, IKTaskPane *pane)
+{
+    auto *made = zbase::KComObject<KVTaskPane>::create();
+    made->init(parent, pane);
+    return made;
 }
 
 HRESULT createTaskPanes(IKCoreObject *parent, IKTaskPanes *panes, IKCoreObject **out)

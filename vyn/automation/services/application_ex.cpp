@@ -1,18 +1,24 @@
 #include "vyn/automation/services/application_ex.h"
 
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/window/shell_faces.h"
 #include "core/base/filter_medium.h"
 #include "core/base/notify_records.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/paint/printer.h"
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/automation/presentation/task_panes.h"
 #include "vyn/view/printing/print_agent.h"
 
 #include <QFileInfo>
 #include <QSet>
+#include <QVBoxLayout>
+#include <QWindow>
 
 namespace {
 
@@ -34,17 +40,29 @@ public:
     HRESULT put_ForceAutoBackup(BOOL value) override { return store(forced(), value); }
     HRESULT put_AutoBackup(BOOL value) override { return store(wanted(), value); }
 
-    HRESULT CreateCustomTaskPane(int32_t id, BSTR title, IKCoreObject **result) override
+    HRESULT CreateCustomTaskPane(int32_t id, BSTR title, vynoldapi::TaskPane **result) override
     {
         if (!result)
             return E_INVALIDARG;
         zavCustomTaskPaneExNotify question(sender(), id, bstrToQString(title));
         const bool isHeard = sender()->FireCoreNotify(&question);
-        const auto pane = zbase::queryInterface<IKCoreObject>(isHeard ? question.pane : nullptr);
-        *result = pane.get();
-        if (pane)
-            pane->AddRef();
+        const auto pane = zbase::queryInterface<IKTaskPane>(isHeard ? question.pane : nullptr);
+        *result = pane ? createTaskPane(this, pane.get()) : nullptr;
         return pane ? S_OK : E_FAIL;
+    }
+    HRESULT EmbedWindow(vynoldapi::TaskPane *pane, int64_t window) override
+    {
+        const auto shown = zbase::queryInterface<IKTaskPane>(pane);
+        const auto ground = zbase::queryInterface<IShellBaseCtrl>(shown ? shown->GetEnvParam() : nullptr);
+        QWidget *widget = ground ? ground->widget() : nullptr;
+        QWindow *guest = widget && window > 0 ? QWindow::fromWinId(WId(window)) : nullptr;
+        if (!guest)
+            return widget ? E_INVALIDARG : E_FAIL;
+        qDeleteAll(widget->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
+        if (!widget->layout())
+            (new QVBoxLayout(widget))->setContentsMargins(0, 0, 0, 0);
+        widget->layout()->addWidget(QWidget::createWindowContainer(guest, widget));
+        return S_OK;
     }
 
     HRESULT IsNameAllowed(BSTR name, BOOL *result) override { return answer<BOOL>(result, !m_blocked.contains(bstrToQString(name))); }
@@ -87,6 +105,14 @@ public:
         const HRESULT hr = _zav_CreateMedium(medium.put(), m_application, nullptr, uint32_t(kind), source, 0);
         *result = medium.detach();
         return hr;
+    }
+    HRESULT ConvertFilterMediumToMedium(const tagFILTERMEDIUM *record, IKFilterMedium **medium) override
+    {
+        return _zav_ConvertFMToIFM(record, medium);
+    }
+    HRESULT ConvertMediumToFilterMedium(IKFilterMedium *medium, tagFILTERMEDIUM *record) override
+    {
+        return medium ? _zav_CopyFilterMedium(medium->medium(), record) : E_INVALIDARG;
     }
     HRESULT SetPrinterSettings(int32_t printer, int32_t sides, int32_t copies, BOOL collate) override
     {

@@ -4,6 +4,7 @@
 #include "core/base/stream.h"
 #include "core/base/units.h"
 #include "vyn/io/import/whole_links.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -60,6 +61,23 @@ static void nameDesigns(IPresentation *presentation, const std::set<const IMaste
     }
 }
 
+/// One that came with slides before was fitted to this presentation, too: the new ones join it.
+static void joinDesigns(IPresentation *presentation, const std::set<const IMasterBase *> &known)
+{
+    for (IMaster *master : mastersOf(presentation)) {
+        IMaster *same = known.count(master) ? nullptr : findEquivalentDesign(master, presentation, true);
+        if (!same)
+            continue;
+        for (ISlide *slide : slidesOf(presentation)) {
+            for (int k = 0; k < master->followLayoutCount(); ++k) {
+                if (slide->getFollowedSlide() == master->followLayout(k))
+                    slide->applyLayout(same->followLayout(k));
+            }
+        }
+        presentation->designs()->deleteDesign(master->design());
+    }
+}
+
 /// Those that came in are as large as where they come from.
 static void fitDesigns(IPresentation *presentation, const KSlideScale &scale, const std::set<const IMasterBase *> &known)
 {
@@ -97,16 +115,18 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
             pages.push_back(how.target->slides()->item(how.position + i)->getShapeTree());
         links.apply(pages, folder);
     }
+    const KSlideScale scale = scaleOf(how);
+    if (SUCCEEDED(hr) && changesSize(scale)) {
+        fit(scale, added);
+        if (how.kind != SlidesImportEnvParam::Layouts) // those fit themselves
+            fitDesigns(how.target, scale, known);
+        if (how.kind == SlidesImportEnvParam::Slides)
+            joinDesigns(how.target, known);
+        for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
+            fitPlaceholderTexts(how.target->slides()->item(how.position + i));
+    }
     if (SUCCEEDED(hr))
         nameDesigns(how.target, known);
-    const KSlideScale scale = scaleOf(how);
-    if (FAILED(hr) || !changesSize(scale))
-        return hr;
-    fit(scale, added);
-    if (how.kind != SlidesImportEnvParam::Layouts) // those fit themselves
-        fitDesigns(how.target, scale, known);
-    for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
-        fitPlaceholderTexts(how.target->slides()->item(how.position + i));
     return hr;
 }
 

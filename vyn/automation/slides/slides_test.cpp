@@ -436,6 +436,21 @@ TEST_F(SlidesApi, insertedSlidesKeepPicturesAndDesign)
     EXPECT_EQ(1u, collectSlideShapes(again->coreDocument()->slides()->item(3), isPicture).size());
 }
 
+TEST_F(SlidesApi, slidesFromOtherSizesBringTheirWholeDesignOnce)
+{
+    const QString path = program->file("source.pptx");
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
+    const int layouts = presentation->coreDocument()->designs()->masterItem(0)->followLayoutCount();
+    tv_stdptr<vynoldapi::PageSetup> page;
+    ASSERT_EQ(S_OK, presentation->get_PageSetup(page.put()));
+    ASSERT_EQ(S_OK, page->put_SlideWidth(500));
+    const int before = presentation->coreDocument()->getSlideCount(CategoryMaster);
+    for (const int slide : { 1, 2, 3 })
+        ASSERT_EQ(S_OK, slides->InsertFromFileKeepFormat(tv_bstr(path).get(), 1, slide, slide, nullptr));
+    ASSERT_EQ(before + 1, presentation->coreDocument()->getSlideCount(CategoryMaster));
+    EXPECT_EQ(layouts, presentation->coreDocument()->designs()->masterItem(before)->followLayoutCount());
+}
+
 TEST_F(SlidesApi, outlinesAreInsertedLikeSlides)
 {
     const QString path = program->file("plan.txt");

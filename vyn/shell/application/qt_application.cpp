@@ -17,6 +17,7 @@
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/show/video/offscreen_interface.h"
+#include "vyn/show/video/offscreen_object.h"
 #include "vyn/ui/panes/modules/module_pane.h"
 #include "vyn/ui/views/view_news.h"
 
@@ -34,6 +35,7 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
     connect(&ViewNews::get(), &ViewNews::newSlidePane, this, &KxVynApplication::newSlidePane);
     connect(&ViewNews::get(), &ViewNews::newSlideSmartWidget, this, &KxVynApplication::newSlideSmartWidget);
+    connect(&OffscreenShows::get(), &OffscreenShows::started, this, &KxVynApplication::sldShowOffscreenStarted);
     KTransPreview::setWanted([] {
         const KVApplication *application = KVApplication::getInstance();
         return !application || application->settings()->number(Setting::EnableLivePreview) != 0;
@@ -93,15 +95,4 @@ bool KxVynApplication::event(QEvent *event)
         return true;
     }
     return KxApplication::event(event);
-}
-
-KOffscreenInterface *KxVynApplication::startOffscreenShow(KVPresentation *presentation)
-{
-    auto *show = new KOffscreenInterface(presentation);
-    if (FAILED(show->startPlay())) {
-        delete show;
-        return nullptr;
-    }
-    Q_EMIT sldShowOffscreenStarted(show);
-    return show;
 }

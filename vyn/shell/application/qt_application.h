@@ -4,7 +4,6 @@
 #include <memory>
 
 class KOffscreenInterface;
-class KVPresentation;
 class KxView;
 class KxVynEditLocker;
 namespace core_edit_locker {
@@ -46,11 +45,8 @@ public:
     /// Keeps people out of documents meanwhile.
     KxVynEditLocker &editLocker();
 
-    /// For modules that pass its pictures on. Null when it can't be shown.
-    KOffscreenInterface *startOffscreenShow(KVPresentation *presentation);
-
 Q_SIGNALS:
-    /// It plays as soon as somebody has prepared surfaces.
+    /// For modules that pass its pictures on. It plays as soon as somebody has prepared surfaces.
     void sldShowOffscreenStarted(KOffscreenInterface *show);
     // See ViewNews.
     void newSlidePane(QWidget *pane, KxView *view);

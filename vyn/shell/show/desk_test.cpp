@@ -4,6 +4,7 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
@@ -216,6 +217,36 @@ TEST_F(DeskTest, scriptsPlaceTheShow)
     EXPECT_TRUE(std::any_of(windows.begin(), windows.end(), [&](const QWidget *widget) {
         return qobject_cast<const KxVynShowWindowFullScreen *>(widget) && widget->x() == x && widget->width() == pixels;
     }));
+}
+
+TEST_F(DeskTest, waitsWhileAnotherShowHasItsDisplay)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    constexpr int Moment = 500;
+    for (int i = 0; i < 4; ++i) {
+        KEzuSlideTransition transition;
+        transition.advanceTime = Moment;
+        setSlideTransition(second->coreDocument()->slides()->item(i), transition);
+    }
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
+    ASSERT_TRUE(progress);
+    const auto placeAfter = [&](int milliseconds) {
+        QElapsedTimer time;
+        time.start();
+        while (time.elapsed() < milliseconds)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, milliseconds);
+        return progress->GetIndex();
+    };
+    ASSERT_EQ(S_OK, first->StartSlideShow(1));
+    const int before = progress->GetIndex();
+    EXPECT_EQ(before, placeAfter(Moment * 2));
+    first->ExitSlideShow();
+    constexpr int Patience = 100;
+    int place = before;
+    for (int i = 0; i < Patience && place == before; ++i)
+        place = placeAfter(Moment);
+    EXPECT_NE(before, place);
 }
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)

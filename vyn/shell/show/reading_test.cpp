@@ -68,6 +68,9 @@ TEST_F(ReadingTest, runsInTheDocumentWindowAndLeadsBack)
         ASSERT_EQ(S_OK, second->StartReadingShow(1));
         EXPECT_EQ(ViewType::Reading, viewType());
         EXPECT_EQ(QColor(Qt::white), middle()) << time;
+        int32_t handle = 0;
+        EXPECT_EQ(S_OK, second->showWindows()->activeWindow()->get_HWND(&handle));
+        EXPECT_EQ(int32_t(window->winId()), handle);
         auto *view = qobject_cast<KxView *>(window->currentView());
         ASSERT_TRUE(view && view->viewEvent());
         view->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
@@ -126,4 +129,15 @@ TEST_F(ReadingTest, closingAsksAboutDrawingsBeforeItAsksAboutSaving)
         EXPECT_EQ(ViewType::Normal, viewType()) << c.name;
     }
     program->application->setShellApplication(&program->shell);
+}
+
+TEST_F(ReadingTest, endsWithItsView)
+{
+    const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(second->GetActiveDocumentWindow());
+    for (const int next : { ViewType::Normal, ViewType::SlideSorter }) {
+        ASSERT_EQ(S_OK, second->StartReadingShow(1));
+        EXPECT_EQ(S_OK, document->put_ViewType(next));
+        EXPECT_EQ(next, viewType());
+        EXPECT_EQ(nullptr, second->showWindows()->activeWindow());
+    }
 }

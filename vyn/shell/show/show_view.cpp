@@ -15,8 +15,6 @@
 
 #include <cmath>
 
-constexpr ULONG IgnoreLeftRelease = 855;
-
 KxVynSlideView::KxVynSlideView(QWidget *parent, IKView *view)
     : KxView(parent, view, nullptr, nullptr, QStringLiteral("SlideShow"))
 {

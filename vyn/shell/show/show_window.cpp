@@ -29,6 +29,8 @@
 #include <QVBoxLayout>
 #include <QWindow>
 
+#include <algorithm>
+
 KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint)
     , KxWindowBase(this)
@@ -104,6 +106,7 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     showFullScreen();
     raise();
     activateWindow();
+    comeForward();
     int slide = 0, total = 0;
     const auto progress = zbase::queryInterface<IKShowProgress>(m_core->GetActiveShowView());
     const bool isRehearsal = progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total));
@@ -111,6 +114,33 @@ void KxVynShowWindowFullScreen::showOnDisplay()
         m_core->GetRehearsalToolBar()->SetVisible(1);
     else if (progress && !progress->IsAtKiosk() && !isRehearsal && !m_bar && wantsToolBar())
         m_bar = new KxShowToolBar(this, m_core);
+}
+
+void KxVynShowWindowFullScreen::comeForward()
+{
+    static int last = 0;
+    m_forward = ++last;
+    pauseCoveredShows();
+}
+
+void KxVynShowWindowFullScreen::pauseCoveredShows()
+{
+    std::vector<KxVynShowWindowFullScreen *> shows;
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        auto *show = qobject_cast<KxVynShowWindowFullScreen *>(window);
+        if (show && show->m_core && show->m_display && show->m_view->viewEvent())
+            shows.push_back(show);
+    }
+    for (KxVynShowWindowFullScreen *show : shows) {
+        const bool isCovered = std::any_of(shows.begin(), shows.end(), [show](const KxVynShowWindowFullScreen *other) {
+            return other->m_forward > show->m_forward && other->isFullScreen() && other->m_display->geometry().intersects(show->m_display->geometry());
+        });
+        if (std::exchange(show->m_isCovered, isCovered) == isCovered)
+            continue;
+        IViewEvent *player = show->m_view->viewEvent();
+        player->OnSecondEvent(isCovered ? NobodyLooks : SomebodyLooks, 0, 0);
+        player->OnSecondEvent(ClientSizeChanged, show->m_view->width(), show->m_view->height()); // a resting show doesn't follow
+    }
 }
 
 void KxVynShowWindowFullScreen::takeDisplay(const QScreen *screen)
@@ -154,8 +184,10 @@ bool KxVynShowWindowFullScreen::followCore()
 
 bool KxVynShowWindowFullScreen::event(QEvent *event)
 {
-    if (event->type() == QEvent::WindowActivate && m_core)
+    if (event->type() == QEvent::WindowActivate && m_core) {
         Front::get().bring(m_core);
+        comeForward();
+    }
     if (event->type() == QEvent::WindowBlocked) {
         const auto progress = zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr);
         if (progress && progress->IsAtKiosk())
@@ -214,7 +246,7 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     case NotifyRehearsalBarVisible:
     case NotifyRehearsalBarState:
     case NotifyRehearsalBarRefresh: followRehearsal(); break;
-    default: break;
+    default: m_notices.answer(notify, m_view); break;
     }
     return true;
 }
@@ -278,6 +310,7 @@ bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)
     m_core = nullptr;
     delete m_rehearsal;
     hide();
+    pauseCoveredShows();
     deleteLater();
     return true;
 }

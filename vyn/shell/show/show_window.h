@@ -2,6 +2,7 @@
 #include "core/app/window/window_base.h"
 #include "core/base/notify_sink.h"
 #include "core/runtime/inhibit_sleep.h"
+#include "vyn/shell/window/window_notices.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -38,6 +39,9 @@ private:
     /// A projector that is plugged in gets the slides, unless they have a display of their own.
     void takeDisplay(const QScreen *screen);
     void moveTo(const QScreen *screen);
+    void comeForward();
+    /// Of the shows that fill one display only the one above plays.
+    static void pauseCoveredShows();
     void openLink(const QString &address);
     void followCountDown();
     void followRehearsal();
@@ -46,9 +50,12 @@ private:
     KxVynSlideView *m_view;
     QPointer<QScreen> m_display; ///< that the show fills
     bool m_isMoving = false; ///< to another display
+    int m_forward = 0; ///< the greater, the later it came to the front
+    bool m_isCovered = false; ///< by another show
     QPointer<QWidget> m_countDown, m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one
     QTimer m_unanswered; ///< a question over a kiosk, whose visitor may have left
+    WindowNotices m_notices { this };
     KInhibitSleep m_awake { QStringLiteral("Slide show") };
 };

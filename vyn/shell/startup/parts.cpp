@@ -23,7 +23,7 @@ void registerParts()
     registerConverter();
     registerOutlines();
     registerAutomation();
-    registerFilmWriter();
+    registerShows();
     registerSectionMoves();
     registerNewSlides();
     registerThesaurus();

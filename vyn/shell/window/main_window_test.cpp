@@ -14,6 +14,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QScreen>
 #include <QTimer>
 
 namespace {
@@ -104,4 +105,13 @@ TEST_F(MainWindowTest, whatGoesAlongWithCommandsCanBeWrittenDown)
         }
     }
     EXPECT_GT(asked, 300);
+}
+
+TEST_F(MainWindowTest, comesBackOntoTheScreenThatIsThere)
+{
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    window->setGeometry(screen.right() - 100, screen.bottom() - 200, 700, 500);
+    window->close();
+    window->restoreWindowRect();
+    EXPECT_TRUE(screen.contains(window->geometry()));
 }

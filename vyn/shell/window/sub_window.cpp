@@ -2,7 +2,6 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
-#include "core/app/popup/toast.h"
 #include "core/app/style/skin.h"
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
@@ -13,7 +12,6 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
 #include "vyn/shell/application/close_prompt.h"
-#include "vyn/shell/show/show_window.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/notice_bar.h"
 #include "vyn/ui/views/pages/normal_page.h"
@@ -427,21 +425,12 @@ bool KxVynSubWindow::windowCoreNotify(IKWindow *window, zavNotify *notify)
     case NotifyGetActive:
         static_cast<zavVynGetActiveNotify *>(notify)->answer = getActivated();
         break;
-    case NotifyToast: {
-        const auto *toast = static_cast<zavNotfiyArg4<QString, QString, int, bool> *>(notify);
-        // A running show would cover it.
-        QWidget *over = qobject_cast<KxVynShowWindowFullScreen *>(QApplication::activeWindow());
-        over = over ? over : currentPageView();
-        KLiteToastWidget::showTip(
-            over ? over : this, toast->a1, KApplication::loadIcon(toast->a2), toast->a3, toast->a4 ? Qt::Popup : Qt::Tool);
-        break;
-    }
-    case NotifyScreenNumber:
-        static_cast<zavNotfiyArg1<int> *>(notify)->a1 = QGuiApplication::screens().indexOf(screen());
-        break;
     case NotifyShowNotesPane:
         if (auto *page = qobject_cast<KxVynVpSlideNormal *>(currentPage()))
             page->openNotes();
+        break;
+    default:
+        m_notices.answer(notify, currentPageView() ? static_cast<QWidget *>(currentPageView()) : this);
         break;
     }
     return KxSubWindow::windowCoreNotify(window, notify);

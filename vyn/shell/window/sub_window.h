@@ -1,5 +1,6 @@
 #pragma once
 #include "core/app/window/sub_window.h"
+#include "vyn/shell/window/window_notices.h"
 
 #include <memory>
 
@@ -74,5 +75,6 @@ private:
     KxVynViewPages *m_pages;
     QHBoxLayout *m_layout;
     KxPluginPane *m_pluginPane = nullptr;
+    WindowNotices m_notices { this };
     int m_lastViewType = 0;
 };

@@ -137,6 +137,20 @@ unsigned SlideScene::fullScreenMedium(const MediumLooks &media) const
     return found == m_parts.rend() ? 0 : found->medium.shape;
 }
 
+QRectF SlideScene::placeOf(const SlidePart &part) const
+{
+    const QRectF pixels = part.medium.place.mapRect(QRectF(0, 0, 1, 1));
+    return { part.place + pixels.topLeft() / m_ratio, pixels.size() / m_ratio };
+}
+
+QRectF SlideScene::placeOfMedium(unsigned shape, const MediumLooks &media) const
+{
+    if (fullScreenMedium(media) == shape)
+        return { QPointF(), QSizeF(m_pixels) / m_ratio };
+    const auto part = std::find_if(m_parts.begin(), m_parts.end(), [shape](const SlidePart &each) { return each.medium.shape == shape; });
+    return part == m_parts.end() ? QRectF() : placeOf(*part);
+}
+
 unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, const MediumLooks &media, QRectF *place) const
 {
     if (const unsigned film = fullScreenMedium(media)) {
@@ -146,8 +160,7 @@ unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
         if (!part->medium.shape)
             continue;
-        const QRectF pixels = part->medium.place.mapRect(QRectF(0, 0, 1, 1));
-        *place = QRectF(part->place + pixels.topLeft() / m_ratio, pixels.size() / m_ratio);
+        *place = placeOf(*part);
         if (place->contains(point) && isShown(part->medium.shape, played, 0, media))
             return part->medium.shape;
     }
@@ -234,4 +247,13 @@ QImage SlideScene::picture(const std::vector<PlayedStep> &played, const MediumLo
     QPainter painter(&image);
     paint(&painter, {}, played, media);
     return image;
+}
+
+void SlideScene::paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const
+{
+    for (const SlidePart &part : m_parts) {
+        const MediumLook film = part.medium.shell.isNull() ? MediumLook() : media(part.medium.shape);
+        if (film.isPlaying && !film.picture.isNull())
+            painter->drawImage(corner + part.place, withPicture(part.medium, film.picture, m_ratio));
+    }
 }

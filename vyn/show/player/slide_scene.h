@@ -36,14 +36,19 @@ public:
 
     /// The video or sound of the slide that lies there; 0 for none. place: out, all of it. In units of the painter.
     unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, const MediumLooks &media, QRectF *place) const;
+    /// Empty when it doesn't lie on the slide.
+    QRectF placeOfMedium(unsigned shape, const MediumLooks &media) const;
     /// The video that covers the whole slide now; 0 for none.
     unsigned fullScreenMedium(const MediumLooks &media) const;
 
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
+    /// Its films alone, where they lie: they may go on while other slides are shown.
+    void paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const;
 
 private:
+    QRectF placeOf(const SlidePart &part) const;
     void takeOtherParts(SlideImgGenerator *generator);
     const SlidePart *largePart(const SlidePart &part) const;
     const SlidePart *partIn(const QString &font, const SlidePart &part) const;

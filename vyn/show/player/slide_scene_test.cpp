@@ -235,6 +235,12 @@ TEST_F(SlideSceneTest, filmsMayFillTheSlideAndHiddenSoundsAreOnlyHeard)
     QRectF place;
     EXPECT_EQ(scene.picture({}, looks).pixelColor(corner), QColor(Qt::red));
     EXPECT_EQ(scene.mediumAt(corner, {}, looks, &place), film);
+    QImage next(size(), QImage::Format_RGB32);
+    next.fill(Qt::green);
+    QPainter painter(&next);
+    scene.paintFilms(&painter, {}, looks);
+    EXPECT_EQ(next.pixelColor(corner), QColor(Qt::green)) << "it goes on over the next slide, but not all of it";
+    EXPECT_EQ(next.pixelColor(size().width() * 200 / 960, size().height() * 200 / 540), QColor(Qt::red));
     plays = false;
     EXPECT_EQ(scene.picture({}, looks).pixelColor(corner), QColor(Qt::white)) << "the slide comes back";
     EXPECT_EQ(scene.mediumAt(corner, {}, looks, &place), 0u);

@@ -1,9 +1,12 @@
 // Scripts and Save As make films like any other file.
 #include "core/runtime/log.h"
+#include "vyn/api/interfaces/show.h"
+#include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/show/registration.h"
+#include "vyn/show/video/offscreen_object.h"
 #include "vyn/show/video/video_job.h"
 
 static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
@@ -17,8 +20,9 @@ static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
     return STG_E_WRITEFAULT;
 }
 
-void registerFilmWriter()
+void registerShows()
 {
     setFilmWriter(writeFilm);
     registerFilmMaker();
+    setDocumentService(iidOf<vynoldapi::OffscreenShow>(), createOffscreenShow);
 }

@@ -22,12 +22,13 @@ class FilmedMedia::Graph : public IKMediaGraph {
     Z_ITEM(IKMediaGraph)
     Z_MAP_END
 public:
-    void init(FilmedMedia *film, const QString &file, const QSize &size, const MediaSettings &settings, qint64 length)
+    void init(FilmedMedia *film, const QString &file, const QSize &size, const MediaRequest &request, qint64 length)
     {
+        m_changed = request.changed;
         m_film = film;
         m_file = file;
         m_size = size;
-        m_settings = settings;
+        m_settings = request.settings;
         m_length = length;
     }
     /// The film is complete.
@@ -115,6 +116,7 @@ public:
             Pause();
             m_isOver = true;
         }
+        m_changed();
     }
 
 protected:
@@ -143,6 +145,7 @@ private:
     QString m_file;
     QSize m_size; ///< of its pictures; invalid: a sound
     MediaSettings m_settings;
+    std::function<void()> m_changed;
     qint64 m_length = 0; ///< 0: unknown
     State m_state = Stopped;
     double m_position = 0; ///< when it began to play last
@@ -216,7 +219,7 @@ void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRe
     // Only who plays to the end of the file needn't know where that is.
     const qint64 length = request.settings.cut.end > 0 || request.settings.loops ? lengthOfMedium(request.medium, file) : 0;
     auto *graph = zbase::KComObject<Graph>::create();
-    graph->init(this, file, size, request.settings, length);
+    graph->init(this, file, size, request, length);
     m_graphs.emplace_back(graph);
     *out = graph;
 }

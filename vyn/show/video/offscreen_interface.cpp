@@ -6,7 +6,9 @@
 #include "core/base/notify_sink.h"
 #include "core/base/units.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/show_media.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/slide.h"
@@ -14,7 +16,6 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QFileInfo>
-#include <QTimer>
 
 class KOffscreenInterface::DocumentNotify : public KDocCoreNotify {
 public:
@@ -32,6 +33,63 @@ protected:
             m_show->stopPlay();
             m_show->m_presentation = nullptr;
         }
+        return true;
+    }
+
+private:
+    KOffscreenInterface *const m_show;
+};
+
+/// Who ends a show in a window may mean this one, too.
+class KOffscreenInterface::OtherShows : public KCollectionCoreNotify {
+public:
+    explicit OtherShows(KOffscreenInterface *show)
+        : KCollectionCoreNotify(show->m_presentation->showWindows(), show)
+        , m_show(show)
+    {
+        addCoreObject(show->m_presentation->showWindows()->activeWindow());
+    }
+
+protected:
+    bool addItemNotify(zavNotify *notify) override { return addCoreObject(notify->sender), true; }
+    bool coreNotify(zavNotify *notify) override
+    {
+        if (notify->code == NotifyShowQueryClose)
+            static_cast<zavVynSldShowWinQueryCloseNotify *>(notify)->mayClose = m_show->mayClose();
+        return true;
+    }
+
+private:
+    KOffscreenInterface *const m_show;
+};
+
+/// Passes on what happens in the show.
+class KOffscreenInterface::ShowNotify : public KxWindowCoreNotify {
+public:
+    explicit ShowNotify(KOffscreenInterface *show)
+        : KxWindowCoreNotify(show->m_show->window(), show)
+        , m_show(show)
+    {
+    }
+
+protected:
+    bool windowCoreNotify(IKWindow *, zavNotify *notify) override
+    {
+        if (notify->code == NotifyShowSlide)
+            Q_EMIT m_show->playSwitchSlide();
+        if (notify->code != NotifyShowMedia)
+            return true;
+        const auto *told = static_cast<zavVynSldShowWinMediaNotify *>(notify);
+        using namespace ShowMediumNews;
+        const QRect place(told->rect.left, told->rect.top, told->rect.width(), told->rect.height());
+        if (told->action == Begins || told->action == Moves)
+            m_show->m_medium = { told->media, told->kind == Film ? place : QRect(), told->source };
+        if (told->action == Begins)
+            Q_EMIT m_show->mediaStarted(told->media);
+        else if (told->action == Ends)
+            Q_EMIT m_show->mediaStopped(told->media);
+        else if (told->action == Moves)
+            Q_EMIT m_show->mediaUpdated(told->media);
         return true;
     }
 
@@ -66,7 +124,10 @@ KOffscreenInterface::KOffscreenInterface(KVPresentation *presentation, const QSi
     : m_presentation(presentation)
     , m_size(sizeOn(presentation, size))
     , m_notify(std::make_unique<DocumentNotify>(this))
+    , m_others(std::make_unique<OtherShows>(this))
 {
+    m_clock.setTimerType(Qt::PreciseTimer);
+    connect(&m_clock, &QTimer::timeout, this, &KOffscreenInterface::keepUp);
 }
 
 KOffscreenInterface::~KOffscreenInterface() = default;
@@ -79,8 +140,27 @@ bool KOffscreenInterface::prepareSurfaceCount(int count)
     m_surfaces.resize(size_t(count));
     m_write = m_read = 0;
     m_pending = 0;
-    requestFrame();
+    scheduleFrame();
     return true;
+}
+
+void KOffscreenInterface::setAutoUpdate(bool on)
+{
+    m_keepsTime = on;
+    if (!on || !m_show)
+        return m_clock.stop();
+    m_begin = m_show->now();
+    m_time.start();
+    m_clock.start(m_stepTime);
+}
+
+void KOffscreenInterface::keepUp()
+{
+    while (!m_show->isOver() && m_show->now() + m_stepTime < m_begin + double(m_time.elapsed()))
+        m_show->step();
+    if (m_show->isOver())
+        return stopPlay();
+    requestFrame();
 }
 
 HRESULT KOffscreenInterface::startPlay()
@@ -95,8 +175,10 @@ HRESULT KOffscreenInterface::startPlay()
         m_show.reset();
         return hr;
     }
+    m_events = std::make_unique<ShowNotify>(this);
     Q_EMIT playStarted();
-    requestFrame();
+    setAutoUpdate(m_keepsTime);
+    scheduleFrame();
     return S_OK;
 }
 
@@ -104,7 +186,9 @@ void KOffscreenInterface::stopPlay()
 {
     if (!m_show)
         return;
+    m_clock.stop();
     m_show->finish();
+    m_events.reset();
     m_show.reset();
     Q_EMIT playFinished();
     if (m_deleteOnFinish)
@@ -119,29 +203,47 @@ void KOffscreenInterface::destroy()
 }
 
 /// In a turn of its own: whoever hears of a picture may give it back at once.
-void KOffscreenInterface::requestFrame()
+void KOffscreenInterface::scheduleFrame()
 {
+    if (m_keepsTime)
+        return;
     QTimer::singleShot(0, this, [this] {
-        if (!m_show || m_pending >= int(m_surfaces.size()))
-            return;
-        if (m_show->isOver())
-            return stopPlay();
-        m_surfaces[m_write] = m_show->picture();
-        m_show->step();
-        m_read = m_write;
-        m_write = (m_write + 1) % m_surfaces.size();
-        ++m_pending;
-        const qint64 key = m_surfaces[m_read].cacheKey();
-        const bool hasChanged = std::exchange(m_last, key) != key;
-        requestFrame();
-        Q_EMIT playSwitchFrame(hasChanged);
+        if (requestFrame())
+            scheduleFrame();
+        else if (m_show && m_show->isOver() && m_pending < int(m_surfaces.size()))
+            stopPlay();
     });
+}
+
+bool KOffscreenInterface::requestFrame()
+{
+    if (!m_show || m_show->isOver() || m_pending >= int(m_surfaces.size()))
+        return false;
+    m_surfaces[m_write] = m_show->picture();
+    m_show->step();
+    m_read = m_write;
+    m_write = (m_write + 1) % m_surfaces.size();
+    ++m_pending;
+    const qint64 key = m_surfaces[m_read].cacheKey();
+    Q_EMIT playSwitchFrame(std::exchange(m_last, key) != key);
+    return true;
 }
 
 void KOffscreenInterface::releaseFrame()
 {
     m_pending = std::max(0, m_pending - 1);
-    requestFrame();
+    scheduleFrame();
+}
+
+bool KOffscreenInterface::switchFrame()
+{
+    if (m_surfaces.empty())
+        m_surfaces.resize(1);
+    m_pending = std::max(0, m_pending - 1);
+    if (requestFrame())
+        return true;
+    stopPlay();
+    return false;
 }
 
 const uchar *KOffscreenInterface::getCurrentSurfaceBits() const

@@ -6,6 +6,7 @@
 #include "vyn/application/presentation/show/player_module.h"
 #include "vyn/application/presentation/show/player_parameters.h"
 #include "vyn/application/windows/show/slide_show_window.h"
+#include "vyn/view/printing/print_agent.h"
 
 namespace {
 
@@ -23,10 +24,13 @@ public:
         return KPlayerCtrlPara::setup(presentation);
     }
     FilmedMedia *GetMedia() override { return m_media; }
-    /// Another show of the presentation may run.
+    /// Its own: another show of the presentation may run. The show lets go of us when it ends.
+    void setWindow(KVSlideShowWindow *window) { m_window = zbase::tv_stdptr<vynoldapi::SlideShowWindow>(window); }
     HRESULT QueryObject(const GUID &id, void **out) override
     {
-        return id == iidOf<vynoldapi::SlideShowWindow>() ? E_NOINTERFACE : KPlayerCtrlPara::QueryObject(id, out);
+        if (id != iidOf<vynoldapi::SlideShowWindow>())
+            return KPlayerCtrlPara::QueryObject(id, out);
+        return m_window ? m_window->QueryInterface(id, out) : E_NOINTERFACE;
     }
     bool IsLoopUntilStopped() override { return false; }
     int GetAdvanceMode() override { return ByHand; }
@@ -40,6 +44,7 @@ protected:
 private:
     FilmedMedia *m_media = nullptr;
     QString m_folder;
+    zbase::tv_stdptr<vynoldapi::SlideShowWindow> m_window;
 };
 
 }
@@ -76,9 +81,10 @@ HRESULT KxVynShowOffscreen::start(KVPresentation *presentation, const QSize &siz
     if (SUCCEEDED(result))
         result = m_player->prepare();
     if (SUCCEEDED(result))
-        result = KVSlideShowWindow::create(presentation, QRect(QPoint(), size), m_player.get(), parameters.get(), m_window.put());
+        result = KVSlideShowWindow::create(presentation, QRect(QPoint(), size), m_player.get(), parameters.get(), m_window.put(), KVSlideShowWindow::OffscreenShow);
     if (FAILED(result))
         return result;
+    parameters->setWindow(m_window.get());
     m_view = static_cast<IKVynView *>(m_window->GetActiveShowView());
     m_view->GetTimer()->setClock(this);
     m_view->SetClientSize(size.width(), size.height());
@@ -100,11 +106,17 @@ void KxVynShowOffscreen::invalidate()
         m_changes->isDirty = true;
 }
 
+IKWindow *KxVynShowOffscreen::window() const
+{
+    return m_window.get();
+}
+
 const QImage &KxVynShowOffscreen::getCurrentSurface()
 {
     if (m_changes && std::exchange(m_changes->isDirty, false)) {
         zpt::PainterExt painter(&m_surface);
         m_view->GetViewEvent()->OnPaint(&painter);
+        paintWatermark(m_surface.size(), &painter);
     }
     return m_surface;
 }

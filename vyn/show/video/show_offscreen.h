@@ -10,6 +10,7 @@
 class KVPresentation;
 class KVSlideShowWindow;
 struct IKVynView;
+struct IKWindow;
 
 /// A show without a window, for whoever wants its pictures: its time is told by hand.
 class KxVynShowOffscreen : private ITimerClock {
@@ -20,6 +21,8 @@ public:
     /// media: hears what plays; outlives the show. folder: from which linked files count.
     HRESULT start(KVPresentation *presentation, const QSize &size, FilmedMedia *media, const QString &folder);
     HRESULT repeat(const ShowInput &input);
+    /// Tells what happens in the show. Null unless it runs.
+    IKWindow *window() const;
     /// What is seen now. Painted only when something has changed.
     const QImage &getCurrentSurface();
     /// The same again, though a film went on.

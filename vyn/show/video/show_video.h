@@ -41,6 +41,8 @@ public:
     {
     }
     HRESULT start(KVPresentation *presentation);
+    /// Tells what happens in the show; null unless it runs.
+    IKWindow *window() const { return m_show.window(); }
     /// What is seen now.
     const QImage &picture();
     void step();

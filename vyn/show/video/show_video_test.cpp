@@ -1,13 +1,19 @@
 #include "vyn/show/video/show_video.h"
 #include "vyn/show/video/sound_track.h"
 
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/offscreen_interface.h"
 #include "vyn/show/video/show_offscreen.h"
@@ -19,6 +25,7 @@
 #include "core/paint/painter_ext.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -147,6 +154,51 @@ TEST(ShowVideo, passesItsPicturesOnAsTheyAreTaken)
     ASSERT_EQ(S_OK, show.startPlay());
     presentation->Close(VARIANT_FALSE);
     EXPECT_EQ(E_FAIL, show.startPlay()) << "it went with its presentation";
+}
+
+TEST(ShowVideo, tellsWhatPlaysInItsPictures)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
+    const zbase::tv_bstr path(findBuiltInSound(QStringLiteral("applause.wav"))->path());
+    zbase::tv_stdptr<vynoldapi::Shape> sound;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(path.get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), -1, -1, -1, -1, sound.put()));
+    const drawing::AbstractShape *shape = getCoreShapeOfApiShape(sound.get());
+    KEzuOperation timing(getSlideBase(shape));
+    setMediaPlayback(timing, shape->id(), false, { true }, 1000);
+    timing.store();
+    KOffscreenInterface show(presentation, { 64, 36 });
+    show.setDefaultStepTime(100);
+    QStringList told;
+    QObject::connect(&show, &KOffscreenInterface::playSwitchSlide, [&] { told << QStringLiteral("slide"); });
+    QObject::connect(&show, &KOffscreenInterface::mediaStarted, [&](ZVALUE id) { told << (id && show.getCurrentMediaInfo().id == id ? "begins" : "?"); });
+    QObject::connect(&show, &KOffscreenInterface::mediaStopped, [&] { told << QStringLiteral("ends"); });
+    ASSERT_EQ(S_OK, show.startPlay());
+    while (show.switchFrame())
+        QCoreApplication::processEvents();
+    EXPECT_EQ(QStringList({ "slide", "begins", "ends" }), told);
+}
+
+TEST(ShowVideo, keepsToTheClockWhereThatIsWanted)
+{
+    TestProgram program;
+    KOffscreenInterface show(program.addPresentation(), { 64, 36 });
+    show.setDefaultStepTime(10);
+    show.setAutoUpdate(true);
+    show.prepareSurfaceCount(1); // nobody takes the picture
+    int pictures = 0;
+    QObject::connect(&show, &KOffscreenInterface::playSwitchFrame, [&] { ++pictures; });
+    QElapsedTimer time;
+    time.start();
+    ASSERT_EQ(S_OK, show.startPlay());
+    constexpr int Slide = 5000;
+    while (show.isPlaying() && time.elapsed() < 3 * Slide)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);
+    EXPECT_FALSE(show.isPlaying());
+    EXPECT_GE(time.elapsed(), Slide - 500);
+    EXPECT_EQ(1, pictures);
 }
 
 TEST(ShowVideo, tellsThatTheDiskIsFull)

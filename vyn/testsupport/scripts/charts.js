@@ -320,7 +320,10 @@ plot.Fill.Patterned(5);
 plot.Fill.BackColor.RGB = 0x00AA55;
 plot.Fill.ForeColor.SchemeColor = 5;
 same([plot.Fill.Pattern, plot.Format.Fill.BackColor.RGB, plot.Fill.ForeColor.SchemeColor], [5, 0x00AA55, 5], "colours of a pattern");
-fails(() => plot.Format.Fill.Background());
+plot.Format.Fill.Background();
+same([plot.Format.Fill.Type, plot.Format.Fill.Visible], [5, -1], "a plot that shows the ground of the slide");
+plot.Format.Fill.Solid();
+same(plot.Format.Fill.Type, 1, "a plot of one colour");
 fails(() => plot.Format.Fill.RotateWithObject = 2);
 
 // Each direction of error bars, and the lines of each group, for themselves.

@@ -61,6 +61,10 @@ same([shared.IsNameAllowed("Secret"), shared.IsNameAllowed("Open"), shared.TopVa
 shared.AutoBackup = false;
 same([shared.AutoBackup, service("7FF228F6-B2AD-4689-B67E-A38ACC0E7600").IsNameAllowed("Secret")], [false, false], "one object for all");
 shared.AutoBackup = true;
+const pane = shared.CreateCustomTaskPane(5, "Votes");
+pane.Visible = true;
+same([pane.Caption, pane.Visible, shared.CreateCustomTaskPane(5, "Answers").Visible, pane.Caption], "Votes,true,true,Answers", "a pane of an add-in");
+fails(() => shared.EmbedWindow(pane, 0), "no window in it");
 
 // Places in texts
 const deck = Application.Presentations.Add(0);

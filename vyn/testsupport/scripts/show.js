@@ -71,3 +71,16 @@ same(Application.SlideShowWindows.Count, 0, "shows after closing the window");
 
 deck.ExportToPdf(arguments[0] + "/show.pdf");
 print("windows and shows: fine");
+
+// A show that nobody sees gives its pictures one by one.
+const short = Application.Presentations.Add(0), unseen = short.Service("{3E6C9947-8BF1-4CDA-88FA-BE1388F54AEC}");
+short.Slides.Add(1, 12).SlideShowTransition.AdvanceTime = 3;
+short.Slides(1).SlideShowTransition.AdvanceOnTime = true;
+fails(() => unseen.NextPicture(), "a picture before the show");
+unseen.Start(64, 36, 1000);
+fails(() => unseen.Start(), "a second show");
+const taken = [];
+while (unseen.NextPicture(arguments[0] + "/shown" + taken.length + ".png"))
+    taken.push(unseen.Playing);
+same([taken, unseen.Playing, unseen.Width, unseen.TotalAutoAdvanceTime], [[true, true, true], false, 64, 3000], "pictures of a show");
+same(listFolder(arguments[0]).filter(name => name.startsWith("shown")).length, 3, "files of these pictures");

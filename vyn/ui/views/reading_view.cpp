@@ -2,6 +2,7 @@
 
 #include "core/app/application/idle.h"
 #include "core/app/style/style.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/ui/views/wheel_steps.h"
 
 #include <QWheelEvent>
@@ -9,8 +10,6 @@
 #include <algorithm>
 
 namespace {
-
-enum ShowMessage : ULONG { ShowHidden = 840, ShowSeenAgain = 841, ShowRepaint = 844 };
 
 /// The show's menu promises these keys, whatever else they are bound to. And nobody shall undo in a talk what they don't see.
 bool keepForShow(QEvent *event)
@@ -43,7 +42,7 @@ void KxVynReadingView::forceUpdate()
 void KxVynReadingView::hold(bool on)
 {
     if (std::exchange(m_noticed, on) != on && viewEvent())
-        viewEvent()->OnSecondEvent(on ? ShowHidden : ShowSeenAgain, 0, 0);
+        viewEvent()->OnSecondEvent(on ? NobodyLooks : SomebodyLooks, 0, 0);
 }
 
 bool KxVynReadingView::event(QEvent *event)

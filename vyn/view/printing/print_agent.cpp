@@ -14,29 +14,6 @@ namespace {
 
 QString s_watermark, s_code;
 
-/// From corner to corner, so light that what lies below can be read.
-void paintWatermark(const QSizeF &paper, zpt::PainterExt *painter)
-{
-    const QString text = QString(s_watermark + QLatin1Char(' ') + s_code).trimmed();
-    if (text.isEmpty())
-        return;
-    constexpr double Share = 0.8;
-    const QColor light(128, 128, 128, 64);
-    const double diagonal = std::hypot(paper.width(), paper.height()) * Share;
-    QFont font;
-    font.setPixelSize(100);
-    const QFontMetricsF metrics(font);
-    const double scale = std::min(diagonal / metrics.horizontalAdvance(text), paper.height() / 4 / metrics.height());
-    QPainterPath letters;
-    letters.addText(-metrics.horizontalAdvance(text) / 2, metrics.ascent() / 2, font, text);
-    painter->save();
-    painter->translate(paper.width() / 2, paper.height() / 2);
-    painter->rotate(-qRadiansToDegrees(std::atan2(paper.height(), paper.width())));
-    painter->scale(scale, scale);
-    (*painter)->fillPath(letters, light);
-    painter->restore();
-}
-
 class KPrintAgent : public IPrintService {
     Z_MAP_BEGIN(KPrintAgent)
     Z_ITEM(IPrintService)
@@ -81,9 +58,37 @@ HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, 
     return S_OK;
 }
 
+/// From corner to corner, so light that what lies below can be read.
+void paintWatermark(const QSizeF &paper, zpt::PainterExt *painter)
+{
+    const QString text = QString(s_watermark + QLatin1Char(' ') + s_code).trimmed();
+    if (text.isEmpty())
+        return;
+    constexpr double Share = 0.8;
+    const QColor light(128, 128, 128, 64);
+    const double diagonal = std::hypot(paper.width(), paper.height()) * Share;
+    QFont font;
+    font.setPixelSize(100);
+    const QFontMetricsF metrics(font);
+    const double scale = std::min(diagonal / metrics.horizontalAdvance(text), paper.height() / 4 / metrics.height());
+    QPainterPath letters;
+    letters.addText(-metrics.horizontalAdvance(text) / 2, metrics.ascent() / 2, font, text);
+    painter->save();
+    painter->translate(paper.width() / 2, paper.height() / 2);
+    painter->rotate(-qRadiansToDegrees(std::atan2(paper.height(), paper.width())));
+    painter->scale(scale, scale);
+    (*painter)->fillPath(letters, light);
+    painter->restore();
+}
+
 void SetAPIWatermarkInfo(const QString &text)
 {
     s_watermark = text;
+}
+
+QString apiWatermark()
+{
+    return s_watermark;
 }
 
 void setStringWMCode(const QString &code)

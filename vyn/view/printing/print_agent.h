@@ -24,8 +24,10 @@ struct IPrintService : IUnknown {
 };
 Z_NAMED_IID(IPrintService)
 
-/// Is painted across each page from now on; an empty text ends it.
+/// Is painted across each page and film from now on; an empty text ends it.
 void SetAPIWatermarkInfo(const QString &text);
+QString apiWatermark();
+void paintWatermark(const QSizeF &page, zpt::PainterExt *painter);
 /// Stands with it, by which a print is known again.
 void setStringWMCode(const QString &code);
 

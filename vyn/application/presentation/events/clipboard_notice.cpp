@@ -16,7 +16,7 @@ ClipboardNotice::ClipboardNotice(IKCoreObject *document, zavDocCopyNotify::Opera
 ClipboardNotice::~ClipboardNotice()
 {
     zavDocCopyNotify notice(m_document, m_operation, false);
-    if (m_document && m_isAllowed)
+    if (m_document)
         m_document->FireCoreNotify(&notice);
 }
 

@@ -18,6 +18,7 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/view/printing/print_agent.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -47,14 +48,16 @@ QByteArray told(const OutputRequest &request, const QString &document, const QSt
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << document << password << request.path << request.maker << request.details;
+    data << document << password << request.path << request.maker << request.details << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
 bool understand(const QByteArray &line, OutputRequest *request, QString *document, QString *password)
 {
     QDataStream data(QByteArray::fromBase64(line));
-    data >> *document >> *password >> request->path >> request->maker >> request->details;
+    QString watermark;
+    data >> *document >> *password >> request->path >> request->maker >> request->details >> watermark;
+    SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }
 

@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/front.h"
@@ -134,6 +135,12 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
     get_ViewType(&before);
     if (viewType == before)
         return S_FALSE;
+    // A show goes with its view. On its way it brings back the one before.
+    auto *presentation = dynamic_cast<KVPresentation *>(m_presentation);
+    if (presentation && (before == ViewType::Reading || before == ViewType::Presenter) && presentation->ExitSlideShow() == S_OK) {
+        const HRESULT result = showViewType(viewType);
+        return FAILED(result) ? result : S_OK;
+    }
     // Shows bring their view types along.
     const int showKind = viewType == ViewType::Presenter ? int(PresenterShowView) : viewType == ViewType::Reading ? int(ReadingView) : -1;
     const auto *show = dynamic_cast<KPodiumShowPane *>(showKind < 0 ? nullptr : findPaneByKind(showKind));

@@ -34,6 +34,18 @@ HRESULT KVReadingFakeShowWindow::enter()
     return show ? m_document.enter(show, show->GetViewEvent()) : E_FAIL;
 }
 
+void KVReadingFakeShowWindow::GetSize(int *width, int *height)
+{
+    if (m_document.window())
+        m_document.window()->GetSize(width, height);
+}
+
+void KVReadingFakeShowWindow::GetPosition(int *x, int *y)
+{
+    if (m_document.window())
+        m_document.window()->GetPosition(x, y);
+}
+
 // ---- For scripts ----
 
 HRESULT KVReadingFakeShowWindow::get_IsFullScreen(VARIANT_BOOL *result)

@@ -12,6 +12,8 @@ public:
     HRESULT enter() override;
     bool hasOwnWidget() const override { return false; }
     int GetWindowKind() override { return ReadingShow; }
+    void GetSize(int *width, int *height) override;
+    void GetPosition(int *x, int *y) override;
 
     BOOL QueryActive() override { return 0; }
     HRESULT get_IsFullScreen(VARIANT_BOOL *result) override;
@@ -26,5 +28,4 @@ public:
     HRESULT get_Active(VARIANT_BOOL *) override { return E_FAIL; }
     HRESULT Activate() override { return E_FAIL; }
     HRESULT get_HWND(int32_t *result) override;
-
 };

@@ -23,9 +23,10 @@ vynoldapi::SlideShowView *KVSlideShowViews::activeView()
 }
 
 HRESULT KVSlideShowWindow::create(KVPresentation *presentation, const QRect &place, IKPlayerControl *player,
-    IKPlayParameter *parameter, KVSlideShowWindow **out)
+    IKPlayParameter *parameter, KVSlideShowWindow **out, Kind kind)
 {
     const auto window = zbase::adoptPtr(zbase::KComObject<KVSlideShowWindow>::create());
+    window->m_kind = kind;
     const HRESULT result = window->init(presentation, place, FullScreen, IKPlayerControl::ShowView, player, parameter);
     if (FAILED(result))
         return result;
@@ -41,6 +42,7 @@ HRESULT KVSlideShowWindow::createPreview(KVPresentation *presentation, IKVynView
     const HRESULT result = window->init(presentation, place, InDocument, IKPlayerControl::PreviewPlayer, player, parameter);
     if (FAILED(result))
         return result;
+    window->m_kind = PreviewShow;
     window->m_previewPane = pane;
     // It plays before its widget has been laid out.
     window->m_views->activeView()->SetClientSize(place.width(), place.height());

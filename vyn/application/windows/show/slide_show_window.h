@@ -37,11 +37,11 @@ class KVSlideShowWindow : public KVynWinBase, public KCoreObject<vynoldapi::Slid
     Z_MAP_END
 public:
     enum State { InDocument = 0, FullScreen = 2 };
-    /// Numbers that others know. Off-screen shows are made without a window.
+    /// Numbers that others know. Nobody sees the window of an off-screen show.
     enum Kind { FullScreenShow = 0x1001, PreviewShow, OffscreenShow, ReadingShow };
     /// The place is that of the display, in device pixels. With one reference for the caller; in no collection yet.
     static HRESULT create(KVPresentation *presentation, const QRect &place, IKPlayerControl *player,
-        IKPlayParameter *parameter, KVSlideShowWindow **out);
+        IKPlayParameter *parameter, KVSlideShowWindow **out, Kind kind = FullScreenShow);
     /// Over the page of a pane, in device pixels of that.
     static HRESULT createPreview(KVPresentation *presentation, IKVynView *pane, const QRect &place, IKPlayerControl *player,
         IKPlayParameter *parameter, KVSlideShowWindow **out);
@@ -78,7 +78,7 @@ public:
     ITimer *GetTimer() override;
     void SetAuxPair(int, int) override { }
     void GetAuxPair(int *a, int *b) override;
-    int GetWindowKind() override { return m_previewPane ? PreviewShow : FullScreenShow; }
+    int GetWindowKind() override { return m_kind; }
     BOOL QueryActive() override;
     HWND GetHwnd() override { return m_handle; }
     void SetHwnd(HWND window) override { m_handle = window; }
@@ -127,6 +127,7 @@ private:
     QElapsedTimer m_sinceStart;
     QPoint m_position;
     QSize m_size { 0, 0 };
+    Kind m_kind = FullScreenShow;
     int m_displayState = 1, m_windowState = 0;
     QString m_caption; ///< empty: the document's name
     HWND m_handle = 0;

@@ -245,6 +245,28 @@ HRESULT KVynPictureFormat::Compress(double dpi, bool deleteCropped)
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "Compress" }, compress, dpi, deleteCropped);
 }
 
+HRESULT KVynPictureFormat::CanDecreResolution(float pixelsPerInch, BOOL *result)
+{
+    if (!result || !(pixelsPerInch > 0))
+        return E_INVALIDARG;
+    *result = 0;
+    return m_target->read(FormatReach::Members, [=](FormatItem &item) {
+        if (hasPicture(item.shape()) && _CanPicDecreResolution(item.shape(), pixelsPerInch))
+            *result = -1;
+        return S_OK;
+    });
+}
+
+HRESULT KVynPictureFormat::DecreResolution(float pixelsPerInch)
+{
+    return pixelsPerInch > 0 ? Compress(pixelsPerInch, false) : E_INVALIDARG;
+}
+
+HRESULT KVynPictureFormat::DeleteCroppedSides()
+{
+    return Compress(0, true);
+}
+
 HRESULT KVynPictureFormat::HasLargeCompressiblePicture(int32_t *has)
 {
     constexpr qint64 Large = 2 << 20;

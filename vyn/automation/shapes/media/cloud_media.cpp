@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -105,7 +106,9 @@ void KVynCloudSvrCenterHelper::NotifyCannotPlay(const AbstractShape *shape) cons
 void KVynCloudSvrCenterHelper::ShowToast(const QString &text, const char *icon) const
 {
     constexpr int Time = 4000; // milliseconds
-    IKWindow *window = m_presentation->GetActiveDocumentWindow();
+    // A show that fills the display would cover it.
+    auto *show = static_cast<KVSlideShowWindow *>(m_presentation->showWindows()->activeWindow());
+    IKWindow *window = show && show->hasOwnWidget() ? static_cast<IKWindow *>(show) : m_presentation->GetActiveDocumentWindow();
     if (!window)
         return;
     zavNotfiyArg4<QString, QString, int, bool> toast(NotifyToast, window, text, QLatin1String(icon), Time, false);

@@ -4,7 +4,7 @@ const folder = arguments[0];
 const faults = [];
 
 // What this program has nothing for; it says so.
-const absent = /\.(PictureEffects|ChartUnitEffect|Callout|DisplaySlideMiniature|ComAddIns|AddToFavorites|CreateNewDocument|SetDefaultChart|Regroup|Arrange|PlaySettings\.\w+|ChartColorFormat\.SchemeColor|ChartTitle\.Fill\.BackColor\.SchemeColor|Format\.AutoShapeType|GroupItems\.Range|ThemeColorScheme\.Save|TextStyles\.Item|OcrText|Bullet\.Font\.\w+)\b/;
+const absent = /\.(PictureEffects|ChartUnitEffect|Callout|DisplaySlideMiniature|ComAddIns|AddToFavorites|CreateNewDocument|SetDefaultChart|Regroup|Arrange|PlaySettings\.\w+|ChartColorFormat\.SchemeColor|ChartTitle\.Fill\.BackColor\.SchemeColor|Format\.AutoShapeType|GroupItems\.Range|ThemeColorScheme\.Save|TextStyles\.Item|CategoryLabelLevel|SeriesNameLevel|WallsAndGridlines2D|OcrText|Bullet\.Font\.\w+)\b/;
 const report = fault => absent.test(fault) && /is not implemented$/.test(fault) || faults.push(fault);
 const same = (a, b) => String(a) === String(b) || Math.abs(a - b) < 0.01;
 

@@ -1,5 +1,6 @@
 #include "vyn/ui/online/assistant/bubble.h"
 
+#include "core/app/popup/see_through.h"
 #include "core/app/style/style.h"
 
 #include <QHBoxLayout>
@@ -15,7 +16,7 @@ KBubble::KBubble(const QString &text, const QIcon &icon, const Look &look, QWidg
     , m_fade(this, "windowOpacity")
 {
     setAttribute(Qt::WA_ShowWithoutActivating);
-    setAttribute(Qt::WA_TranslucentBackground);
+    seeThrough(this);
     auto *picture = new QLabel, *words = new QLabel(text);
     picture->setPixmap(icon.pixmap(px(16), px(16)));
     picture->setVisible(!icon.isNull());

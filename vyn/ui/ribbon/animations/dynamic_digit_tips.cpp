@@ -1,5 +1,6 @@
 #include "vyn/ui/ribbon/animations/dynamic_digit_tips.h"
 
+#include "core/app/popup/see_through.h"
 #include "core/app/style/draw_help.h"
 
 #include <QCursor>
@@ -16,7 +17,7 @@ KxVynDynamicDigitAniTips::KxVynDynamicDigitAniTips(QWidget *anchor, QWidget *par
     , m_xOffset(xOffset)
     , m_yOffset(yOffset)
 {
-    setAttribute(Qt::WA_TranslucentBackground);
+    seeThrough(this);
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     setFixedSize(px(Width), px(Height));

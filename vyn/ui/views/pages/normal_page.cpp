@@ -18,6 +18,7 @@
 #include <QApplication>
 #include <QFocusEvent>
 #include <QPainter>
+#include <QShortcut>
 #include <QSplitter>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -88,6 +89,13 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     for (int i = 0; i < m_tabs->count(); ++i)
         m_tabs->setTabToolTip(i, m_tabs->tabText(i)); // a narrow column shows the icons alone
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
+    auto *toOtherTab = new QShortcut(Qt::CTRL + Qt::SHIFT + Qt::Key_Tab, this);
+    toOtherTab->setContext(Qt::WidgetWithChildrenShortcut);
+    connect(toOtherTab, &QShortcut::activated, this, [this] {
+        showThumbnail(true);
+        m_tabs->setCurrentIndex(1 - m_tabs->currentIndex());
+        giveKeysToTab();
+    });
     auto *close = new KCloseThumbnailCommand(this);
     QWidget *corner = close->requestWidget(m_tabs, KCommand::PocketWidget);
     m_tabs->setCornerWidget(corner);
@@ -153,7 +161,12 @@ void KxVynVpSlideNormal::onTabChanged()
     fitColumn();
     // Whoever had the keys in one of the two goes on in the other; notes and slides keep them.
     if (m_tabs->isAncestorOf(QApplication::focusWidget()))
-        (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus(Qt::MouseFocusReason);
+        giveKeysToTab();
+}
+
+void KxVynVpSlideNormal::giveKeysToTab()
+{
+    (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus(Qt::MouseFocusReason);
 }
 
 void KxVynVpSlideNormal::showSlidesTab()

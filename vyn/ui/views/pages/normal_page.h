@@ -31,6 +31,7 @@ private:
     bool areNotesShut() const;
     void addNewSlideButton(const KxMainWindow *window);
     void onTabChanged();
+    void giveKeysToTab();
 
     KxVynPane *m_thumbnailsPane;
     KxVynPane *m_outlinePane;

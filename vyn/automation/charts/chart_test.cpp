@@ -1,0 +1,40 @@
+#include "core/api/chart.h"
+#include "core/base/variant.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "vyn/api/interfaces/chart.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/slide.h"
+
+#include <gtest/gtest.h>
+
+TEST(ChartObjects, chartsOfPivotTablesTellTheirButtons)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    zbase::tv_stdptr<oldapi::ZavChart> chart;
+    createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_Chart(chart.put()));
+    VARIANT_BOOL isShown = VARIANT_TRUE;
+    EXPECT_EQ(E_ACCESSDENIED, chart->get_ShowAxisFieldButtons(&isShown));
+    EXPECT_EQ(E_ACCESSDENIED, chart->put_ShowAxisFieldButtons(VARIANT_TRUE));
+    EXPECT_EQ(S_OK, chart->get_ShowAllFieldButtons(&isShown));
+    EXPECT_EQ(VARIANT_FALSE, isShown);
+    chart::chartOf(getCoreShapeOfApiShape(shape.get()))->edit([](chart::Node &root) {
+        root.make("c:pivotSource/c:name")->setText(QStringLiteral("[a.xlsx]b!c"));
+        return S_OK;
+    });
+    EXPECT_EQ(S_OK, chart->put_ShowAxisFieldButtons(VARIANT_TRUE));
+    EXPECT_EQ(S_OK, chart->get_ShowAxisFieldButtons(&isShown));
+    EXPECT_EQ(VARIANT_TRUE, isShown);
+    EXPECT_EQ(S_OK, chart->get_ShowLegendFieldButtons(&isShown));
+    EXPECT_EQ(VARIANT_FALSE, isShown);
+}
