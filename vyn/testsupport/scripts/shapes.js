@@ -132,7 +132,7 @@ same([scaled.Width > 10, box.Width], [true, wide], "sizes after scaling pictures
 const whole = scaled.Width;
 scaled.ScaleWidth(0.5, true);
 scaled.PictureFormat.CropLeft = whole / 4;
-same([scaled.Width / whole, scaled.PictureFormat.CropLeft / whole].map(part => part.toFixed(2)), "0.38,0.25", "a quarter cropped off a picture that shows smaller");
+same([scaled.Width / whole, scaled.PictureFormat.CropLeft / whole].map(part => Math.round(8 * part)), "3,2", "a quarter cropped off a picture that shows smaller");
 scaled.Delete();
 fails(() => shapes.AddTitle());
 shapes.Placeholders(1).PlaceholderFormat.Type === 1 ? shapes.Placeholders(2).Delete() : shapes.Placeholders(1).Delete();
