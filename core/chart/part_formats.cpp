@@ -74,7 +74,9 @@ public:
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
-        if (!owner() || !findPart(m_chart->shown(), m_part, false))
+        // Signs at the points of a line have no element before their first format.
+        const PartRef needed = m_part.part == Part::Marker ? PartRef { Part::Series, m_part.series } : m_part;
+        if (!owner() || !findPart(m_chart->shown(), needed, false))
             return E_FAIL;
         ElementItem item(m_chart.get(), m_part);
         return visit(item);

@@ -18,6 +18,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
 
+#include <cmath>
+
 PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold, const QColor &ink)
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
@@ -28,6 +30,11 @@ PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, boo
     m_run.size = points * TwipsPerPoint;
     m_run.bold = bold;
     m_run.color = ink;
+}
+
+double PlainLines::width() const
+{
+    return TxBlock({ m_run }).linesWidth();
 }
 
 double PlainLines::height(double width) const
@@ -49,7 +56,7 @@ void PlainLines::draw(zpt::PainterExt *painter, const QRectF &place) const
 
 // ---- The outline
 
-constexpr double TitlePoints = 14, TextPoints = 12, LevelIndent = 360, DigitWidth = 165;
+constexpr double TitlePoints = 14, TextPoints = 12, LevelIndent = 360;
 constexpr double SignWidth = 240, SignHeight = 170, SignRoom = 420;
 
 static int firstNumberOf(ISlideBase *slide)
@@ -70,7 +77,8 @@ static double numberWidth(ISlideBase *slide)
 {
     int count = 0;
     slide->getPresentation()->slides()->getCount(&count);
-    return DigitWidth * QString::number(firstNumberOf(slide) + count - 1).size();
+    const QString widest(QString::number(firstNumberOf(slide) + count - 1).size(), QLatin1Char('0'));
+    return std::ceil(PlainLines(slide, widest, TitlePoints).width()) + 4 * TwipsPerPoint;
 }
 
 void OutlineText::add(ISlideBase *slide, const QString &text, bool isTitle, int level, bool hasBullet)

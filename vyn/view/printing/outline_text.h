@@ -16,6 +16,8 @@ class PainterExt;
 class PlainLines {
 public:
     PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false, const QColor &ink = Qt::black);
+    /// Where nothing wraps.
+    double width() const;
     double height(double width) const;
     QVector<double> lineTops(double width) const;
     void draw(zpt::PainterExt *painter, const QRectF &place) const;

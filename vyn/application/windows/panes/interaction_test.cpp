@@ -11,6 +11,7 @@
 #include "core/layer/drop_target.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
@@ -57,6 +58,7 @@
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QImage>
 #include <QInputMethodEvent>
 #include <QMimeData>
 
@@ -1151,6 +1153,21 @@ TEST_F(InteractionTest, aClickOnTheFrameEndsTypingAndMeansTheShape)
         EXPECT_FALSE(shapes->getActiveSubLayerCtrl());
         EXPECT_EQ(1, pane->GetShownShapeTreeControl()->selectedShapes().size());
     }
+}
+
+TEST_F(InteractionTest, marksOfToolsAreSeenBeforeAnybodyClicksOnTheSlide)
+{
+    static int painted = 0;
+    struct Marks : KMsgHandler<> {
+        HRESULT OnPaint(zpt::PainterExt *, paintRecord *) override { return ++painted, NotHandled; }
+    };
+    ViewTools::get().shapeFilters.push_back([](AbstractLayerControl *) -> IKMsgHandler * { return zbase::KComObject<Marks>::create(); });
+    click(3);
+    use(SlideView);
+    QImage image(10, 10, QImage::Format_ARGB32);
+    zpt::PainterExt painter(&image);
+    pane->GetDocumentControl()->onPaint(&painter);
+    EXPECT_EQ(1, painted);
 }
 
 TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)

@@ -16,6 +16,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/long_work.h"
 
 using namespace drawing;
@@ -372,22 +373,33 @@ auto croppingBy(Change &&change)
         if (!hasPicture(item.shape()))
             return S_OK;
         PictureCrop crop(item.shape());
-        change(crop);
+        change(crop, item.shape());
         return crop.store(item.shape());
     };
 }
 
+// How large the picture shows, as a part of its own size: margins count in that one, so they stay when it is scaled.
+double across(const PictureCrop &crop, const AbstractShape *shape)
+{
+    return crop.picture.width() / (originalSizeOf(shape).width() * EmuPerPoint);
+}
+double down(const PictureCrop &crop, const AbstractShape *shape)
+{
+    return crop.picture.height() / (originalSizeOf(shape).height() * EmuPerPoint);
 }
 
-// Class, property, how it is read from the crop `c` and how it is written; EMU.
+}
+
+// Class, property, how it is read from the crop `c` of the shape and how it is written; EMU.
 #define CROP(Class, Name, read_, write_)                                                                               \
     HRESULT Class::get_##Name(float *result)                                                                           \
     {                                                                                                                  \
         bool isShape = true;                                                                                           \
         const HRESULT hr = commonOfPictures(*m_target, result, [&isShape](FormatItem &item) {                          \
-            if (!(isShape = item.shape()))                                                                             \
+            const AbstractShape *shape = item.shape();                                                                 \
+            if (!(isShape = shape))                                                                                    \
                 return 0.f;                                                                                            \
-            const PictureCrop c(item.shape());                                                                                \
+            const PictureCrop c(shape);                                                                                \
             return float((read_) / EmuPerPoint);                                                                       \
         });                                                                                                            \
         return isShape ? hr : E_FAIL;                                                                                  \
@@ -397,12 +409,16 @@ auto croppingBy(Change &&change)
         if (!std::isfinite(value))                                                                                     \
             return E_INVALIDARG;                                                                                       \
         const double emu = value * EmuPerPoint;                                                                        \
-        return changeItems(FormatReach::Members, "put_" #Name, croppingBy([=](PictureCrop &c) { write_; }), value);           \
+        return changeItems(FormatReach::Members, "put_" #Name, croppingBy([=](PictureCrop &c, const AbstractShape *shape) { write_; }), value); \
     }
-CROP(KVynPictureFormat, CropLeft, c.frame.left() - c.picture.left(), c.frame.setLeft(c.picture.left() + emu))
-CROP(KVynPictureFormat, CropTop, c.frame.top() - c.picture.top(), c.frame.setTop(c.picture.top() + emu))
-CROP(KVynPictureFormat, CropRight, c.picture.right() - c.frame.right(), c.frame.setRight(c.picture.right() - emu))
-CROP(KVynPictureFormat, CropBottom, c.picture.bottom() - c.frame.bottom(), c.frame.setBottom(c.picture.bottom() - emu))
+CROP(KVynPictureFormat, CropLeft, (c.frame.left() - c.picture.left()) / across(c, shape),
+    c.frame.setLeft(c.picture.left() + emu * across(c, shape)))
+CROP(KVynPictureFormat, CropTop, (c.frame.top() - c.picture.top()) / down(c, shape),
+    c.frame.setTop(c.picture.top() + emu * down(c, shape)))
+CROP(KVynPictureFormat, CropRight, (c.picture.right() - c.frame.right()) / across(c, shape),
+    c.frame.setRight(c.picture.right() - emu * across(c, shape)))
+CROP(KVynPictureFormat, CropBottom, (c.picture.bottom() - c.frame.bottom()) / down(c, shape),
+    c.frame.setBottom(c.picture.bottom() - emu * down(c, shape)))
 
 CROP(KVynCrop, ShapeLeft, c.frame.left(), c.frame.moveLeft(emu))
 CROP(KVynCrop, ShapeTop, c.frame.top(), c.frame.moveTop(emu))
@@ -439,10 +455,10 @@ HRESULT KVynPictureFormat::get_Crop(ZavCrop **result)
 
 HRESULT KVynPictureFormat::ResetCrop()
 {
-    return changeItems(FormatReach::Members, "ResetCrop", croppingBy([](PictureCrop &c) { c.frame = c.picture; }));
+    return changeItems(FormatReach::Members, "ResetCrop", croppingBy([](PictureCrop &c, const AbstractShape *) { c.frame = c.picture; }));
 }
 
 HRESULT KVynCrop::Reset()
 {
-    return changeItems(FormatReach::Members, "Reset", croppingBy([](PictureCrop &c) { c.frame = c.picture; }));
+    return changeItems(FormatReach::Members, "Reset", croppingBy([](PictureCrop &c, const AbstractShape *) { c.frame = c.picture; }));
 }
