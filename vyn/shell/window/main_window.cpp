@@ -81,7 +81,10 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
     updateTitle();
 }
 
-KxVynMainWindow::~KxVynMainWindow() = default;
+KxVynMainWindow::~KxVynMainWindow()
+{
+    setValue(0);
+}
 
 void KxVynMainWindow::buildCommands()
 {
