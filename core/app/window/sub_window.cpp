@@ -10,6 +10,7 @@
 #include "core/layer/application.h"
 
 #include <QCloseEvent>
+#include <QMimeData>
 #include <QPainter>
 #include <QRegularExpression>
 
@@ -102,6 +103,9 @@ KDocTabbarEx::KDocTabbarEx(KMdiArea *area)
     setUsesScrollButtons(true);
     setMouseTracking(true);
     setFocusPolicy(Qt::NoFocus);
+    // Slides and shapes are carried to other documents.
+    setAcceptDrops(true);
+    setChangeCurrentOnDrag(true);
     connect(this, &QTabBar::currentChanged, this, [this](int index) {
         endTyping(); // what stands in a field is meant for the document that people leave
         if (QMdiSubWindow *window = subWindowAt(index))
@@ -114,6 +118,15 @@ KDocTabbarEx::KDocTabbarEx(KMdiArea *area)
             setCurrentIndex(index);
         update();
     });
+}
+
+bool KDocTabbarEx::event(QEvent *event)
+{
+    // The window opens files.
+    if (event->type() != QEvent::DragEnter || !static_cast<QDragEnterEvent *>(event)->mimeData()->hasUrls())
+        return QTabBar::event(event);
+    event->ignore();
+    return true;
 }
 
 int KDocTabbarEx::findSubWindow(QMdiSubWindow *window) const

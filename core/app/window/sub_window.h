@@ -118,6 +118,7 @@ Q_SIGNALS:
     void dropped(QMdiSubWindow *window, const QPoint &global);
 
 protected:
+    bool event(QEvent *event) override;
     QSize tabSizeHint(int index) const override;
     QSize minimumTabSizeHint(int index) const override;
     void paintEvent(QPaintEvent *event) override;

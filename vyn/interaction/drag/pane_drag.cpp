@@ -32,14 +32,14 @@ HRESULT KVynPaneDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
     return NotHandled;
 }
 
-bool KVynPaneDrag::isOutside(int x, int y, int beside, int above) const
+bool KVynPaneDrag::isOutside(int x, int y, int beside, int above, int below) const
 {
     const UilHostBinding &host = m_control->host();
     int width = 0, height = 0;
     POINT point { x, y };
     host.view->GetClientSize(&width, &height);
     return SUCCEEDED(host.view->GetViewportService()->LPtoDP(&point, 1))
-        && (point.x < -beside || point.x > width + beside || point.y < -above || point.y > height + above);
+        && (point.x < -beside || point.x > width + beside || point.y < -above || point.y > height + below);
 }
 
 void KVynPaneDrag::end(int flag)

@@ -12,8 +12,8 @@ public:
 
 protected:
     virtual void follow(int x, int y) = 0;
-    /// By more pixels than these. Above and below the pane a drag only scrolls.
-    bool isOutside(int x, int y, int beside = 24, int above = 100) const;
+    /// By more pixels than these. Near above and below the pane a drag only scrolls; further up lie the tabs of other documents.
+    bool isOutside(int x, int y, int beside = 24, int above = 32, int below = 100) const;
     void end(int flag);
     /// The pane is as before the drag.
     void settle();

@@ -24,7 +24,7 @@ HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, Z
 void KVynSlideDrag::follow(int x, int y)
 {
     // Slides that can't move here may still be copied to another window. Nothing lands where nobody sees it.
-    const bool canLand = layerControl()->canEdit() && !isOutside(x, y, 0, 0);
+    const bool canLand = layerControl()->canEdit() && !isOutside(x, y, 0, 0, 0);
     m_gap = canLand ? gapAt(m_control->host(), x, y) : PageGap {};
     showCursor();
     m_control->host().view->InvalidateRect(nullptr);
