@@ -75,6 +75,7 @@ private:
     void follow(QPointF point, ZAV_ShiftState shift);
     void addPoint(const QPointF &point);
     void finish();
+    HRESULT placeInMiddle();
     void abandon() override;
     QRectF box() const;
     /// People draw line callouts from what they point at to the text; none for other forms.
@@ -166,8 +167,10 @@ HRESULT DrawTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
 
 HRESULT DrawTool::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    if (!tool() || !m_busy)
+    if (!tool())
         return NotHandled;
+    if (!m_busy)
+        return event == KeyDown && key == KeyEnter ? placeInMiddle() : HRESULT(NotHandled);
     if (key == KeyShift || key == KeyCtrl || key == KeyAlt) {
         follow(m_host->mapPt2DestLayer(m_drawing, lastPointer()), shift);
     } else if (event == KeyDown && (key == KeyEscape || key == KeyEnter)) {
@@ -180,6 +183,21 @@ HRESULT DrawTool::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift
         m_points.removeLast();
         doRubber();
     }
+    return S_OK;
+}
+
+/// For people without a pointer, as by a click.
+HRESULT DrawTool::placeInMiddle()
+{
+    const Way way = wayOf(m_tool);
+    if (way != Way::Box && way != Way::Line)
+        return NotHandled;
+    InitHost(m_canvas, m_host);
+    const AbstractVisual *visual = m_drawing->getVisual(), *page = visual ? visual->findStableCoordinateVisual() : nullptr;
+    if (!page)
+        return NotHandled;
+    press(page->rect().center() - QPointF(DefaultExtent, DefaultExtent) / 2);
+    finish();
     return S_OK;
 }
 

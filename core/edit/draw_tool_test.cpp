@@ -81,6 +81,16 @@ TEST_F(Drawing, aClickPlacesOneOfUsualSizeAndADoubleChoiceGoesOn)
     EXPECT_EQ(2, count());
 }
 
+TEST_F(Drawing, enterPlacesOneForWhoeverHasNoPointer)
+{
+    choose(ShapeRect);
+    pane->onKeyboard(KeyDown, KeyEnter, 0);
+    ASSERT_EQ(1, count());
+    EXPECT_EQ(QSizeF(1440, 1440), place(last()).size());
+    pane->onKeyboard(KeyDown, KeyEnter, 0);
+    EXPECT_EQ(1, count());
+}
+
 TEST_F(Drawing, escapeDuringADragLeavesNothing)
 {
     choose(ShapeRect);
