@@ -529,11 +529,14 @@ def title_slide(title_place, subtitle_place, align, is_dark, shapes, footer_ink=
     return with_own_shapes(page, shapes)
 
 
+def is_line(shape):
+    return shape[4] * SLIDE[1] / 1000 < 25400
+
+
 def crosses(shape, part):
     """Whether a thin line runs through the words of a placeholder."""
     _, top, _, height = part["place"] or (TITLE if part["kind"] == "title" else BODY)
-    y, thickness = (round(shape[n] * SLIDE[1] / 1000) for n in (2, 4))
-    return thickness < 25400 and top + 91440 < y < top + height - 91440
+    return is_line(shape) and top + 91440 < shape[2] * SLIDE[1] / 1000 < top + height - 91440
 
 
 def design(name, colors, heading, body, is_dark, shapes, title_look):
@@ -542,7 +545,9 @@ def design(name, colors, heading, body, is_dark, shapes, title_look):
     parts["ppt/slideLayouts/slideLayout1.xml"] = title_slide(*title_look)
     for n, kind in enumerate(BLANK_SET[1:], 2):
         contents = next(row[3] for row in LAYOUTS if row[1] == kind)
-        kept = [shape for shape in shapes if not any(crosses(shape, part) for part in contents if isinstance(part, dict))]
+        # Lines below titles stay away where there is none.
+        kept = [shape for shape in shapes if not any(crosses(shape, part) for part in contents if isinstance(part, dict))
+                and (contents or not is_line(shape))]
         if kept != shapes:
             file = f"ppt/slideLayouts/slideLayout{n}.xml"
             parts[file] = with_own_shapes(parts[file], kept)
