@@ -534,9 +534,9 @@ def is_line(shape):
 
 
 def crosses(shape, part):
-    """Whether a thin line runs through the words of a placeholder."""
+    """Whether a line runs through the words of a placeholder."""
     _, top, _, height = part["place"] or (TITLE if part["kind"] == "title" else BODY)
-    return is_line(shape) and top + 91440 < shape[2] * SLIDE[1] / 1000 < top + height - 91440
+    return top + 91440 < shape[2] * SLIDE[1] / 1000 < top + height - 91440
 
 
 def design(name, colors, heading, body, is_dark, shapes, title_look):
@@ -545,9 +545,10 @@ def design(name, colors, heading, body, is_dark, shapes, title_look):
     parts["ppt/slideLayouts/slideLayout1.xml"] = title_slide(*title_look)
     for n, kind in enumerate(BLANK_SET[1:], 2):
         contents = next(row[3] for row in LAYOUTS if row[1] == kind)
-        # Lines below titles stay away where there is none.
-        kept = [shape for shape in shapes if not any(crosses(shape, part) for part in contents if isinstance(part, dict))
-                and (contents or not is_line(shape))]
+        places = [part for part in contents if isinstance(part, dict)]
+        # Lines below titles stay away where there is none, or elsewhere.
+        has_title = any(part["kind"] == "title" and not part["place"] for part in places)
+        kept = [shape for shape in shapes if not is_line(shape) or (has_title and not any(crosses(shape, part) for part in places))]
         if kept != shapes:
             file = f"ppt/slideLayouts/slideLayout{n}.xml"
             parts[file] = with_own_shapes(parts[file], kept)
