@@ -71,7 +71,7 @@ DESIGNS = {
                 ("rect", 600, 560, 400, 30, "accent4", 100)])),
     "Orchid": ("241B2F FFFFFF 4A3267 F3EFF8 7B4FA6 B74F90 506CDB A76520 01818D 6E606C 5C4AA8 8E5C8E",
                "Arial", "Arial", False,
-               [("ellipse", 850, -220, 260, 462, "accent2", 25), ("ellipse", 920, -60, 160, 284, "accent1", 35)],
+               [("ellipse", 927, -130, 146, 259, "accent2", 25), ("ellipse", 956, -78, 88, 156, "accent1", 35)],
                ((69, 180, 560, 400), (69, 620, 560, 200), "l", False,
                 [("ellipse", 660, -160, 560, 996, "accent2", 25), ("ellipse", 800, 180, 330, 587, "accent1", 35)])),
     "Sand": ("2A2419 FFFDF8 6B5B3E F5EEDC 8F6E38 537069 AB6040 8A6712 6F6758 5F7470 8A6D3B 7C6A6A",
@@ -86,7 +86,7 @@ DESIGNS = {
                   [("rect", 69, 250, 12, 470, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)])),
     "Midnight": ("0B1B3A FFFFFF 142C5C D6E2F5 057EA7 9A6C03 0A8658 CB464A 8062CD 5278A1 7FD0F0 C9B8FF",
                  "Calibri", "Calibri", True,
-                 [("ellipse", 780, -350, 500, 889, "bg2", 70), ("ellipse", 960, 60, 16, 28, "accent2", 100)],
+                 [("ellipse", 927, -130, 146, 259, "bg2", 100), ("ellipse", 966, 35, 12, 21, "accent2", 100)],
                  ((69, 200, 560, 360), (69, 590, 560, 200), "l", False,
                   [("ellipse", 660, 150, 340, 604, "bg2", 100), ("ellipse", 740, 90, 340, 604, "bg1", 100),
                    ("ellipse", 850, 300, 16, 28, "accent2", 100), ("ellipse", 920, 180, 8, 14, "tx2", 60),
@@ -529,11 +529,14 @@ def title_slide(title_place, subtitle_place, align, is_dark, shapes, footer_ink=
     return with_own_shapes(page, shapes)
 
 
+def is_line(shape):
+    return shape[4] * SLIDE[1] / 1000 < 25400
+
+
 def crosses(shape, part):
-    """Whether a thin line runs through the words of a placeholder."""
+    """Whether a line runs through the words of a placeholder."""
     _, top, _, height = part["place"] or (TITLE if part["kind"] == "title" else BODY)
-    y, thickness = (round(shape[n] * SLIDE[1] / 1000) for n in (2, 4))
-    return thickness < 25400 and top + 91440 < y < top + height - 91440
+    return top + 91440 < shape[2] * SLIDE[1] / 1000 < top + height - 91440
 
 
 def design(name, colors, heading, body, is_dark, shapes, title_look):
@@ -542,7 +545,10 @@ def design(name, colors, heading, body, is_dark, shapes, title_look):
     parts["ppt/slideLayouts/slideLayout1.xml"] = title_slide(*title_look)
     for n, kind in enumerate(BLANK_SET[1:], 2):
         contents = next(row[3] for row in LAYOUTS if row[1] == kind)
-        kept = [shape for shape in shapes if not any(crosses(shape, part) for part in contents if isinstance(part, dict))]
+        places = [part for part in contents if isinstance(part, dict)]
+        # Lines below titles stay away where there is none, or elsewhere.
+        has_title = any(part["kind"] == "title" and not part["place"] for part in places)
+        kept = [shape for shape in shapes if not is_line(shape) or (has_title and not any(crosses(shape, part) for part in places))]
         if kept != shapes:
             file = f"ppt/slideLayouts/slideLayout{n}.xml"
             parts[file] = with_own_shapes(parts[file], kept)

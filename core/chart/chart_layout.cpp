@@ -17,7 +17,7 @@
 namespace chart {
 
 static constexpr double Gap = 9;
-static constexpr double Margin = 0.0165, MarginAbove = 0.02; ///< of the chart's sides
+static constexpr double Margin = 6;
 static constexpr double GapBeside = 0.7, GapBelow = 0.42; ///< between a tick and its label, of the letters' size
 
 namespace {
@@ -413,7 +413,7 @@ QString Layout::category(int index) const
 Layout::Layout(const Source &source, const QRectF &chart, const QStringList &themeFonts)
     : m_source(source)
     , m_chart(chart)
-    , m_free(chart.adjusted(chart.width() * Margin, chart.height() * MarginAbove, -chart.width() * Margin, -chart.height() * MarginAbove))
+    , m_free(chart.adjusted(Margin, Margin, -Margin, -Margin))
     , m_text(source.text)
 {
     m_text.themeFonts = themeFonts;
@@ -458,7 +458,7 @@ void Layout::placeTitle()
     constexpr double Padding = 2;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
     if (!m_source.title.overlay)
-        m_free.setTop(m_title.bottom() + Padding + m_chart.height() * MarginAbove);
+        m_free.setTop(m_title.bottom() + Padding + Margin);
     if (isPlaced) // the rest of the chart stays where it is
         m_title.moveTopLeft(place);
 }
@@ -591,13 +591,14 @@ void Layout::placeEntries()
             m_legend.pop_back();
         const double total = double(m_legend.size()) * height;
         double y = std::max(m_free.top(), m_free.center().y() - total / 2);
-        const double x = legend.side == 'r' ? m_free.right() - widest : m_free.left();
+        constexpr double Air = 4; // between names and the legend's own edge
+        const double x = legend.side == 'r' ? m_free.right() - widest - Air : m_free.left() + Air;
         for (LegendEntry &entry : m_legend) {
             entry.box = { x, y, widest, height };
             y += height;
         }
         const Group::Kind kind = m_source.groups.empty() ? Group::None : m_source.groups[0].kind;
-        const double apart = (kind == Group::Pie || kind == Group::Radar ? 1 : 2) * Gap + m_chart.width() * Margin;
+        const double apart = (kind == Group::Pie || kind == Group::Radar ? 1 : 2) * Gap + Air;
         if (!legend.overlay && legend.side == 'r')
             m_free.setRight(x - apart);
         else if (!legend.overlay)
