@@ -4,16 +4,14 @@
 
 namespace drawing {
 
-constexpr double GuideReach = 250; // twips at a zoom of 1 within which guides catch
-
-Snapper::Snapper(ShapeTreeControl *control)
+Snapper::Snapper(ShapeTreeControl *control, double reach)
     : m_grid(control->getSnapGrid())
 {
     if (!m_grid)
         return;
     m_grid->GetGuideLines(0, m_guides.put());
     if (m_guides) {
-        m_guides->SetSnapTolerance(int(GuideReach / control->zoom()));
+        m_guides->SetSnapTolerance(int(reach / control->zoom()));
         m_guides->BeginSnap(nullptr, nullptr);
     }
 }

@@ -12,7 +12,8 @@ class ShapeTreeControl;
 /// Where a drag catches: guides first, then the grid where they leave a direction free.
 class Snapper {
 public:
-    explicit Snapper(ShapeTreeControl *control);
+    /// reach: twips at a zoom of 1 within which guides catch.
+    explicit Snapper(ShapeTreeControl *control, double reach = 120);
     ~Snapper();
     Snapper(const Snapper &) = delete;
     Snapper &operator=(const Snapper &) = delete;

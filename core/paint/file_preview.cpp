@@ -40,6 +40,12 @@ QImage filePreview(const QString &path)
     return {};
 }
 
+void dropFilePreview(const QString &path)
+{
+    for (const char *size : { "xx-large", "x-large", "large", "normal" })
+        QFile::remove(folder(size) + nameOf(addressOf(QFileInfo(path))));
+}
+
 void keepFilePreview(const QString &path, const QImage &picture)
 {
     const QFileInfo file(path);

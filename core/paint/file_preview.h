@@ -8,5 +8,7 @@ namespace zpt {
 QImage filePreview(const QString &path);
 /// Does nothing for files that don't exist, and when there is one already.
 void keepFilePreview(const QString &path, const QImage &picture);
+/// What the document shows is secret from now on.
+void dropFilePreview(const QString &path);
 
 }

@@ -301,7 +301,7 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
     ISlideBase *followed = page->getFollowedSlide();
     auto *master = followed && followed->isMasterKind() ? static_cast<IMasterBase *>(followed) : nullptr;
     const Placeholder &value = wanted->placeholderValue();
-    if (!master || !master->findMatchPlaceholder(&value, true))
+    if (!master || !master->findMatchPlaceholder(&value, false))
         return Place::Taken;
     for (VynIndividualShape *other : slidePlaceholders(page)) {
         const Placeholder &own = other->placeholderValue();

@@ -34,9 +34,10 @@ public:
     int InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUnknown *, void *) override
     {
         asked = mapValue(question, u"DefaultFileName");
-        if (chosen.isEmpty())
+        if (chosen.isEmpty() && password.isEmpty())
             return 2;
         auto *map = new KAnswerMap;
+        map->addString(QStringLiteral("Password"), password);
         map->addString(QStringLiteral("FileNames"), chosen);
         map->addString(QStringLiteral("FilterIndex"), QString::number(kind));
         map->addString(QStringLiteral("Options"), QString::number(options));
@@ -50,6 +51,7 @@ public:
     int options = 0; ///< 1: open as read-only
     int kind = 1; ///< the entry that he chooses with the name
     std::function<void()> whenTold; ///< may change his mind
+    QString password; ///< that he types when asked for one
     QString chosen; ///< what the user chooses there; empty: he changes his mind
 };
 

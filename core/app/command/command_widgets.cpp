@@ -116,7 +116,8 @@ void KCommandComboBox::focusOutEvent(QFocusEvent *event)
     KComboBox::focusOutEvent(event);
     if (!isEditable() || !m_command || event->reason() == Qt::PopupFocusReason || !lineEdit()->isModified())
         return;
-    if (m_command->property("takesLeftText").toBool())
+    const bool goesOn = event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
+    if (goesOn || m_command->property("takesLeftText").toBool())
         return take(currentText());
     // Half-typed text is dropped, as the value in the document is unchanged.
     lineEdit()->setModified(false);

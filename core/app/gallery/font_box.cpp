@@ -151,6 +151,12 @@ void KxGalleryFontComboBox::setSchemeFont(const QString &family, qint32, bool fo
 
 void KxGalleryFontComboBox::commitText()
 {
+    takeText();
+    returnKeys(this);
+}
+
+void KxGalleryFontComboBox::takeText()
+{
     const QString typed = lineEdit()->text().trimmed();
     lineEdit()->setModified(false);
     if (typed.isEmpty()) {
@@ -169,7 +175,6 @@ void KxGalleryFontComboBox::commitText()
     Q_EMIT indexClicked(item);
     if (foreign)
         delete item;
-    returnKeys(this);
 }
 
 bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
@@ -212,8 +217,13 @@ bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
             return true;
         }
     } else if (event->type() == QEvent::FocusOut && lineEdit()->isModified() && !isPopuping()) {
-        lineEdit()->setModified(false);
-        lineEdit()->setText(m_shown);
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) {
+            takeText();
+        } else {
+            lineEdit()->setModified(false);
+            lineEdit()->setText(m_shown);
+        }
     } else if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText()) {
         lineEdit()->selectAll();
     }

@@ -52,6 +52,8 @@ protected:
 private:
     void fill();
     void commitText();
+    /// The keys stay where they are.
+    void takeText();
     QString m_shown;
 };
 

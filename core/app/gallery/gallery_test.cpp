@@ -214,6 +214,9 @@ TEST(Widgets, numbersAreReadAsPeopleTypeThem)
         { "en", "12,5", 12.5, "12.5 cm" },
         { "de", "10.5", 10.5, "10,5 cm" },
         { "de", "10,5", 10.5, "10,5 cm" },
+        { "de", "12,5 mm", 1.25, "1,25 cm" },
+        { "en", "1 in", 2.54, "2.54 cm" },
+        { "en", "7 cm", 7, "7 cm" },
     };
     for (const auto &c : cases) {
         KDoubleSpinBoxBase box;

@@ -242,6 +242,8 @@ static bool isSame(KFormatField::Kind kind, const QVariant &a, const QVariant &b
 {
     constexpr double Unseen = 0.0005 * EmuPerInch;
     const bool isLength = kind == KFormatField::Length || kind == KFormatField::Points;
+    if (kind == KFormatField::Color) // variants compare only what they know
+        return a.isValid() == b.isValid() && a.value<drawing::Color>() == b.value<drawing::Color>();
     return a == b || (isLength && a.isValid() && b.isValid() && std::abs(a.toDouble() - b.toDouble()) < Unseen);
 }
 

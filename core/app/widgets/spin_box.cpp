@@ -1,9 +1,11 @@
 #include "core/app/widgets/spin_box.h"
 
+#include "core/app/widgets/unit_edit.h"
 #include "core/runtime/typed_number.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QToolTip>
 
 #include <utility>
@@ -90,12 +92,25 @@ QValidator::State KDoubleSpinBoxBase::validate(QString &text, int &position) con
         text.replace(0, number.size(), number);
     }
     const QValidator::State state = QDoubleSpinBox::validate(text, position);
-    return state == QValidator::Invalid && isTooMuch(text) ? QValidator::Intermediate : state;
+    return state == QValidator::Invalid && (isTooMuch(text) || hasOtherUnit(text)) ? QValidator::Intermediate : state;
+}
+
+/// Also one that is still being typed.
+bool KDoubleSpinBoxBase::hasOtherUnit(const QString &text) const
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*[-+]?[\\d.,]+\\s*([^\\d\\s]+)$"));
+    return !KUnitDefine::unitOf(suffix().trimmed()).isEmpty() && KUnitDefine::beginsUnit(form.match(text.chopped(suffix().size())).captured(1));
 }
 
 void KDoubleSpinBoxBase::fixup(QString &text) const
 {
-    if (isTooMuch(text))
+    if (hasOtherUnit(text)) {
+        bool isLength = false;
+        const QString unit = KUnitDefine::unitOf(suffix().trimmed());
+        const double typed = KUnitDefine::typedLength(text.chopped(suffix().size()), locale(), unit, unit, &isLength);
+        if (isLength)
+            text = textFromValue(validValue(typed)) + suffix();
+    } else if (isTooMuch(text))
         text = textFromValue(maximum()) + suffix();
     else
         QDoubleSpinBox::fixup(text);

@@ -10,6 +10,8 @@
 #include <QLocale>
 #include <QRegularExpression>
 
+#include <algorithm>
+
 namespace {
 
 struct UnitSize {
@@ -70,6 +72,14 @@ QString KUnitDefine::unitOf(const QString &typed)
             return name;
     }
     return {};
+}
+
+bool KUnitDefine::beginsUnit(const QString &typed)
+{
+    return !typed.isEmpty() && std::any_of(std::begin(Units), std::end(Units), [&typed](const UnitSize &unit) {
+        const QString name = QLatin1String(unit.name);
+        return name.startsWith(typed, Qt::CaseInsensitive) || shownName(name).startsWith(typed, Qt::CaseInsensitive);
+    });
 }
 
 double KUnitDefine::typedLength(const QString &text, const QLocale &locale, const QString &usual, const QString &wanted, bool *isLength)

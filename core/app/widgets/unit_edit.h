@@ -19,6 +19,8 @@ public:
     static QString shownName(const QString &unit);
     /// The unit that somebody typed; empty when it is none.
     static QString unitOf(const QString &typed);
+    /// It is some unit, or may become one.
+    static bool beginsUnit(const QString &typed);
     /// "5 mm" in the wanted unit; the usual one is meant where none was typed.
     static double typedLength(const QString &text, const QLocale &locale, const QString &usual, const QString &wanted, bool *isLength);
 };

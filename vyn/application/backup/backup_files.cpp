@@ -1,5 +1,6 @@
 #include "vyn/application/backup/backup_files.h"
 
+#include "core/base/compound_file.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/markup/package_encryption.h"
@@ -245,13 +246,24 @@ void backup::keepOriginal(const QString &folder, const QString &document)
     }
 }
 
+/// Its key would be weak, so such copies aren't locked.
+static bool isOpenOldDeck(const QByteArray &file)
+{
+    const auto root = file.startsWith("\xD0\xCF\x11\xE0") ? readCompoundFile(file) : nullptr;
+    const auto user = root ? root->find(QStringLiteral("Current User")) : nullptr;
+    constexpr int SignPlace = 12;
+    return user && user->data && gblBytes(user->data.get()).mid(SignPlace, 4) == "\x5F\xC0\x91\xE3";
+}
+
 void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers)
 {
     for (const Copy &copy : findAll(folder)) {
         QFile file(copy.path);
-        if (copy.document != document || !file.open(QFile::ReadOnly) || !file.peek(2).startsWith("PK"))
+        const QByteArray bytes = copy.document == document && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+        const bool isPackage = bytes.startsWith("PK");
+        if (!isPackage && !isOpenOldDeck(bytes))
             continue;
-        const QByteArray locked = opc::encryptPackage(file.readAll(), password, {}, 256, readers);
+        const QByteArray locked = isPackage ? opc::encryptPackage(bytes, password, {}, 256, readers) : QByteArray();
         // What can't be locked must not stay.
         if (locked.isEmpty() || FAILED(writeWholeFile(copy.path, locked)))
             QFile::remove(copy.path);

@@ -197,6 +197,12 @@ TEST(Backups, copiesOfADeckGetItsPassword)
     ASSERT_EQ(S_OK, presentation->save(request));
     const auto copies = backup::findAll(folder);
     ASSERT_EQ(1, copies.size()) << "the file as it was";
+    const QString old = program.file("secret.ppt");
+    ASSERT_EQ(S_OK, presentation->writeCopy(old, FormatPpt));
+    backup::keepOriginal(folder, old);
+    ASSERT_EQ(2, backup::findAll(folder).size());
+    backup::lockCopies(folder, old, QStringLiteral("open"));
+    EXPECT_EQ(1, backup::findAll(folder).size()) << "it can't be locked well";
     QElapsedTimer time;
     for (time.start(); begin(copies[0].path) != "\xD0\xCF" && time.elapsed() < 20000;)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 20);

@@ -26,6 +26,14 @@ DocumentReaders readersOf(IPresentation *document)
     return passwords ? passwords->readers() : DocumentReaders();
 }
 
+uint32_t rightsOf(const DocumentReaders &readers)
+{
+    if (readers.present < 0)
+        return PermissionEntry::FullControl;
+    const DocumentReader &reader = readers.all[readers.present];
+    return reader.lastDay.isValid() && reader.lastDay < QDate::currentDate() ? 0 : reader.rights;
+}
+
 HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, const QStringList &newPasswords)
 {
     const auto passwords = passwordsOf(document);
@@ -79,11 +87,7 @@ public:
     BOOL IsProtected() override { return !readers().isEmpty(); }
     uint32_t GetGrantedRights() override
     {
-        const DocumentReaders all = readers();
-        if (all.present < 0)
-            return PermissionEntry::FullControl;
-        const DocumentReader &reader = all.all[all.present];
-        return reader.lastDay.isValid() && reader.lastDay < QDate::currentDate() ? 0 : reader.rights;
+        return rightsOf(readers());
     }
 
     QString userName() override

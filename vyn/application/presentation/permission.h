@@ -10,6 +10,8 @@ struct IPresentation;
 HRESULT zav_CreatePermission(IKPermission **out);
 
 DocumentReaders readersOf(IPresentation *document);
+/// Of the one whose password opened it, as in PermissionEntry.
+uint32_t rightsOf(const DocumentReaders &readers);
 /// Passwords: one for each, empty for those that stay. Without readers everybody can open the file again.
 /// E_ACCESSDENIED: nobody would have full control for ever. E_INVALIDARG: somebody would have no password, or another one's.
 HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, const QStringList &newPasswords);

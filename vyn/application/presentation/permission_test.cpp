@@ -68,6 +68,14 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         EXPECT_EQ(SUCCEEDED(saveAs(own, program.file("copy.pptx"))), c.savesElsewhere) << c.name;
         own->Close(VARIANT_TRUE);
     }
+    // Nor may other presentations take its slides.
+    KVPresentation *other = program.addPresentation();
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    ASSERT_EQ(S_OK, other->get_Slides(slides.put()));
+    for (const auto &[password, result] : { std::pair { "b", E_ACCESSDENIED }, { "a", S_OK } }) {
+        program.shell.password = password;
+        EXPECT_EQ(result, slides->InsertFromFile(zbase::tv_bstr(path).get(), 1, 1, -1, nullptr)) << password;
+    }
     // Who saved it knew one password only, and still all others fit.
     EXPECT_TRUE(openAs(program, program.file("copy.pptx"), "b"));
     EXPECT_FALSE(openAs(program, path, "e"));

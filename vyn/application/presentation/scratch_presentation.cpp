@@ -6,6 +6,7 @@
 #include "core/markup/content_events.h"
 #include "core/store/data_layer.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
@@ -62,7 +63,9 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     else
         questions.attach(new Silence);
     const WholeLinks links(m_document.get());
-    const HRESULT hr = KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    HRESULT hr = KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
+        hr = E_ACCESSDENIED;
     std::vector<drawing::AbstractShape *> pages;
     for (ISlideBase *page : allPages(m_document.get()))
         pages.push_back(page->getShapeTree());

@@ -14,6 +14,7 @@ public:
 
     /// A presentation or template file. The user is asked for its password on behalf of the receiver; without
     /// one nobody is asked or told of damage. What it gets leads to the same files, wherever it lies.
+    /// E_ACCESSDENIED: its reader may copy nothing.
     HRESULT read(const QString &path, KVPresentation *receiver);
     /// What new presentations begin with.
     HRESULT makeBlank();

@@ -68,6 +68,14 @@ using drawing::AbstractShape;
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
+/// Also of a placeholder that lies where its layout says.
+static QRectF placeOf(const AbstractShape *shape)
+{
+    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
+    const drawing::Transform2D *place = individual ? individual->transform2DFetcher() : nullptr;
+    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
+}
+
 namespace {
 
 class Page {
@@ -313,7 +321,7 @@ private:
         const QRectF page({}, pageSizeOf(m_tree) * EmuPerPoint);
         const bool isOtherSize = size.hasMatch()
             && (std::abs(size.captured(1).toDouble() - page.width()) > EmuPerPoint || std::abs(size.captured(2).toDouble() - page.height()) > EmuPerPoint);
-        const auto isSeen = [&page](const AbstractShape *shape) { return page.intersects({ shape->offset(), shape->extents() }); };
+        const auto isSeen = [&page](const AbstractShape *shape) { return page.intersects(placeOf(shape)); };
         if (isOtherSize && std::none_of(added.begin(), added.end(), isSeen))
             moveTo(added, page.center());
     }
@@ -574,13 +582,6 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 }
 
 /// Placeholders may stand where their layout has them.
-static QRectF placeOf(const AbstractShape *shape)
-{
-    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-    const drawing::Transform2D *place = individual ? individual->transform2DFetcher() : nullptr;
-    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
-}
-
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * EmuPerTwip; // 200 twips

@@ -23,6 +23,7 @@
 #include <algorithm>
 
 constexpr double GripReach = 6; // unscaled pixels
+constexpr double PathReach = 250; // twips at a zoom of 1 within which guides catch
 
 // ---- Dragging ----
 
@@ -37,7 +38,7 @@ void KEzuUilogic::startDrag(const KMotionPathObject &way, KEzuObjectUilHelper::G
     m_drag = KEzuObjectUilHelper(grip, way.path, point);
     m_dragged = way.id;
     drawing::ShapeTreeControl *drawing = drawingOf(m_control);
-    m_snapper = drawing ? std::make_unique<drawing::Snapper>(drawing) : nullptr;
+    m_snapper = drawing ? std::make_unique<drawing::Snapper>(drawing, PathReach) : nullptr;
 }
 
 void KEzuUilogic::drag(const QPointF &point, ZAV_ShiftState shift)
@@ -137,7 +138,7 @@ HRESULT KEzuUilogic::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
     }
     QPointF to = point;
     if (drawing::ShapeTreeControl *shapes = drawing.snaps() && !(shift & AltKey) ? drawingOf(m_control) : nullptr)
-        to = drawing::Snapper(shapes).snapped(point);
+        to = drawing::Snapper(shapes, PathReach).snapped(point);
     m_to = point;
     if (drawing.wantsOutline())
         drawing.setOutline(m_outlines.traceOutline(slide(), point, pixel()));

@@ -5,6 +5,7 @@
 #include "core/base/real_path.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
+#include "core/paint/file_preview.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/statistics.h"
@@ -414,6 +415,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
     if (const QString password = passwords ? passwords->openPassword() : QString(); !password.isEmpty()) {
+        zpt::dropFilePreview(path);
         zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), path, password, readers = passwords->readers()] {
             const QByteArray packed = packedReaders(readers, password);
             for (const QString &folder : folders)

@@ -4,10 +4,12 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/runtime/services.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QLabel>
 
 KPasswordFields::KPasswordFields(KVPresentation *presentation)
     : m_presentation(presentation)
@@ -28,7 +30,12 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     m_keyBits->setObjectName(QStringLiteral("btn_advance"));
     for (const int bits : { 256, 192, 128 })
         m_keyBits->addItem(tr("AES, %1 bits").arg(bits), bits);
-    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Encryption &type:"), m_keyBits);
+    m_oldCipher = new QLabel(tr("RC4, 128 bits. Presentations in newer formats are protected better."));
+    m_oldCipher->setWordWrap(true);
+    auto *cipher = new QVBoxLayout;
+    cipher->addWidget(m_keyBits);
+    cipher->addWidget(m_oldCipher);
+    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Encryption &type:"), cipher);
     auto *note = new QLabel(tr("Please keep the password properly, once forgotten, it can not be restored."));
     note->setWordWrap(true);
     column->addWidget(note);
@@ -71,6 +78,11 @@ void KPasswordFields::load()
     m_hint->setText(m_passwords ? m_passwords->hint() : QString());
     setEnabled(m_passwords && m_passwords->readers().isEmpty()); // each of them has his own
     m_keyBits->setCurrentIndex(qMax(0, m_passwords ? m_keyBits->findData(m_passwords->keyBits()) : 0));
+    // The old formats have one cipher, whatever is chosen for others.
+    const int format = m_presentation->format();
+    const bool isOld = format >= FormatVyd && format <= FormatPps;
+    m_oldCipher->setVisible(isOld);
+    m_keyBits->setVisible(!isOld);
 }
 
 /// Both fields say the same, and something unless there is a password that may stay.

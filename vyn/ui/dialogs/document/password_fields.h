@@ -6,6 +6,7 @@
 
 class QComboBox;
 class QGroupBox;
+class QLabel;
 class QLineEdit;
 struct IDlgError;
 
@@ -31,4 +32,5 @@ private:
     Section m_open, m_change;
     QLineEdit *m_hint;
     QComboBox *m_keyBits;
+    QLabel *m_oldCipher; ///< instead of the choice
 };

@@ -78,11 +78,10 @@ public:
 
 /// The presentations that windows take slides from. Each file is read once, until it changes on the disk.
 struct KVynReuseSlidesDocMgr {
-    /// Null when it can't be read.
-    static std::shared_ptr<OpenFreePresentationFileHelper> Load(const QString &path);
+    static HRESULT Load(const QString &path, std::shared_ptr<OpenFreePresentationFileHelper> *out);
 };
 
-std::shared_ptr<OpenFreePresentationFileHelper> KVynReuseSlidesDocMgr::Load(const QString &path)
+HRESULT KVynReuseSlidesDocMgr::Load(const QString &path, std::shared_ptr<OpenFreePresentationFileHelper> *out)
 {
     struct Source {
         QString path;
@@ -94,14 +93,15 @@ std::shared_ptr<OpenFreePresentationFileHelper> KVynReuseSlidesDocMgr::Load(cons
     for (const Source &source : sources) {
         const auto known = source.presentation.lock();
         if (known && source.path == path && source.changed == changed)
-            return known;
+            return *out = known, S_OK;
     }
     auto read = std::make_shared<OpenFreePresentationFileHelper>();
-    if (FAILED(read->read(path, KVApplication::getInstance()->activePresentation())))
-        return nullptr;
+    const HRESULT hr = read->read(path, KVApplication::getInstance()->activePresentation());
+    if (FAILED(hr))
+        return hr;
     sources.erase(std::remove_if(sources.begin(), sources.end(), [](const Source &source) { return source.presentation.expired(); }), sources.end());
     sources.push_back({ path, changed, read });
-    return read;
+    return *out = read, S_OK;
 }
 
 ISlide *slideAt(const KGalleryAbstractModel &model, int index)
@@ -263,9 +263,9 @@ void KxVynReuseSlidesPane::open(const QString &path)
         KxApplication::messageBox(tr("Fail to open! The specified file does not exist!\n(%1)").arg(path), {}, BoxWarning);
         return;
     }
-    auto presentation = KVynReuseSlidesDocMgr::Load(path);
-    if (!presentation) {
-        KxApplication::messageBox(tr("Fail to open the file!"), {}, BoxWarning);
+    std::shared_ptr<OpenFreePresentationFileHelper> presentation;
+    if (const HRESULT hr = KVynReuseSlidesDocMgr::Load(path, &presentation); FAILED(hr)) {
+        KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(QFileInfo(path).fileName()) : tr("Fail to open the file!"), {}, BoxWarning);
         return;
     }
     m_slides.show(nullptr); // its entries stand for slides that go now
