@@ -19,6 +19,7 @@
 #include <QFileInfo>
 #include <QSet>
 #include <QVBoxLayout>
+#include <QWidget>
 #include <QWindow>
 
 namespace {
