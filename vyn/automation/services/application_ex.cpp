@@ -19,14 +19,19 @@
 #include <QFileInfo>
 #include <QSet>
 #include <QVBoxLayout>
+#include <QWidget>
 #include <QWindow>
 
 namespace {
+
+/// By which add-ins of the suite ask for the object that tells all listeners what they tell it.
+constexpr GUID kEventSource = guidFromText("4A6AA1F5-4B40-452F-95B7-7578EC5B6DA0");
 
 class KVApplicationEx : public KCoreObject<oldapi::_ApplicationEx> {
     Z_MAP_BEGIN(KVApplicationEx)
     Z_ITEM(oldapi::_ApplicationEx)
     Z_ITEM(IKCoreObject)
+    Z_ITEM_FN(kEventSource, eventSource)
     Z_MAP_END
 public:
     void init(KVApplication *application)
@@ -140,6 +145,7 @@ public:
     }
 
 private:
+    HRESULT eventSource(void **out) { return m_application->QueryInterface(iidOf<IEventNotify>(), out); }
     template <class T> static HRESULT answer(T *result, T value)
     {
         if (!result)

@@ -262,6 +262,8 @@ void KxVynMainWindow::runCommand(uint32_t id)
 bool KxVynMainWindow::event(QEvent *event)
 {
     const int type = event->type();
+    if (type == QEvent::WindowBlocked || type == QEvent::WindowUnblocked)
+        showBusy(type == QEvent::WindowBlocked);
     if (type == IdleRefreshEvent) {
         updateStatusBar();
         followRights();

@@ -88,6 +88,8 @@ private:
     /// Those that have all their windows here.
     std::vector<IKDocument *> ownDocuments() const;
     void setValue(int value);
+    /// isAsking: a dialog waits for people, not they for it.
+    void showBusy(bool isAsking);
     void answerCommandState(zavCommandStateNotify *question);
 
     /// As much of ribbon and panes as the view of the document in front wants.
@@ -103,6 +105,7 @@ private:
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     int m_value = 0; ///< see BusyMainWindow
+    bool m_showsBusy = false;
     const std::unique_ptr<KxFormatGetter> m_formats;
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
     QTimer *m_moving = nullptr; ///< runs while people drag the window or its edges

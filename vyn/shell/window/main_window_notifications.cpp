@@ -163,10 +163,18 @@ bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
 
 void KxVynMainWindow::setValue(int value)
 {
-    const bool wasBusy = std::exchange(m_value, value) == BusyMainWindow::Busy;
-    if (!wasBusy && value == BusyMainWindow::Busy)
+    m_value = value;
+    showBusy(false);
+}
+
+void KxVynMainWindow::showBusy(bool isAsking)
+{
+    const bool isBusy = m_value == BusyMainWindow::Busy && !isAsking;
+    if (std::exchange(m_showsBusy, isBusy) == isBusy)
+        return;
+    if (isBusy)
         QGuiApplication::setOverrideCursor(Qt::BusyCursor);
-    else if (wasBusy && value != BusyMainWindow::Busy)
+    else
         QGuiApplication::restoreOverrideCursor();
 }
 

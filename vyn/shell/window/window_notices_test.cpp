@@ -10,6 +10,7 @@
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
 
+#include <QDialog>
 #include <QLineEdit>
 
 struct WindowNoticesTest : WindowTest { };
@@ -55,6 +56,12 @@ TEST_F(WindowNoticesTest, thePointerTellsThatPeopleHaveToWait)
         {
             const BusyMainWindow design;
         }
+        EXPECT_TRUE(isBusy());
+        QDialog question;
+        question.setModal(true);
+        question.show();
+        EXPECT_FALSE(isBusy()) << "now it waits for them";
+        question.hide();
         EXPECT_TRUE(isBusy());
     }
     EXPECT_FALSE(isBusy());

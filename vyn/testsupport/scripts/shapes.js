@@ -282,4 +282,7 @@ print("shapes written, undone, saved and found again");
     const picture = shapes.AddPicture(bare).PictureFormat;
     same([picture.GetPictureExtension(), picture.IsEditablePicture], ["png", -1], "a picture");
     fails(() => picture.Set_PicFrame(arguments[0] + "/nowhere.png"), "a frame that isn't there");
+    picture.GetPictureImage(arguments[0] + "/again.png");
+    fails(() => shapes(1).PictureFormat.GetPictureImage(arguments[0] + "/none.png"), "the picture of a rectangle");
+    same([picture.CanDecreResolution(220), listFolder(arguments[0]).filter(name => name === "again.png" || name === "none.png")], "false,again.png", "what pictures tell");
 }

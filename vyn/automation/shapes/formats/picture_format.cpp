@@ -316,6 +316,12 @@ QImage KVynPictureFormat::GetImage()
     return image.isRaster() ? image.toImage() : image.toImage(size.scaled(LongerSide, LongerSide, Qt::KeepAspectRatio));
 }
 
+HRESULT KVynPictureFormat::GetPictureImage(BSTR fileName)
+{
+    const QImage image = GetImage();
+    return !image.isNull() && image.save(bstrToQString(fileName)) ? S_OK : E_FAIL;
+}
+
 HRESULT KVynPictureFormat::Set_PicFrame(const QImage &framed)
 {
     int count = 0;
