@@ -181,6 +181,8 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
         c.pictures->pictureStore()->createLink(address.isLocalFile() ? address.toLocalFile() : relationship->target, atom.put());
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
+    } else if (c.cache) {
+        c.cache->hasGaps = true; // people wonder about an empty place
     }
     return atom;
 }
