@@ -16,8 +16,7 @@
 
 namespace chart {
 
-static constexpr double Gap = 9;
-static constexpr double Margin = 6;
+static constexpr double Gap = 9, Margin = 6; // points
 static constexpr double GapBeside = 0.7, GapBelow = 0.42; ///< between a tick and its label, of the letters' size
 
 namespace {
@@ -410,10 +409,18 @@ QString Layout::category(int index) const
 
 // ------------------------------------------------------------------------------------------------- title and legend
 
+/// Small pictures of charts need their room for the plot.
+static QRectF withoutMargins(const QRectF &chart)
+{
+    constexpr double Most = 0.05; // of a side
+    const double x = std::min(Margin, chart.width() * Most), y = std::min(Margin, chart.height() * Most);
+    return chart.adjusted(x, y, -x, -y);
+}
+
 Layout::Layout(const Source &source, const QRectF &chart, const QStringList &themeFonts)
     : m_source(source)
     , m_chart(chart)
-    , m_free(chart.adjusted(Margin, Margin, -Margin, -Margin))
+    , m_free(withoutMargins(chart))
     , m_text(source.text)
 {
     m_text.themeFonts = themeFonts;
@@ -458,7 +465,7 @@ void Layout::placeTitle()
     constexpr double Padding = 2;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
     if (!m_source.title.overlay)
-        m_free.setTop(m_title.bottom() + Padding + Margin);
+        m_free.setTop(m_title.bottom() + Padding + m_free.top() - m_chart.top());
     if (isPlaced) // the rest of the chart stays where it is
         m_title.moveTopLeft(place);
 }
