@@ -655,6 +655,10 @@ void Layout::placePlot()
 {
     if (m_source.groups.empty())
         return;
+    // Where title and legend take all of a small chart, its values would stand on their heads.
+    constexpr double Least = 0.25;
+    if (const double least = m_chart.height() * Least; m_free.height() < least)
+        m_free = { m_free.left(), std::min(m_free.top(), m_chart.bottom() - least), m_free.width(), least };
     const bool manual = hasOwnPlace();
     if (manual)
         m_free = { m_chart.left() + m_source.x * m_chart.width(), m_chart.top() + m_source.y * m_chart.height(),
@@ -673,7 +677,7 @@ void Layout::placePlot()
         double width = 0;
         for (int i = 0; i < categoryCount(); ++i)
             width = std::max(width, textWidth(category(i), m_text));
-        const double height = lineHeight(m_text) + Gap;
+        const double height = std::min(lineHeight(m_text) + Gap, m_free.height() / 4);
         width = std::min(width + Gap, m_free.width() / 4);
         m_plot.adjust(width, height, -width, -height);
         return;
