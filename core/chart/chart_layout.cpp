@@ -16,8 +16,7 @@
 
 namespace chart {
 
-static constexpr double Gap = 9;
-static constexpr double Margin = 6;
+static constexpr double Gap = 9, Margin = 6; // points
 static constexpr double GapBeside = 0.7, GapBelow = 0.42; ///< between a tick and its label, of the letters' size
 
 namespace {
@@ -410,10 +409,18 @@ QString Layout::category(int index) const
 
 // ------------------------------------------------------------------------------------------------- title and legend
 
+/// Small pictures of charts need their room for the plot.
+static QRectF withoutMargins(const QRectF &chart)
+{
+    constexpr double Most = 0.05; // of a side
+    const double x = std::min(Margin, chart.width() * Most), y = std::min(Margin, chart.height() * Most);
+    return chart.adjusted(x, y, -x, -y);
+}
+
 Layout::Layout(const Source &source, const QRectF &chart, const QStringList &themeFonts)
     : m_source(source)
     , m_chart(chart)
-    , m_free(chart.adjusted(Margin, Margin, -Margin, -Margin))
+    , m_free(withoutMargins(chart))
     , m_text(source.text)
 {
     m_text.themeFonts = themeFonts;
@@ -458,7 +465,7 @@ void Layout::placeTitle()
     constexpr double Padding = 2;
     m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
     if (!m_source.title.overlay)
-        m_free.setTop(m_title.bottom() + Padding + Margin);
+        m_free.setTop(m_title.bottom() + Padding + m_free.top() - m_chart.top());
     if (isPlaced) // the rest of the chart stays where it is
         m_title.moveTopLeft(place);
 }
@@ -648,6 +655,10 @@ void Layout::placePlot()
 {
     if (m_source.groups.empty())
         return;
+    // Where title and legend take all of a small chart, its values would stand on their heads.
+    constexpr double Least = 0.25;
+    if (const double least = m_chart.height() * Least; m_free.height() < least)
+        m_free = { m_free.left(), std::min(m_free.top(), m_chart.bottom() - least), m_free.width(), least };
     const bool manual = hasOwnPlace();
     if (manual)
         m_free = { m_chart.left() + m_source.x * m_chart.width(), m_chart.top() + m_source.y * m_chart.height(),
@@ -666,7 +677,7 @@ void Layout::placePlot()
         double width = 0;
         for (int i = 0; i < categoryCount(); ++i)
             width = std::max(width, textWidth(category(i), m_text));
-        const double height = lineHeight(m_text) + Gap;
+        const double height = std::min(lineHeight(m_text) + Gap, m_free.height() / 4);
         width = std::min(width + Gap, m_free.width() / 4);
         m_plot.adjust(width, height, -width, -height);
         return;
