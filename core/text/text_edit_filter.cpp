@@ -274,6 +274,8 @@ HRESULT KTextEditFilter::OnNotify(ULONG code, ZVALUE a, ZVALUE b)
     case ViewIdle:
         if (m_helper->isStale())
             m_helper->OnSelectionMoved();
+        else if (m_helper->isCaretElsewhere())
+            m_helper->__ShowCaret();
         break;
     case ScrollRepeat: {
         IKViewportService *viewport = m_layerControl->getViewPortService();

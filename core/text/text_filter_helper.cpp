@@ -193,9 +193,21 @@ QRectF KTxFilterHelper::caretRect() const
     return text ? matrix.mapRect(text->caret(m_selection->getInsertion(), lineEnd)) : QRectF();
 }
 
+QRectF KTxFilterHelper::caretInPane() const
+{
+    const QRectF caret = caretRect(); // first, since it may lay out the text again
+    return m_visual ? m_visual->calcTransFromCurrent2Device().mapRect(caret) : caret;
+}
+
+bool KTxFilterHelper::isCaretElsewhere() const
+{
+    return m_active && m_selection && m_selection->getRef() == m_selection->getInsertion() && caretInPane() != m_caretPlace;
+}
+
 void KTxFilterHelper::__ShowCaret()
 {
     m_shown = state();
+    m_caretPlace = caretInPane();
     if (!m_host || !m_selection)
         return;
     const bool caret = m_active && m_selection->getRef() == m_selection->getInsertion();

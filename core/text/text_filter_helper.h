@@ -96,10 +96,13 @@ public:
     void __ShowCaret();
     /// In the visual's coordinates.
     QRectF caretRect() const;
+    QRectF caretInPane() const;
     /// The next typed character begins a new undo step.
     void endTyping();
     /// The text or its selection is no longer what was last shown: undo, scripts and other panes change them too.
     bool isStale() const;
+    /// The text was laid out anew, or lies elsewhere.
+    bool isCaretElsewhere() const;
 
     // What the editor works on goes away.
     void forgetSelection();
@@ -201,6 +204,7 @@ private:
     Run m_run = NoRun;
     State m_afterRun; ///< where the run can go on
     State m_shown;
+    QRectF m_caretPlace; ///< in the pane
     int m_dragUnit = 0; ///< what a drag selects by; 0: no drag
     TxBeanGCPRange m_dragStart; ///< the unit that the drag began in
     QPoint m_pressedAt;
