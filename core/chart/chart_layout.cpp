@@ -17,8 +17,8 @@
 namespace chart {
 
 static constexpr double Gap = 9;
-static constexpr double Margin = 0.026, MarginAbove = 0.02; ///< of the chart's sides
-static constexpr double TickGap = 7.5; ///< between a tick and its label
+static constexpr double Margin = 0.0165, MarginAbove = 0.02; ///< of the chart's sides
+static constexpr double GapBeside = 0.7, GapBelow = 0.42; ///< between a tick and its label, of the letters' size
 
 namespace {
 
@@ -596,10 +596,12 @@ void Layout::placeEntries()
             entry.box = { x, y, widest, height };
             y += height;
         }
+        const Group::Kind kind = m_source.groups.empty() ? Group::None : m_source.groups[0].kind;
+        const double apart = (kind == Group::Pie || kind == Group::Radar ? 1 : 2) * Gap + m_chart.width() * Margin;
         if (!legend.overlay && legend.side == 'r')
-            m_free.setRight(x - Gap - m_chart.width() * Margin);
+            m_free.setRight(x - apart);
         else if (!legend.overlay)
-            m_free.setLeft(x + widest + Gap + m_chart.width() * Margin);
+            m_free.setLeft(x + widest + apart);
         return;
     }
     std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
@@ -878,7 +880,10 @@ void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *dept
     if (levels.empty() || !space.betweenTicks)
         return;
     const double length = place.vertical ? m_plot.height() : m_plot.width();
-    const double height = lineHeight(place.axis->text.over(m_text));
+    const TextLook look = place.axis->text.over(m_text);
+    const double height = lineHeight(look);
+    if (place.vertical)
+        *depth += GapBeside * look.size / 100;
     for (const QStringList &level : levels) {
         int begin = -1;
         for (int i = 0; i <= space.categories; ++i) {
@@ -958,7 +963,7 @@ QMarginsF Layout::placeAxes()
         const double edge = low || high
             ? place.vertical ? (low ? m_plot.left() : m_plot.right()) : (low ? m_plot.bottom() : m_plot.top())
             : place.at;
-        const double gap = TickGap * axis.labelOffset / 100 + (axis.ticks == "out" || axis.ticks == "cross" ? TickLength : 1);
+        const double gap = (place.vertical ? GapBeside : GapBelow) * look.size / 100 * axis.labelOffset / 100 + (axis.ticks == "out" || axis.ticks == "cross" ? TickLength : 1);
         const double room = depth > 0 ? depth + gap : 0;
         size_t number = 0;
         for (AxisLabel &label : place.labels) {

@@ -12,7 +12,7 @@ double lineHeight(const TextLook &look);
 /// With line breaks where words don't fit side by side.
 QString brokenInto(double width, const QString &text, const TextLook &look);
 
-constexpr double LargestBubble = 0.125; ///< its radius, in shares of the plot's shorter side
+constexpr double LargestBubble = 0.1375; ///< its radius, in shares of the plot's shorter side
 constexpr double TickLength = 4; ///< of the larger marks at an axis
 
 struct Scale {

@@ -52,11 +52,13 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
     static constexpr int usual[] = { 7, 11, 11, 13, 11, 11 }; // points, for eight styles each
     const int usualSize = usual[std::clamp((m_source.style - 1) / 8, 0, 5)];
     const QByteArray color = colorOf(series.index, m_seriesCount);
+    const QByteArray style = fillOf({}, {}, series.index, m_seriesCount).style; // shaded as bars would be
     const auto draw = [&](const QPainterPath &path, bool open, const Look &look) {
-        if (open)
-            add(path, kNoFill + completeLine(look.line, color, 9525) + look.effects);
+        const QByteArray rest = completeLine(look.line, color, 9525) + look.effects + (open ? QByteArray() : look.body);
+        if (open || !look.fill.isEmpty())
+            add(path, (open ? kNoFill : look.fill) + rest);
         else
-            add(path, (look.fill.isEmpty() ? solid(color) : look.fill) + completeLine(look.line, color, 9525) + look.effects + look.body);
+            add(path, (style.isEmpty() ? solid(color) : QByteArray()) + rest, style);
     };
     QPainterPath together;
     bool isOpen = false;
@@ -552,8 +554,9 @@ void SceneBuilder::pie(const Group &group)
     double most = 0;
     for (const Series &series : group.series) {
         most = std::max(most, double(series.explosion));
+        // In a place that its author chose, a pie keeps its size when single slices leave it.
         for (const auto &point : series.points)
-            most = std::max(most, double(point.second.explosion));
+            most = m_layout.hasOwnPlace() ? most : std::max(most, double(point.second.explosion));
     }
     // Seen from above: flatter than wide, and as thick as a part of its radius.
     const double flat = group.deep ? 0.55 : 1, thick = group.deep ? 0.22 : 0;
@@ -716,8 +719,10 @@ void SceneBuilder::radarGrid(const Group &group)
             ring.append(m_layout.spoke(space, i, value));
         grid.addPolygon(ring);
         const QPointF at = m_layout.spoke(space, 0, value);
-        if (isNamed(scale))
-            words({ at.x() - 64, at.y() - lineHeight(look) / 2, 60, lineHeight(look) }, withFormat(value, space.format), look, 'r');
+        if (isNamed(scale)) {
+            const double right = at.x() - look.size / 100.0;
+            words({ right - 60, at.y() - lineHeight(look) / 2, 60, lineHeight(look) }, withFormat(value, space.format), look, 'r');
+        }
     }
     as({ Part::Axis, -1, -1, names ? names->id : valueAxis });
     look = lookOf(names);
@@ -730,9 +735,11 @@ void SceneBuilder::radarGrid(const Group &group)
         const QString name = m_layout.category(i);
         const double width = textWidth(name, look) + 4, height = lineHeight(look);
         const double length = std::max(1.0, std::hypot(out.x(), out.y()));
-        // Beside the corner, whichever way it points
-        constexpr double Gap = 4;
-        const QPointF way = out / length, middle = end + way * (Gap + std::abs(way.x()) * width / 2 + std::abs(way.y()) * height / 2);
+        // Beside the corner, or above and below it where the spoke is upright
+        constexpr double Gap = 4, Upright = 0.01;
+        const QPointF way = out / length;
+        const QPointF middle = end + way * Gap
+            + (std::abs(way.x()) < Upright ? QPointF(0, std::copysign(height / 2, way.y())) : QPointF(std::copysign(width / 2, way.x()), 0));
         words({ middle.x() - width / 2, middle.y() - height / 2, width, height }, name, look);
     }
     as({ Part::Gridlines, -1, -1, valueAxis });

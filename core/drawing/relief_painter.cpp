@@ -72,8 +72,10 @@ QImage bevelImage(const QPainterPath &area, const QRectF &place, const QSize &si
             const double dx = (here[qMin(right, x + reach)] - here[qMax(0, x - reach)]) / (2.0 * reach);
             const double dy = (below[x] - above[x]) / (2.0 * reach);
             // The hill rises away from its edge: an edge that faces the light is bright.
+            // Weaker lights from other sides reach what the main light doesn't.
+            constexpr double Bright = 2, Dark = 0.5;
             const double lit = qBound(-1.0, -(dx * light.x() + dy * light.y()) / steepest, 1.0) * strength;
-            const int alpha = int(std::fabs(lit) * most);
+            const int alpha = int(std::min(1.0, std::fabs(lit) * (lit > 0 ? Bright : Dark)) * most);
             out[x] = lit > 0 ? qRgba(alpha, alpha, alpha, alpha) : qRgba(0, 0, 0, alpha);
         }
     }
@@ -119,6 +121,10 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
     }
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     const zpt::GraphicsStorer state(painter);
+    // The usual material shines a little where it faces the viewer.
+    constexpr int Shine = 12;
+    if (shape.presetMaterialType() == MaterialWarmMatte && scene.lightType() == LightThreePoint)
+        painter->fillPath(area, QColor(255, 255, 255, Shine));
     if (isClipped)
         painter->setClipPath(area, Qt::IntersectClip);
     painter->drawImage(place, image);

@@ -193,26 +193,27 @@ QRectF KTxFilterHelper::caretRect() const
     return text ? matrix.mapRect(text->caret(m_selection->getInsertion(), lineEnd)) : QRectF();
 }
 
-QRectF KTxFilterHelper::caretInPane() const
+/// Cells move with all that is in them.
+static QRectF inPane(const AbstractTextframeVisual *visual, const QRectF &place)
 {
-    const QRectF caret = caretRect(); // first, since it may lay out the text again
-    return m_visual ? m_visual->calcTransFromCurrent2Device().mapRect(caret) : caret;
+    return visual ? visual->calcTransFromCurrent2Device().mapRect(place) : place;
 }
 
-bool KTxFilterHelper::isCaretElsewhere() const
+void KTxFilterHelper::followText()
 {
-    return m_active && m_selection && m_selection->getRef() == m_selection->getInsertion() && caretInPane() != m_caretPlace;
+    if (m_active && m_selection && m_selection->getRef() == m_selection->getInsertion() && inPane(m_visual, caretRect()) != m_caretRect)
+        __ShowCaret();
 }
 
 void KTxFilterHelper::__ShowCaret()
 {
     m_shown = state();
-    m_caretPlace = caretInPane();
     if (!m_host || !m_selection)
         return;
     const bool caret = m_active && m_selection->getRef() == m_selection->getInsertion();
     if (caret) {
         QRectF box = caretRect();
+        m_caretRect = inPane(m_visual, box);
         // At least one pixel wide at any zoom; in turned text, high.
         const QTransform device = m_visual->calcTransFromCurrent2Device();
         const double pixel = 1.5 / qMax(1e-6, std::hypot(device.m11(), device.m12()));

@@ -1,9 +1,9 @@
 #include "modules/pptreader/geometry.h"
 
+#include "core/drawing/old_adjustments.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/vml_geometry.h"
 #include "core/markup/dml.h"
-#include "modules/pptreader/adjustments.h"
 
 #include <algorithm>
 #include <cmath>

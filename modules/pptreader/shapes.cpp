@@ -191,6 +191,12 @@ void writePlace(xml::Writer &w, const char *name, const QRectF &place)
     w.end();
 }
 
+/// Old trapezia have their long side above.
+static bool isUpsideDown(const Shape &shape)
+{
+    return shape.type == drawing::OldTrapezoid;
+}
+
 static void startTransform(xml::Writer &w, const char *name, const Shape &shape)
 {
     w.start(name);
@@ -198,7 +204,7 @@ static void startTransform(xml::Writer &w, const char *name, const Shape &shape)
         w.attribute("rot", rotation);
     if (shape.has(Shape::FlipsAcross))
         w.attribute("flipH", true);
-    if (shape.has(Shape::FlipsDown))
+    if (shape.has(Shape::FlipsDown) != isUpsideDown(shape))
         w.attribute("flipV", true);
 }
 
@@ -321,7 +327,7 @@ static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *
     const VynShapePropDataImpl &o = shape.options;
     w.start("a:bodyPr");
     constexpr int HalfTurn = 180 * 60000;
-    if (o.value(TextTurns) == 2)
+    if ((o.value(TextTurns) == 2) != isUpsideDown(shape)) // mirrored shapes turn their text
         w.attribute("rot", HalfTurn);
     if (const char *direction = textDirection(o); *direction)
         w.attribute("vert", direction);

@@ -9,6 +9,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/drawing/shape_types.h"
 #include "core/edit/grouping.h"
 #include "core/markup/dml.h"
 #include "core/paint/variant_image.h"
@@ -44,6 +45,7 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QFile>
+#include <QPainter>
 
 using zbase::tv_stdptr;
 
@@ -454,6 +456,62 @@ TEST_F(OldPrograms, seeGroupsUnstretched)
             EXPECT_NEAR(size.height(), found->childExtents().height(), EmuPerPoint) << isOther;
         }
     }
+}
+
+/// What it covers of its rectangle.
+static QImage silhouette(const drawing::AbstractShape *shape)
+{
+    constexpr int Zoom = 2;
+    const QSizeF size = shape->extents() / EmuPerPoint;
+    QImage image((size * Zoom).toSize(), QImage::Format_Grayscale8);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.scale(Zoom, Zoom);
+    for (const drawing::PainterPathItem &item : shape->geometry2D().paths(size))
+        painter.fillPath(item.path, item.fill ? Qt::black : Qt::white);
+    return image;
+}
+
+TEST_F(OldPrograms, seeFormsInTheirProportions)
+{
+    constexpr int LastForm = 183, Freeform = 138;
+    const VynShapeTree *tree = slide()->getShapeTree();
+    const int first = tree->childCount();
+    for (int type = 1; type <= LastForm; ++type) {
+        tv_stdptr<vynoldapi::Shape> made; // some numbers are no forms
+        if (type != Freeform)
+            shapes->AddShape(oldapi::ZavAutoShapeType(type), 100, 100, 120, 40, made.put());
+    }
+    ASSERT_LT(170, tree->childCount() - first);
+    const VynShapeTree *page = reopened();
+    ASSERT_TRUE(page);
+    ASSERT_EQ(tree->childCount(), page->childCount());
+    for (int i = first; i < tree->childCount(); ++i) {
+        const QImage own = silhouette(tree->childAt(i)), found = silhouette(page->childAt(i));
+        ASSERT_EQ(own.size(), found.size()) << i;
+        int others = 0;
+        for (int y = 0; y < own.height(); ++y) {
+            for (int x = 0; x < own.width(); ++x)
+                others += own.pixel(x, y) != found.pixel(x, y);
+        }
+        EXPECT_LT(others, 200) << int(tree->childAt(i)->geometryType());
+    }
+}
+
+TEST_F(OldPrograms, drawTrapeziaUpsideDown)
+{
+    const auto form = [](char type) { return QByteArray(1, char(type << 4 | 2)) + QByteArray("\0\x0A\xF0", 3); };
+    constexpr int Rectangle = 1;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(box()->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->put_Text(zbase::tv_bstr(u"words").get())));
+    const VynShapeTree *page = reopened(true, [&](QByteArray &file) { file.replace(form(Rectangle), form(char(drawing::OldTrapezoid))); });
+    ASSERT_TRUE(page && page->childCount());
+    const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+    ASSERT_TRUE(found->textFrame());
+    EXPECT_EQ(drawing::ShapeTrapezoid, found->geometryType());
+    EXPECT_TRUE(found->verticalFlipped());
+    EXPECT_EQ(180, found->textFrame()->textFrameRotation().degree()) << "letters stand upright";
 }
 
 TEST_F(OldPrograms, seeCapitals)

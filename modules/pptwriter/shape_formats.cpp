@@ -3,7 +3,6 @@
 #include "core/base/units.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_types.h"
-#include "modules/pptreader/adjustments.h"
 #include "modules/pptwriter/text_records.h"
 #include "vyn/io/content/content_tags.h"
 
@@ -217,15 +216,9 @@ void addArtText(ShapeFormats &formats, const ContentNode &text)
 int addForm(ShapeFormats &formats, const ContentNode &shape)
 {
     const int type = shape.number(content::ShapeType);
-    std::vector<int> adjustments;
-    shape.forEachNumber(content::AdjustValue, [&](int value) { adjustments.push_back(value); });
-    if (type && adjustments.empty())
-        return type;
-    const ContentNode &place = shape.list(content::Anchor);
-    adjustments = oldAdjustments(type, adjustments, QSizeF(place.number(content::AnchorWidth), place.number(content::AnchorHeight)));
-    for (size_t i = 0; i < adjustments.size(); ++i)
-        formats.set(FirstAdjustment + int(i), adjustments[i]);
-    if (!adjustments.empty())
+    int adjustment = FirstAdjustment;
+    shape.forEachNumber(content::AdjustValue, [&](int value) { formats.set(adjustment++, value); });
+    if (type)
         return type;
     constexpr int PointSize = 8, CommandSize = 2, Complex = 4;
     const QByteArray points = shape.bytes(content::PathPoints), commands = shape.bytes(content::PathCommands);

@@ -35,7 +35,7 @@ using PictureNumbers = std::function<int(int index)>;
 void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNumbers &pictureOf);
 /// Letters that are stretched to the form of the shape.
 void addArtText(ShapeFormats &formats, const ContentNode &text);
-/// Answers its number among the forms that old files know. What its adjustments make of one without a number is an outline.
+/// Answers its number among the forms that old files know; others are an outline.
 int addForm(ShapeFormats &formats, const ContentNode &shape);
 
 }

@@ -22,6 +22,7 @@
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -242,8 +243,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     readPresentationProperties(related(m_main, "presProps"), c.raw);
     readViewProperties(markupOf(related(m_main, "viewProps")), m_presentation);
     keepOtherParts(c, kKnownParts);
-    if (!m_presentation->designs()->masterItem(0))
-        addDefaultDesign();
+    addDefaultDesign();
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)
@@ -272,13 +272,14 @@ void DeckReader::readDesign(const QString &part, unsigned id)
     }
 }
 
-/// Nobody can work without one.
+/// Nobody can work without a design, nor slides without a layout.
 void DeckReader::addDefaultDesign()
 {
-    tv_stdptr<IMaster> master;
-    tv_stdptr<ISlideLayout> layout;
-    if (SUCCEEDED(KVynObjectCreator::defaultSlideMaster(m_presentation, master.put())))
-        KVynObjectCreator::newDefaultSlideLayout(master.get(), -1, LayoutTitle, layout.put());
+    tv_stdptr<IMaster> master(m_presentation->designs()->masterItem(0));
+    if (master && master->followLayoutCount())
+        return;
+    if (master || SUCCEEDED(KVynObjectCreator::defaultSlideMaster(m_presentation, master.put())))
+        CreateLayouts(master.get());
     m_damage.append(QCoreApplication::translate(
         "zav_markup", "The design of the presentation could not be read; it has the default one now."));
 }

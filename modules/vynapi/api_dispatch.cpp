@@ -78,7 +78,7 @@ static QString refusal(const std::vector<KVariant> &given, HRESULT hr, Access ho
 {
     const bool refuses = hr == E_INVALIDARG || hr == DISP_E_BADINDEX || hr == DISP_E_TYPEMISMATCH;
     if (!refuses || given.empty())
-        return refuses ? QStringLiteral("has no value here") : QString();
+        return !refuses ? QString() : how == Access::Read ? QStringLiteral("has no value here") : QStringLiteral("isn't possible here");
     if (how == Access::Write)
         return QStringLiteral("can't be ") + written(given[0]);
     if (isItem)

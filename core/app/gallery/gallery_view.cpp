@@ -8,6 +8,7 @@
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/style/draw_help.h"
+#include "core/runtime/text_table.h"
 
 #include <QGuiApplication>
 #include <QHelpEvent>
@@ -80,6 +81,13 @@ void KGalleryView::setModel(KGalleryAbstractModel *model)
         if (m_type.number == ViewType::Inline)
             setViewPortTo(index);
     });
+    // Items are painted: screen readers hear the one that the keys are at.
+    const auto tell = [this](int index) {
+        if (const KGalleryModelAbstractItem *item = m_model->element(index))
+            setAccessibleName(withoutAccessKey(item->text().isEmpty() ? item->detail() : item->text()));
+    };
+    connect(model, &KGalleryAbstractModel::currentIndexChanged, this, tell);
+    connect(model, &KGalleryAbstractModel::indexHovered, this, tell);
     relayout();
 }
 
@@ -268,6 +276,9 @@ bool KGalleryView::event(QEvent *event)
         if (item && item->contextMenuCommand())
             return true;
     }
+    // What was tried by keys goes with them, as with the pointer.
+    if (event->type() == QEvent::FocusOut && m_type.number == ViewType::Inline && m_model)
+        m_model->hoverIndex(-1);
     if (int(event->type()) == KeyTipsShownEvent) {
         addKeyTips(static_cast<KKeyTipsEvent *>(event));
         return true;
@@ -541,6 +552,7 @@ KGalleryCentralWidget::KGalleryCentralWidget(KGalleryCommand *command, QWidget *
     , m_down(new EdgeButton(1, this))
     , m_more(new EdgeButton(2, this))
 {
+    setFocusProxy(m_view);
     m_view->setUnExtendItemMargins(QMargins(px(3), px(3), px(3), px(3)));
     connect(m_up, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() - m_page); });
     connect(m_down, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() + m_page); });

@@ -170,6 +170,10 @@ void KZoomSlider::prepareTooltips(const QString &trigger, const QString &add, co
     m_in->setToolTip(add);
     m_out->setToolTip(sub);
     m_slider->setToolTip(slide);
+    // They have a sign alone.
+    m_in->setAccessibleName(add);
+    m_out->setAccessibleName(sub);
+    m_slider->setAccessibleName(slide);
 }
 
 int KZoomSlider::percentAt(int position) const

@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/windows/busy_main_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
@@ -111,7 +112,11 @@ HRESULT KVPresentations::openMedium(const tagFILTERMEDIUM *medium, VynOpenArgs a
 HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPresentation **out)
 {
     tv_stdptr<KVPresentation> opened;
-    const HRESULT hr = m_owner->OpenDocument(args, opened.put());
+    HRESULT hr = S_OK;
+    {
+        const BusyMainWindow busy;
+        hr = m_owner->OpenDocument(args, opened.put());
+    }
     _zav_CollectIOErrorData(FAILED(hr) ? hr : args.status, 0, wstr(path), "vyn", "open");
     m_owner->fireEvent(this, SUCCEEDED(hr) ? EventAfterOpen : EventOpenFailed, hr, path);
     if (out)

@@ -336,6 +336,8 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         const Range range = cellsNamed(source);
         const auto book = chart() ? chart()->workbook() : nullptr;
+        if (element() && isPivot(*element()))
+            return E_ACCESSDENIED;
         const int by = VariantArg(plotBy).toLong(range.columns() > range.rows() ? 1 : 2);
         if (!book || !areThere(range, *book) || by < 1 || by > 2)
             return chart() ? E_INVALIDARG : E_ACCESSDENIED;

@@ -23,6 +23,7 @@ class KVynChartCells : public KChartObject<KCoreObject<vynoldapi::ChartCells>> {
 public:
     const char *apiName() const override { return "ChartCells"; }
     void setRange(const Range &cells) { m_cells = cells; }
+    const Range &range() const { return m_cells; }
 
     HRESULT get_Value(VARIANT *result) override
     {
@@ -83,6 +84,36 @@ private:
     Range m_cells;
 };
 
+class ChartList : public KChartObject<KCoreObject<vynoldapi::ChartList>> {
+    Z_MAP_BEGIN(ChartList)
+    Z_ITEM(vynoldapi::ChartList)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    const char *apiName() const override { return "ChartList"; }
+    HRESULT get_Range(vynoldapi::ChartCells **result) override
+    {
+        const Range shown = element() ? sourceRange(chart()->shown()) : Range();
+        if (!result || shown.isEmpty())
+            return result ? E_ACCESSDENIED : E_INVALIDARG;
+        KVynChartCells *cells = nullptr;
+        const HRESULT hr = createChartObject<KVynChartCells>(&cells, static_cast<IKCoreObject *>(this), chart(), part());
+        cells->setRange(shown);
+        *result = cells;
+        return hr;
+    }
+    HRESULT Resize(vynoldapi::ChartCells *range) override
+    {
+        const auto *cells = dynamic_cast<KVynChartCells *>(range);
+        if (!cells)
+            return E_INVALIDARG;
+        return change("Resize", static_cast<IKCoreObject *>(range), [&](Node &, Node &root) {
+            setSource(root, bookOf(*chart()), cells->range(), cells->range().columns() <= cells->range().rows());
+            return S_OK;
+        });
+    }
+};
+
 class KVynChartWorksheet : public KChartObject<KCoreObject<vynoldapi::ChartWorksheet>> {
     Z_MAP_BEGIN(KVynChartWorksheet)
     Z_ITEM(vynoldapi::ChartWorksheet)
@@ -100,6 +131,8 @@ public:
         return give(range, result);
     }
     HRESULT Cells(int32_t row, int32_t column, vynoldapi::ChartCells **result) override { return give({ m_name, listPlace(row), listPlace(column), listPlace(row), listPlace(column) }, result); }
+
+    HRESULT ListObjects(VARIANT, vynoldapi::ChartList **result) override { return element() ? createChartObject<ChartList>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED; }
 
 private:
     HRESULT give(const chart::Range &cells, vynoldapi::ChartCells **result)

@@ -154,11 +154,13 @@ template <class I> struct KApiTextParagraphFormat<I>::Space {
 
     bool isInLines(KTextParaBase *para) const
     {
-        int inLines = 1, isDefault = 0;
-        (para->*get)(nullptr, &inLines);
-        para->GetPropA(id, nullptr, &isDefault);
-        // Where nobody speaks of lines, distances between paragraphs are points.
-        return inLines && (converts || !isDefault);
+        int inLines = 1, isInherited = 0, isDefault = 0;
+        float amount = 0;
+        (para->*get)(&amount, &inLines);
+        para->GetPropA(id, &isInherited, &isDefault);
+        // Where nobody speaks of lines, distances between paragraphs are points. Many designs say "no lines".
+        const bool isMeant = !isDefault && (amount != 0 || !isInherited);
+        return inLines && (converts || isMeant);
     }
 };
 

@@ -209,7 +209,7 @@ enum Attribute : uint32_t {
     PathWidth = 0x09010018,
     PathHeight = 0x09010019,
     PictureNumber = 0x0901001A,
-    AdjustValue = 0x09010023, ///< of the form, one for each in order, as the model has them
+    AdjustValue = 0x09010023, ///< of the form, one for each in order, as old files measure them
     KeptShape = 0x0901001B,
     GradientStop = 0x0901001C,
     GradientPlace = 0x0901001D,

@@ -514,17 +514,10 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, const ToldFor
 {
     const Geometry2D geometry = shape->geometryFetcher();
     list.addInt(content::ShapeType, told.type);
-    if (told.type > OldFreeform && (geometry.isNull() || !geometry.data()->hasAdjustValue()))
-        return;
     if (told.type > OldFreeform) {
-        const auto form = geometry.data()->program();
-        AdjustValues all = form->defaults();
-        for (const auto &[own, value] : geometry.data()->adjustValues()) {
-            for (auto &[name, known] : all)
-                known = form->adjustName(own.value()) == name.value() ? value : known;
-        }
-        for (const auto &[name, value] : all)
-            list.addInt(content::AdjustValue, int(value));
+        for (const int value : told.adjustments)
+            list.addInt(content::AdjustValue, value);
+        return;
     }
     const QSizeF size = told.size / EmuPerTwip;
     const QTransform turn = QTransform::fromScale(EmuPerTwip, EmuPerTwip) * told.outline * QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip);

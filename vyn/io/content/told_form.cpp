@@ -1,6 +1,8 @@
 #include "vyn/io/content/told_form.h"
 
 #include "core/drawing/fill.h"
+#include "core/drawing/geometry_program.h"
+#include "core/drawing/old_adjustments.h"
 #include "core/drawing/shape_types.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -28,6 +30,20 @@ static double turnOf(const VynIndividualShape *shape, const AbstractTextFrame *t
 bool isTextTurned(const VynIndividualShape *shape, const AbstractTextFrame *text)
 {
     return turnOf(shape, text) != 0;
+}
+
+/// For programs that know the form but have other usual ones, so also those that nobody has touched.
+static std::vector<double> adjustmentsOf(const Geometry2D &geometry)
+{
+    const auto form = geometry.data()->program();
+    std::vector<double> all;
+    for (const auto &[name, usual] : form->defaults()) {
+        double value = usual;
+        for (const auto &[own, stated] : geometry.data()->adjustValues())
+            value = form->adjustName(own.value()) == name.value() ? stated : value;
+        all.push_back(value);
+    }
+    return all;
 }
 
 /// On its side it is the same form again.
@@ -59,6 +75,11 @@ ToldForm::ToldForm(const VynIndividualShape *shape, const QSizeF &own, const Abs
     const Geometry2D form = shape->geometryFetcher();
     const PresetShapeType preset = form.isNull() ? ShapeRect : form.type();
     type = std::max(shape->isTextBox() && preset == ShapeRect ? int(OldTextBox) : oldShapeType(preset), int(OldFreeform));
+    if (type > OldFreeform && !form.isNull()) {
+        const auto told = oldAdjustments(type, adjustmentsOf(form), own);
+        type = told ? type : int(OldFreeform);
+        adjustments = told.value_or(adjustments);
+    }
     const auto spaceIn = [&form](const QSizeF &size) { return form.isNull() ? QRectF({}, size) : form.textRect(size); };
     const QRectF usual = spaceIn(own);
     const QMargins inner = text ? text->textInset() : QMargins();

@@ -5,6 +5,8 @@
 #include <QSizeF>
 #include <QTransform>
 
+#include <vector>
+
 class VynIndividualShape;
 namespace drawing {
 class AbstractTextFrame;
@@ -21,6 +23,7 @@ struct ToldForm {
     void turn(drawing::Fill &fill) const;
 
     int type; ///< an OldShapeType
+    std::vector<int> adjustments; ///< what moves its lines
     QSizeF size; ///< around the same middle
     double rotation; ///< degrees
     bool isTurned = false; ///< the outline is another one than the shape's, and not mirrored

@@ -305,11 +305,14 @@ HRESULT takeLayoutFor(VynIndividualShape *object)
 
 ISlideLayout *layoutOfType(IMaster *master, int type)
 {
-    // Scripts and old files know types that today's masters have under another one.
+    // Scripts and old files know types that today's masters have under another one. Designs of strangers may not say what
+    // a layout is for: there its titles and other places tell.
     static constexpr struct {
         int type, alike;
-    } kAlike[] = { { vyLayoutText, vyLayoutObject }, { vyLayoutObject, vyLayoutText },
-        { vyLayoutTwoColumnText, vyLayoutTwoObjects }, { vyLayoutTwoObjects, vyLayoutTwoColumnText } };
+        std::pair<int, int> places;
+    } kAlike[] = { { vyLayoutText, vyLayoutObject, { 1, 1 } }, { vyLayoutObject, vyLayoutText, { 1, 1 } },
+        { vyLayoutTwoColumnText, vyLayoutTwoObjects, { 1, 2 } }, { vyLayoutTwoObjects, vyLayoutTwoColumnText, { 1, 2 } },
+        { vyLayoutTitleOnly, vyLayoutTitleOnly, { 1, 0 } }, { vyLayoutBlank, vyLayoutBlank, { 0, 0 } } };
     const auto find = [=](int wanted) -> ISlideLayout * {
         for (int i = 0; i < master->followLayoutCount(); ++i) {
             if (master->followLayout(i)->slideLayoutType() == wanted)
@@ -317,12 +320,25 @@ ISlideLayout *layoutOfType(IMaster *master, int type)
         }
         return nullptr;
     };
+    const auto placesOf = [](ISlideLayout *layout) {
+        PlaceholderShapes places;
+        collectContentPlaceholders(layout, places);
+        return countPlaces(places);
+    };
     ISlideLayout *found = find(type);
-    for (const auto &row : kAlike)
-        found = found || row.type != type ? found : find(row.alike);
+    const auto row = std::find_if(std::begin(kAlike), std::end(kAlike), [type](const auto &own) { return own.type == type; });
+    const bool isKnown = row != std::end(kAlike);
+    if (!found && isKnown)
+        found = find(row->alike);
+    for (int i = 0; !found && isKnown && i < master->followLayoutCount(); ++i) {
+        ISlideLayout *layout = master->followLayout(i);
+        if (layout->slideLayoutType() == LayoutCustom && placesOf(layout) == row->places)
+            found = layout;
+    }
     const int usual = found ? -1 : defaultLayoutPosition(type, master);
-    return found ? found
-        : usual >= 0 && usual < master->followLayoutCount() ? master->followLayout(usual) : CreateFollowLayout(master, type);
+    if (usual >= 0 && usual < master->followLayoutCount() && (!isKnown || placesOf(master->followLayout(usual)).first == row->places.first))
+        found = master->followLayout(usual);
+    return found ? found : CreateFollowLayout(master, type);
 }
 
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master)

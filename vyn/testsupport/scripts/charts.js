@@ -63,6 +63,11 @@ const cells = chart.ChartData.Workbook.Worksheets(1).Range("A1:B4");
 chart.ChartWizard(cells);
 same(chart.SeriesCollection().Count, 1, "series of given cells");
 deck.Undo();
+const ownSheet = chart.ChartData.Workbook.Worksheets(1), whole = ownSheet.ListObjects(1).Range.Address;
+ownSheet.ListObjects("Table1").Resize(cells);
+same([chart.SeriesCollection().Count, ownSheet.ListObjects(1).Range.Address === cells.Address], "1,true", "series of the list that the chart shows");
+deck.Undo();
+same(ownSheet.ListObjects(1).Range.Address, whole, "the list after undoing");
 fails(() => chart.ChartWizard(deck), "a chart of a presentation");
 // What others would refuse in a file is refused here.
 fails(() => category().DisplayUnit = -3);

@@ -65,6 +65,14 @@ const pane = shared.CreateCustomTaskPane(5, "Votes");
 pane.Visible = true;
 same([pane.Caption, pane.Visible, shared.CreateCustomTaskPane(5, "Answers").Visible, pane.Caption], "Votes,true,true,Answers", "a pane of an add-in");
 fails(() => shared.EmbedWindow(pane, 0), "no window in it");
+let isTold = false;
+const endListening = listen(() => { isTold = shared.IsInEvent; });
+Application.Presentations.Add(0).Close();
+endListening();
+shared.StepMark = true;
+const marked = shared.StepMark;
+Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddShape(1, 0, 0, 9, 9);
+same([isTold, shared.IsInEvent, shared.IsInStep, marked, shared.StepMark], [true, false, false, true, false], "what is going on");
 
 // Places in texts
 const deck = Application.Presentations.Add(0);
@@ -143,7 +151,7 @@ same(service("D78A4430-34E1-4B8F-9D8B-04F80C077435").Recent[0].endsWith("plain.p
 // Several files in one folder
 const packer = service("EA1E1482-1A96-DB58-582E-D64A47D39F1F"), pack = `${arguments[0]}/pack ${Date.now()}`;
 packer.PackToFolder(pack, [arguments[0] + "/plain.pptx", bare.FullName, arguments[0] + "/plain.png"]);
-same(listFolder(pack).length, 2, "packed files; what has none is left out");
+same(listFolder(pack).length, 3, "packed files, also of what was never saved");
 fails(() => packer.PackToFolder(pack, [arguments[0] + "/plain.pptx"]), "packing into what is there already");
 
 // Sizes

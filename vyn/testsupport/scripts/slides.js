@@ -347,4 +347,12 @@ same([...followed.Slides].map(page => page.HeadersFooters.Footer.Visible), "0,-1
 same(followed.Slides(2).HeadersFooters.Footer.Text, "ours", "a footer that shows with its text");
 followed.Close();
 
+// A design that doesn't say what its layouts are for: their places tell, and what it lacks is made.
+const untold = Application.Presentations.Add(0), layouts = untold.SlideMaster.CustomLayouts;
+layouts.Add(1).Name = "Ours"; // with a title
+for (let i = layouts.Count; i; --i)
+    layouts(i).Name !== "Ours" && layouts(i).Delete();
+same([untold.Slides.Add(1, vyLayoutTitleOnly).CustomLayout.Name, untold.Slides.Add(2, vyLayoutText).Shapes.Count, layouts.Count], "Ours,2,2", "slides of a design without kinds of layouts");
+untold.Close();
+
 print("slides, sections, designs: fine");

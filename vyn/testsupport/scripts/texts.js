@@ -184,6 +184,19 @@ same(slide.Shapes(slide.Shapes.Count).TextFrame.TextRange.Text, "SliXde !", "tex
 }
 list.ParagraphFormat.SpaceAfter = 6;
 same([list.ParagraphFormat.LineRuleAfter, list.ParagraphFormat.SpaceAfter], "0,6", "space of a text that said nothing about it");
+{
+    const other = Application.Presentations.Add(0), own = other.Slides.Add(1, vyLayoutText).Shapes(2).TextFrame.TextRange, design = other.SlideMaster.Shapes(2).TextFrame.TextRange.ParagraphFormat;
+    own.Text = "one";
+    design.LineRuleAfter = true;
+    design.SpaceAfter = 0;
+    own.ParagraphFormat.SpaceAfter = 6;
+    same([own.ParagraphFormat.LineRuleAfter, own.ParagraphFormat.SpaceAfter], "0,6", "space where the design says no lines");
+    own.ParagraphFormat.LineRuleAfter = true;
+    own.ParagraphFormat.SpaceAfter = 0;
+    own.ParagraphFormat.SpaceAfter = 1;
+    same([own.ParagraphFormat.LineRuleAfter, own.ParagraphFormat.SpaceAfter], "-1,1", "lines that were asked for");
+    other.Close();
+}
 slide.Shapes(slide.Shapes.Count).Delete();
 
 // Who had the whole text has the whole new one, whoever wrote it, and also after undoing and redoing

@@ -415,6 +415,17 @@ HRESULT packagePresentation(
     return placed ? S_OK : E_FAIL;
 }
 
+/// Those that have no file yet go by their name.
+static KVPresentation *openPresentation(KVPresentations *all, const QString &path)
+{
+    for (uint32_t i = 0; i < all->GetCount(); ++i) {
+        KVPresentation *own = all->presentationAt(i);
+        if (!own->hasFile() && own->fullPath() == path)
+            return own;
+    }
+    return all->findByPath(QFileInfo(path).absoluteFilePath());
+}
+
 static HRESULT packFile(KVApplication *application, const QString &folder, const QString &path, PackageNames &names)
 {
     const QString file = QFileInfo(path).absoluteFilePath();
@@ -426,7 +437,7 @@ static HRESULT packFile(KVApplication *application, const QString &folder, const
         }
         return Packer(presentation, linked, {}, names, [](int, int) { return true; }).copyFiles(folder);
     };
-    if (KVPresentation *open = application->presentations()->findByPath(file))
+    if (KVPresentation *open = openPresentation(application->presentations(), path))
         return pack(open);
     if (!QFileInfo(file).isFile())
         return S_FALSE;

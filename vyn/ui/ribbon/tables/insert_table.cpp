@@ -21,6 +21,8 @@ public:
         , m_menu(menu)
     {
         setMouseTracking(true);
+        setFocusPolicy(Qt::StrongFocus);
+        choose({});
     }
     QSize sizeHint() const override
     {
@@ -31,30 +33,29 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override
     {
         const QPoint point = event->pos() - QPoint(margin(), margin() + px(TitleHeight));
-        const QSize size(qBound(1, point.x() / step() + 1, Columns), qBound(1, point.y() / step() + 1, Rows));
-        if (std::exchange(m_size, size) != size)
-            update();
+        choose(QSize(qBound(1, point.x() / step() + 1, Columns), qBound(1, point.y() / step() + 1, Rows)));
     }
-    void leaveEvent(QEvent *) override
+    void leaveEvent(QEvent *) override { choose({}); }
+    void mouseReleaseEvent(QMouseEvent *) override { insert(); }
+    void focusInEvent(QFocusEvent *) override { choose({ 1, 1 }); }
+    void focusOutEvent(QFocusEvent *) override { choose({}); }
+    void keyPressEvent(QKeyEvent *event) override
     {
-        m_size = {};
-        update();
-    }
-    void mouseReleaseEvent(QMouseEvent *) override
-    {
-        const QSize size = m_size;
-        m_menu->close();
-        tables::insert(size.height(), size.width());
+        const int key = event->key(), right = (key == Qt::Key_Right) - (key == Qt::Key_Left), down = (key == Qt::Key_Down) - (key == Qt::Key_Up);
+        const QSize size = m_size + QSize(right, down);
+        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space)
+            insert();
+        else if ((right || down) && QRect(1, 1, Columns, Rows).contains(size.width(), size.height()))
+            choose(size);
+        else
+            QWidget::keyPressEvent(event); // the menu goes on to its next entry
     }
     void paintEvent(QPaintEvent *) override
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
         QPainter painter(this);
         painter.setPen(c.text);
-        const QString title = m_size.isEmpty()
-            ? QCoreApplication::translate("Tables", "Insert Table")
-            : QCoreApplication::translate("Tables", "%1 x %2 Table").arg(m_size.width()).arg(m_size.height());
-        painter.drawText(QRect(margin(), 0, width(), px(TitleHeight)), Qt::AlignVCenter, title);
+        painter.drawText(QRect(margin(), 0, width(), px(TitleHeight)), Qt::AlignVCenter, accessibleName());
         for (int row = 0; row < Rows; ++row) {
             for (int column = 0; column < Columns; ++column) {
                 const bool isMeant = column < m_size.width() && row < m_size.height();
@@ -68,6 +69,20 @@ protected:
     }
 
 private:
+    void choose(QSize size)
+    {
+        m_size = size;
+        setAccessibleName(size.isEmpty() ? QCoreApplication::translate("Tables", "Insert Table")
+                                         : QCoreApplication::translate("Tables", "%1 x %2 Table").arg(size.width()).arg(size.height()));
+        update();
+    }
+    void insert()
+    {
+        const QSize size = m_size;
+        m_menu->close();
+        tables::insert(size.height(), size.width());
+    }
+
     static constexpr int Columns = 10, Rows = 8, TitleHeight = 24;
     static int step() { return px(20); }
     static int margin() { return px(8); }

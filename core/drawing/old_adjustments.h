@@ -1,12 +1,16 @@
 #pragma once
-#include "core/base/file_units.h"
 // What moves the lines of a built-in shape, as old files measure it and as it is today.
+#include "core/base/file_units.h"
+#include "core/drawing/shape_types.h"
+
 #include <QSizeF>
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <vector>
 
-namespace ppt {
+namespace drawing {
 
 constexpr double kSpace = 21600; ///< shapes are drawn in a square of that size and stretched
 
@@ -30,9 +34,13 @@ struct Adjustment {
     Measure measure;
 };
 
+/// When old files can tell how the form is today; else they have its outline.
+enum class Told { Always, WhenSquare, Never };
+
 struct AdjustedShape {
     std::vector<int> types; // of its own: the braces of the table are gone when it is read
     std::vector<Adjustment> adjustments;
+    Told told = Told::Always;
 };
 
 /// Those of all other shapes are shares of the square. Null for them.
@@ -40,7 +48,8 @@ inline const AdjustedShape *adjustedShape(int type)
 {
     using M = Measure;
     static const std::vector<AdjustedShape> all = {
-        { { 7, 8, 9 }, { { 0, 5400, M::OfWidth } } },
+        { { 7, 9 }, { { 0, 5400, M::OfWidth } } },
+        { { OldTrapezoid }, { { 0, 5400, M::OfWidth } }, Told::Never },
         { { 13, 93, 94 }, { { 1, 5400, M::Thickness }, { 0, 16200, M::FromRight } } },
         { { 66 }, { { 1, 5400, M::Thickness }, { 0, 5400, M::OfWidth } } },
         { { 67 }, { { 1, 5400, M::Thickness }, { 0, 16200, M::FromBottom } } },
@@ -54,16 +63,21 @@ inline const AdjustedShape *adjustedShape(int type)
         { { 87, 88 }, { { 0, 1800, M::OfHeight }, { 1, 10800, M::Share } } },
         { { 85, 86 }, { { 0, 1800, M::OfHeight } } },
         { { 58, 59, 60, 92, 187, 18 }, { { 0, 2700, M::ToCenter } } },
-        { { 19 }, { { 0, -5898240, M::Angle }, { 1, 0, M::Angle } } },
+        { { 19 }, { { 0, -5898240, M::Angle }, { 1, 0, M::Angle } }, Told::Never },
+        { { 23 }, { { 0, 5400, M::Share } }, Told::WhenSquare },
+        { { 57 }, { { 0, 2700, M::Share } }, Told::WhenSquare },
         { { 41, 44, 47, 50, 178, 179, 180, 181 },
             { { 3, 4050, M::Share }, { 2, -1800, M::Share }, { 1, 24300, M::Share }, { 0, -8280, M::Share } } },
         { { 42, 45, 48, 51 },
             { { 5, 4050, M::Share }, { 4, -1800, M::Share }, { 3, 4050, M::Share }, { 2, -3600, M::Share },
                 { 1, 24300, M::Share }, { 0, -10080, M::Share } } },
-        // These are told in too different ways; their usual form is close.
-        { { 53, 54, 64, 76, 77, 78, 79, 80, 81, 82, 83, 89, 90, 91, 95, 96, 97, 98, 99, 100, 101, 102, 103, 104, 105,
+        { { 43, 46, 49, 52 },
+            { { 7, 4050, M::Share }, { 6, 23400, M::Share }, { 5, 4050, M::Share }, { 4, 25200, M::Share }, { 3, 21600, M::Share },
+                { 2, 25200, M::Share }, { 1, 24400, M::Share }, { 0, 23400, M::Share } } },
+        // These are told in too different ways; their usual form is close. Some programs don't know the first.
+        { { 129, 53, 54, 64, 76, 77, 78, 79, 80, 81, 82, 83, 89, 90, 91, 95, 96, 97, 98, 99, 100, 101, 102, 103, 104, 105,
               107, 108, 182, 188 },
-            {} },
+            {}, Told::Never },
     };
     const auto isMeant = [type](const AdjustedShape &shape) { return std::find(shape.types.begin(), shape.types.end(), type) != shape.types.end(); };
     const auto found = std::find_if(all.begin(), all.end(), isMeant);
@@ -129,11 +143,12 @@ inline double unconverted(Measure measure, double value, const QSizeF &size)
     }
 }
 
-/// For a file; empty when it has no such measures for the shape.
-inline std::vector<int> oldAdjustments(int type, const std::vector<int> &today, const QSizeF &size)
+/// For a file; nothing when it can't have the shape as it is today.
+inline std::optional<std::vector<int>> oldAdjustments(int type, const std::vector<double> &today, const QSizeF &size)
 {
     const AdjustedShape *known = adjustedShape(type);
-    if (known && known->adjustments.size() != today.size())
+    const bool isSquare = std::abs(size.width() - size.height()) < 0.01 * size.width();
+    if (known && (known->told == Told::Never || (known->told == Told::WhenSquare && !isSquare) || known->adjustments.size() != today.size()))
         return {};
     std::vector<int> old(today.size());
     for (size_t i = 0; i < today.size(); ++i) {
