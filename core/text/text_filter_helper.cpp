@@ -194,7 +194,7 @@ QRectF KTxFilterHelper::caretRect() const
 }
 
 /// Cells move with all that is in them.
-static QRectF inPane(const AbstractTextframeVisual *visual, const QRectF &place)
+static QRectF inPane(const drawing::AbstractTextframeVisual *visual, const QRectF &place)
 {
     return visual ? visual->calcTransFromCurrent2Device().mapRect(place) : place;
 }
