@@ -734,4 +734,40 @@ QRectF Scene::bounds(const PartRef &element) const
     return bounds;
 }
 
+/// Those that a pen would go to, without the handles of its curves.
+static void addCorners(const QPainterPath &path, std::vector<QPointF> &corners)
+{
+    for (int i = 0; i < path.elementCount(); ++i) {
+        if (path.elementAt(i).isCurveTo())
+            i += 2;
+        corners.push_back(path.elementAt(i));
+    }
+}
+
+std::vector<QPointF> Scene::corners(const PartRef &element) const
+{
+    constexpr size_t Most = 400;
+    std::vector<QPointF> all;
+    for (const SceneItem &item : items) {
+        if (item.of.series != element.series)
+            continue;
+        if (item.of.part == Part::Marker && element.part == Part::Series)
+            all.push_back(item.path.boundingRect().center());
+        else if (item.of.part == element.part)
+            addCorners(item.path, all);
+    }
+    for (const SceneText &text : texts) {
+        if (text.of.part != element.part || text.of.series != element.series)
+            continue;
+        QPainterPath box;
+        box.addRect(text.box);
+        addCorners(box, all);
+    }
+    const size_t step = all.size() / Most + 1;
+    std::vector<QPointF> some;
+    for (size_t i = 0; i < all.size(); i += step)
+        some.push_back(all[i]);
+    return some;
+}
+
 }

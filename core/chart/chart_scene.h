@@ -94,6 +94,8 @@ struct Scene {
     /// The topmost element at a point. `reach`: how far beside a thin line it is still found.
     PartRef at(const QPointF &point, double reach) const;
     QRectF bounds(const PartRef &element) const;
+    /// Of everything that shows a whole series or its labels; some of them where there are very many.
+    std::vector<QPointF> corners(const PartRef &element) const;
 };
 
 /// Where looks find their pictures. May be empty.

@@ -39,6 +39,28 @@ KCTChartLayer *ChartVisual::chart() const
     return static_cast<KCTChartLayer *>(getModel());
 }
 
+static void paintSelected(QPainter *painter, const Scene &scene, const PartRef &element)
+{
+    const QRectF bounds = scene.bounds(element);
+    if (bounds.isNull()) // it is gone, and comes back with undo
+        return;
+    QPen pen(QColor(0x40, 0x80, 0xE0));
+    pen.setCosmetic(true);
+    painter->setPen(pen);
+    const QRectF box = bounds.adjusted(-40, -40, 40, 40);
+    std::vector<QPointF> corners { box.topLeft(), box.topRight(), box.bottomLeft(), box.bottomRight() };
+    if ((element.part == Part::Series || element.part == Part::Labels) && element.point < 0) {
+        corners = scene.corners(element); // others stand between them
+    } else {
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRect(box);
+    }
+    const double size = 3 / std::max(1e-3, std::sqrt(std::abs(painter->combinedTransform().determinant())));
+    painter->setBrush(Qt::white);
+    for (const QPointF &corner : corners)
+        painter->drawEllipse(corner, size, size);
+}
+
 void ChartVisual::paintEvent(VisualPaintEvent *event)
 {
     const drawing::AbstractShape *frame = chart()->frame();
@@ -65,21 +87,8 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
     }
     paintScene(painter, *scene, chart()->theme(theme), event->getDrawEnvParam(), without, ground);
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
-    if (!control || control->selectedElement().part == Part::None)
-        return;
-    const QRectF bounds = scene->bounds(control->selectedElement());
-    if (bounds.isNull()) // it is gone, and comes back with undo
-        return;
-    const QRectF box = bounds.adjusted(-40, -40, 40, 40);
-    QPen pen(QColor(0x40, 0x80, 0xE0));
-    pen.setCosmetic(true);
-    painter->setPen(pen);
-    painter->setBrush(Qt::NoBrush);
-    painter->drawRect(box);
-    const double size = 3 / std::max(1e-3, std::sqrt(std::abs(painter->combinedTransform().determinant())));
-    painter->setBrush(Qt::white);
-    for (const QPointF &corner : { box.topLeft(), box.topRight(), box.bottomLeft(), box.bottomRight() })
-        painter->drawEllipse(corner, size, size);
+    if (control && control->selectedElement().part != Part::None)
+        paintSelected(painter, *scene, control->selectedElement());
 }
 
 drawing::AbstractTextframeVisual *ChartVisual::editedText() const

@@ -187,16 +187,33 @@ void Diagram::load()
         return way && !way->external ? way->target : QString();
     };
     const QString data = partOf("r:dm");
-    if (!model.read(package->read(data)))
+    const dml::DiagramParts parts { package->read(data), package->read(partOf("r:lo")), package->read(partOf("r:qs")), package->read(partOf("r:cs")) };
+    if (!model.read(parts.data))
         return;
-    layout = Element::parse(package->read(partOf("r:lo")));
-    colors = Element::parse(package->read(partOf("r:cs")));
-    style = Element::parse(package->read(partOf("r:qs")));
+    layout = Element::parse(parts.layout);
+    colors = Element::parse(parts.colors);
+    style = Element::parse(parts.style);
     for (const opc::Relationship &way : package->relationships(data))
         m_ways.push_back({ way, package });
     const opc::Relationship *drawing = ways.first("diagramDrawing");
     m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
+    if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
+        m_drawing = drawnWhenOpened(parts);
     takeOverShapes();
+}
+
+/// Files may leave the drawing to their readers. Null when its shapes can't be told again.
+Element Diagram::drawnWhenOpened(const dml::DiagramParts &parts) const
+{
+    Element drawing = Element::parse(drawingFor(parts, laidOutSize(), m_group));
+    const Element *tree = drawing.child("dsp:spTree");
+    QSet<QString> known;
+    for (const Element &shape : model.shapes)
+        known.insert(shape.attribute("modelId"));
+    const bool isSame = tree && std::all_of(tree->children.begin(), tree->children.end(), [&known](const Element &shape) {
+        return shape.name != "dsp:sp" || known.contains(shape.attribute("modelId"));
+    });
+    return isSame ? drawing : Element();
 }
 
 /// What people did to single shapes since they were laid out.

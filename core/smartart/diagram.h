@@ -15,6 +15,9 @@ class AbstractShape;
 class AbstractTextFrame;
 class GroupShape;
 }
+namespace dml {
+struct DiagramParts;
+}
 namespace zav {
 class RawParts;
 }
@@ -86,6 +89,7 @@ private:
     };
 
     void load();
+    Element drawnWhenOpened(const dml::DiagramParts &parts) const;
     void restoreFrame();
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, opc::PackageWriter &writer, opc::Relationships &ways);

@@ -193,9 +193,15 @@ QRectF KTxFilterHelper::caretRect() const
     return text ? matrix.mapRect(text->caret(m_selection->getInsertion(), lineEnd)) : QRectF();
 }
 
+/// Cells move with all that is in them.
+static QRectF inPane(const drawing::AbstractTextframeVisual *visual, const QRectF &place)
+{
+    return visual ? visual->calcTransFromCurrent2Device().mapRect(place) : place;
+}
+
 void KTxFilterHelper::followText()
 {
-    if (m_active && m_selection && m_selection->getRef() == m_selection->getInsertion() && caretRect() != m_caretRect)
+    if (m_active && m_selection && m_selection->getRef() == m_selection->getInsertion() && inPane(m_visual, caretRect()) != m_caretRect)
         __ShowCaret();
 }
 
@@ -206,7 +212,8 @@ void KTxFilterHelper::__ShowCaret()
         return;
     const bool caret = m_active && m_selection->getRef() == m_selection->getInsertion();
     if (caret) {
-        QRectF box = m_caretRect = caretRect();
+        QRectF box = caretRect();
+        m_caretRect = inPane(m_visual, box);
         // At least one pixel wide at any zoom; in turned text, high.
         const QTransform device = m_visual->calcTransFromCurrent2Device();
         const double pixel = 1.5 / qMax(1e-6, std::hypot(device.m11(), device.m12()));

@@ -2,13 +2,18 @@
 #include "core/markup/package_encryption.h"
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
+#include "core/drawing/group_shape.h"
+#include "core/layer/format_guard.h"
 #include "core/runtime/dirs.h"
+#include "core/smartart/catalogue.h"
+#include "core/smartart/diagram.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_stream_face.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/automation/shapes/diagrams.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -265,4 +270,54 @@ TEST(DeckReader, samplesArriveWhole)
             found.push_back(p->slides()->item(i)->getShapeTree()->childCount());
         EXPECT_EQ(wanted, found) << path.toStdString();
     }
+}
+
+/// Some programs leave the drawing to whoever reads the file.
+static QByteArray withoutDrawings(const QByteArray &deck)
+{
+    const auto package = opc::Package::fromBytes(deck);
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    for (const QString &part : package->partNames()) {
+        if (part.endsWith(".rels") || part.startsWith('['))
+            continue;
+        const QByteArray type = package->contentType(part).toLatin1();
+        writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : package->read(part));
+        writer.setRelationships(part, package->relationships(part));
+    }
+    writer.setRelationships({}, package->relationships({}));
+    EXPECT_TRUE(writer.finish());
+    return buffer.data();
+}
+
+TEST(DeckReader, diagramsWithoutADrawingStayAsTheyAreShown)
+{
+    using namespace drawing;
+    const auto diagramOf = [](TestPresentation &p) { return dynamic_cast<GroupShape *>(p->slides()->item(0)->getShapeTree()->childAt(0)); };
+    const auto placesOf = [](const GroupShape *group) {
+        std::vector<QRectF> places;
+        for (int i = 0; i < group->childCount(); ++i)
+            places.push_back(group->childAt(i)->transform2D()->rect());
+        return places;
+    };
+    TestPresentation p, again;
+    p.addSlide(p.addLayout(p.addMaster()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        smartart::DataModel model;
+        model.setOutline({ { 0, "one", {} }, { 0, "two", {} } });
+        const QRectF place(100, 100, 400, 200);
+        GroupShape *group = makeDiagram(p->slides()->item(0)->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), &place, &model);
+        group->childAt(0)->setExtents(group->childAt(0)->extents() * 4); // reaches out of the diagram
+    }
+    ASSERT_EQ(S_OK, readBytes(again, withoutDrawings(savedBytes(p))));
+    GroupShape *group = diagramOf(again);
+    ASSERT_TRUE(group && group->childCount() > 1);
+    const std::vector<QRectF> before = placesOf(group);
+    const TransactionLockGuard unrecorded(again.document.get(), true);
+    smartart::Diagram diagram(group);
+    diagram.colors = smartart::colorSets().back().definition;
+    EXPECT_TRUE(diagram.apply());
+    EXPECT_EQ(before, placesOf(group));
 }

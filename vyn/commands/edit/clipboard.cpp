@@ -313,10 +313,15 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
     selectPages(slides);
-    // The window offers the other format.
+    return S_OK;
+}
+
+/// By a button beside the pasted slides.
+void offerOtherDesign(PastedDesign design)
+{
+    KVPresentation *document = KVApplication::getInstance()->activePresentation();
     ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
-    return S_OK;
 }
 
 /// Copied masters bring their designs, and the selected slides follow the first.
@@ -415,6 +420,7 @@ struct Wish {
     PastedDesign design = PastedDesign::Usual;
     ObjectWish object {};
     bool isEven = false; ///< beside the selected shapes, see addToPage
+    bool hasOtherDesign = true; ///< false for copies that lie beside their slides
 };
 
 bool isText(PasteFormatKind format)
@@ -455,9 +461,14 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     }
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;
-    case PasteFormatKind::Slides:
-        return readDataDescriptorFromMime(data) == MastersCopied ? pasteMastersOntoSlides(data, name)
-                                                    : pasteSlidesBehindSelection(data, wish.design, name);
+    case PasteFormatKind::Slides: {
+        if (readDataDescriptorFromMime(data) == MastersCopied)
+            return pasteMastersOntoSlides(data, name);
+        const HRESULT hr = pasteSlidesBehindSelection(data, wish.design, name);
+        if (SUCCEEDED(hr) && wish.hasOtherDesign)
+            offerOtherDesign(wish.design);
+        return hr;
+    }
     case PasteFormatKind::Masters:
     case PasteFormatKind::Layouts: return pasteAmongMasters(data, wish.design, name);
     default: break;
@@ -665,6 +676,7 @@ class KCommand_Duplicate final : public CommandHandler {
         const QMimeData *data = contentsFor(selection::presentation(), copy.get());
         Wish wish;
         wish.isEven = true;
+        wish.hasOtherDesign = false;
         return readDataDescriptorFromMime(data) == TextCopied ? E_FAIL : paste(data, wish, duplicateStep);
     }
     void tell(const CommandCall &, ICommandItem &item) override

@@ -719,6 +719,38 @@ TEST_F(InteractionTest, aTextBoxGoesWithItsLastLetter)
     EXPECT_EQ(shapes->getShapeTree()->getChildCount(), before);
 }
 
+TEST_F(InteractionTest, theCaretFollowsATextThatTurns)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    drawing::AbstractShape *box = nullptr;
+    KPresentationUndo &history = presentation->undo();
+    {
+        KTransToolGuard step(&history, u"add");
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
+        box = factory->createTextBox(drawing::ShapeRect, true, false);
+        shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
+        step.done = 1;
+    }
+    shapes->getSelection()->selectModel(box, ReplaceSelection);
+    pane->OnWideChar('a');
+    const auto isUpright = [this] {
+        int32_t width = 0, height = 0;
+        pane->GetCoreCaret()->get_Width(&width);
+        pane->GetCoreCaret()->get_Height(&height);
+        return height > width;
+    };
+    EXPECT_TRUE(isUpright());
+    {
+        KTransToolGuard step(&history, u"turn");
+        box->textFrame()->setVerticalType(drawing::TextVerticalType::Turned90);
+        step.done = 1;
+    }
+    pane->OnEvent(ViewIdle, 0, 0);
+    EXPECT_FALSE(isUpright());
+}
+
 TEST_F(InteractionTest, anEmptyTextBoxStaysWhileThereIsSomethingToRedo)
 {
     use(SlideView);

@@ -3,9 +3,11 @@
 #include "core/app/command/undo_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
 #include "core/layer/application.h"
 #include "core/layer/object.h"
@@ -545,21 +547,28 @@ private:
 
 }
 
+/// People want to see how it changes. size: with the window's frame.
+static QPoint placeBesideChart(const QSize &size, const QWidget *view)
+{
+    const AbstractVisual *chart = charts::active()->getVisual();
+    const int gap = qRound(KQIVStyle::dpiScaled(12)); // for its handles
+    const QRect place = chart->calcTransFromCurrent2Device().mapRect(chart->rect()).toAlignedRect().adjusted(0, -gap, 0, gap);
+    return KPopupWidget::placeBeside({ view->mapToGlobal(place.topLeft()), place.size() }, size);
+}
+
 void registerChartData()
 {
     charts::Windows windows;
     windows.editData = [](KCTChartLayer *chart) {
         static QPointer<KxChartDataDlg> shown;
-        QWidget *window = KxApplication::currentMainWindow();
+        KxMainWindow *window = KxApplication::currentMainWindow();
         if (shown && shown->parentWidget() == window) {
             shown->setChart(chart);
         } else {
             delete shown;
             shown = new KxChartDataDlg(window, chart);
-            // Low, so that the chart stays in sight.
-            const QRect frame = window ? window->frameGeometry() : QRect();
-            if (window)
-                shown->move(frame.center().x() - shown->width() / 2, frame.bottom() - shown->height() - qRound(KQIVStyle::dpiScaled(50)));
+            if (window && window->currentView() && charts::active())
+                shown->move(placeBesideChart(shown->size() + window->frameGeometry().size() - window->size(), window->currentView()));
         }
         shown->show();
         shown->raise();
