@@ -18,6 +18,7 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QFile>
+#include <QPainter>
 
 #include <cmath>
 
