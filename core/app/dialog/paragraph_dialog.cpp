@@ -113,6 +113,15 @@ KxParagraphDlg::KxParagraphDlg(QWidget *parent)
     spacing->addRow(tr("Aft&er"), m_after);
     spacing->addRow(tr("Li&ne spacing"), m_rule);
     spacing->addRow(tr("&At"), m_at);
+    // All fields begin at one edge.
+    int widest = 0;
+    const auto label = [](const QFormLayout *form, int row) { return form->itemAt(row, QFormLayout::LabelRole)->widget(); };
+    for (const QFormLayout *form : { general, indents, spacing }) {
+        for (int row = 0; row < form->rowCount(); ++row)
+            widest = qMax(widest, label(form, row)->sizeHint().width());
+    }
+    for (const QFormLayout *form : { general, indents, spacing })
+        label(form, 0)->setMinimumWidth(widest);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     m_buttons = buttons;
     m_column->addWidget(buttons);

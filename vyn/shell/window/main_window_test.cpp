@@ -8,6 +8,7 @@
 #include "core/app/window_for_tests.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/settings.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/recorded_value.h"
@@ -111,7 +112,9 @@ TEST_F(MainWindowTest, comesBackOntoTheScreenThatIsThere)
 {
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
     window->setGeometry(screen.right() - 100, screen.bottom() - 200, 700, 500);
-    window->close();
+    KxSettings settings;
+    settings.beginGroup("MainWindow");
+    settings.setValue("geometry", QString::fromLatin1(window->saveGeometry().toBase64()));
     window->restoreWindowRect();
     EXPECT_TRUE(screen.contains(window->geometry()));
 }

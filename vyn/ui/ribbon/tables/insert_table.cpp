@@ -21,7 +21,7 @@ public:
         , m_menu(menu)
     {
         setMouseTracking(true);
-        setFocusPolicy(Qt::StrongFocus);
+        setFocusPolicy(Qt::TabFocus);
         choose({});
     }
     QSize sizeHint() const override
@@ -37,7 +37,11 @@ protected:
     }
     void leaveEvent(QEvent *) override { choose({}); }
     void mouseReleaseEvent(QMouseEvent *) override { insert(); }
-    void focusInEvent(QFocusEvent *) override { choose({ 1, 1 }); }
+    void focusInEvent(QFocusEvent *) override
+    {
+        if (m_size.isEmpty())
+            choose({ 1, 1 });
+    }
     void focusOutEvent(QFocusEvent *) override { choose({}); }
     void keyPressEvent(QKeyEvent *event) override
     {
