@@ -73,7 +73,8 @@ int textureOf(const IKBlipAtom *picture)
 {
     if (!picture)
         return -2;
-    const int named = numberOf(QFileInfo(picture->fileName()).completeBaseName());
+    // Other people's files may have the name of ours.
+    const int named = picture->usage() == BlipUserTexture ? -2 : numberOf(QFileInfo(picture->fileName()).completeBaseName());
     const zbase::ByteSourcePtr bytes = picture->source();
     if (named > 0 || !bytes)
         return named;

@@ -404,12 +404,12 @@ void KTextAcceptor::readParagraph()
                 }
                 p.bag.set(Pap::ListId, index);
             }
-            if (c.hasParagraphDefaults && p.defaults) {
+            if (!isPropertyBagEmpty(p.defaults.get())) {
                 // A style by itself: the paragraph is its only holder.
                 const auto sheet = zav::KStyleSheet::create(nullptr);
                 zav::KStyle *style = sheet->ensureLevel(0, false);
                 style->SetPropertyBag(p.defaults.get());
-                p.bag.set(Pap::DefaultRun, reinterpret_cast<ZVALUE>(static_cast<IKPropertyBagOwner *>(style)));
+                p.bag.set(c.hasParagraphDefaults ? Pap::DefaultRun : Pap::IgnoredDefaultRun, reinterpret_cast<ZVALUE>(static_cast<IKPropertyBagOwner *>(style)));
             }
             paragraph = p.bag;
             break;

@@ -289,10 +289,10 @@ public:
     }
 
 private:
-    /// What the paragraph says of its runs; only texts of charts keep that.
+    /// What the paragraph says of its runs.
     static const KPropertyBag *defaultsOf(const Own &paragraph)
     {
-        const ZVALUE *style = paragraph[Pap::DefaultRun];
+        const ZVALUE *followed = paragraph[Pap::DefaultRun], *style = followed ? followed : paragraph[Pap::IgnoredDefaultRun];
         return style && *style ? static_cast<const zav::KStyle *>(reinterpret_cast<IKPropertyBagOwner *>(*style))->bag() : nullptr;
     }
 

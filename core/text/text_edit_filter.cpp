@@ -274,6 +274,8 @@ HRESULT KTextEditFilter::OnNotify(ULONG code, ZVALUE a, ZVALUE b)
     case ViewIdle:
         if (m_helper->isStale())
             m_helper->OnSelectionMoved();
+        else
+            m_helper->followText();
         break;
     case ScrollRepeat: {
         IKViewportService *viewport = m_layerControl->getViewPortService();

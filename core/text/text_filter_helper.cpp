@@ -193,6 +193,12 @@ QRectF KTxFilterHelper::caretRect() const
     return text ? matrix.mapRect(text->caret(m_selection->getInsertion(), lineEnd)) : QRectF();
 }
 
+void KTxFilterHelper::followText()
+{
+    if (m_active && m_selection && m_selection->getRef() == m_selection->getInsertion() && caretRect() != m_caretRect)
+        __ShowCaret();
+}
+
 void KTxFilterHelper::__ShowCaret()
 {
     m_shown = state();
@@ -200,7 +206,7 @@ void KTxFilterHelper::__ShowCaret()
         return;
     const bool caret = m_active && m_selection->getRef() == m_selection->getInsertion();
     if (caret) {
-        QRectF box = caretRect();
+        QRectF box = m_caretRect = caretRect();
         // At least one pixel wide at any zoom; in turned text, high.
         const QTransform device = m_visual->calcTransFromCurrent2Device();
         const double pixel = 1.5 / qMax(1e-6, std::hypot(device.m11(), device.m12()));

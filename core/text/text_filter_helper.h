@@ -100,6 +100,8 @@ public:
     void endTyping();
     /// The text or its selection is no longer what was last shown: undo, scripts and other panes change them too.
     bool isStale() const;
+    /// Keeps the caret at its letter when the text is laid out another way.
+    void followText();
 
     // What the editor works on goes away.
     void forgetSelection();
@@ -201,6 +203,7 @@ private:
     Run m_run = NoRun;
     State m_afterRun; ///< where the run can go on
     State m_shown;
+    QRectF m_caretRect; ///< as it was last shown
     int m_dragUnit = 0; ///< what a drag selects by; 0: no drag
     TxBeanGCPRange m_dragStart; ///< the unit that the drag began in
     QPoint m_pressedAt;

@@ -28,7 +28,7 @@ const KPropertySchema *getDefaultParaPropTable()
         { SpaceBefore, 0 }, { SpaceAfter, 0 }, { Alignment, TxAlignLeft }, { Level, 0 }, { BaselineAlign, 0 },
         { HangingPunctuation, 1 }, { Kinsoku, 1 }, { BreakInWord, 0 }, { LeftIndent, 0 }, { FirstIndent, 0 },
         { TabStops, 0 }, { RightIndent, 0 }, { RightToLeft, 0 }, { BulletSizeFollowsText, 0 }, { DefaultRun, 0 },
-        { Kept1C, 0 }, { Kept1D, 0 }, { Kept1E, 0 }, { Kept1F, 0 } };
+        { IgnoredDefaultRun, 0 }, { Kept1D, 0 }, { Kept1E, 0 }, { Kept1F, 0 } };
     static_assert(sizeof entries / sizeof *entries == Pap::Count);
     static constexpr KPropertySchema schema = makeSchema(entries);
     return &schema;

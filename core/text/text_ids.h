@@ -88,8 +88,8 @@ enum Id : uint32_t {
     RightIndent = 0xE0000018,
     RightToLeft = 0xE0000019, ///< bit 0
     BulletSizeFollowsText = 0xE000001A,
-    DefaultRun = 0xA000001B,
-    Kept1C = 0xE000001C,
+    DefaultRun = 0xA000001B, ///< a style that the runs of the paragraph follow
+    IgnoredDefaultRun = 0xA000001C, ///< a style that they follow in some other programs only
     Kept1D = 0xE000001D,
     Kept1E = 0xE000001E,
     Kept1F = 0xF000001F,

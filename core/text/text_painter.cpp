@@ -362,9 +362,20 @@ void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
         }
         drawWithEffects(group, effects);
     }
-    for (size_t i = 0; i < m_items.size(); ++i) {
-        if (!painted[i])
-            drawItem(m_painter, m_items[i]);
+    const auto isUpright = [&](size_t i) { return !painted[i] && m_items[i].piece->upright; };
+    for (size_t i = 0; i < m_items.size();) {
+        // Readers would put signs that stand below each other together with those of the next column, row by row.
+        QString column;
+        size_t end = i;
+        for (; end < m_items.size() && isUpright(end) && m_items[end].lineIndex == m_items[i].lineIndex; ++end)
+            column += m_items[end].piece->spoken;
+        const zpt::SpokenText words(m_painter, column);
+        m_isSpoken = !column.isEmpty();
+        for (end = qMax(end, i + 1); i < end; ++i) {
+            if (!painted[i])
+                drawItem(m_painter, m_items[i]);
+        }
+        m_isSpoken = false;
     }
 }
 
@@ -549,7 +560,7 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
     } else if (!piece.upright) {
         drawLetters(painter, QPointF(), piece.glyphs);
     } else {
-        const zpt::SpokenText letters(painter, piece.spoken);
+        const zpt::SpokenText letters(painter, m_isSpoken ? QString() : piece.spoken);
         const QTransform line = painter->transform();
         const QVector<QPointF> positions = piece.glyphs.positions();
         for (int i = 0; i < positions.size(); ++i) {

@@ -47,5 +47,6 @@ private:
     const DrawContent &m_content;
     IKPicBulletMgr *m_pictures;
     std::vector<Item> m_items;
+    bool m_isSpoken = false; ///< documents know the letters of the whole column already
     QPainterPath m_clip;
 };

@@ -31,6 +31,8 @@ void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<z
 
 /// Gives a paragraph the other direction. Its text stays at its own beginning.
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
+/// All its paragraphs.
+HRESULT txTurnText(AbstractTextStream *text, bool toLeft);
 
 /// Numbers that a document gives out once.
 class TxIdAllocOperator {

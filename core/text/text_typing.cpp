@@ -111,6 +111,11 @@ static HRESULT editParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &
     return hr;
 }
 
+HRESULT txTurnText(AbstractTextStream *text, bool toLeft)
+{
+    return editParagraphs(text, { 0, text->GetLength() }, [toLeft](KTextParaBase *one) { return SUCCEEDED(txTurnParagraph(one, toLeft)); });
+}
+
 HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase *)> &edit)
 {
     return change(NoRun, [&] { return editParagraphs(textStream(), m_selection->range(), edit); });

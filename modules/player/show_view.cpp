@@ -435,6 +435,12 @@ void KShowView::MapToGlobal(int *x, int *y)
         Base::MapToGlobal(x, y);
 }
 
+int KShowView::GetNextIndex()
+{
+    const int next = m_order ? m_order->nextIndex() : 0;
+    return next + (m_order && !m_order->after() && !m_left.empty());
+}
+
 HRESULT KShowView::GetShowSlides(IKShowSlides **out)
 {
     if (!m_order || !out)

@@ -68,7 +68,7 @@ public:
     HRESULT GetRehearsalTimes(int *slide, int *total) override;
     HRESULT GetShowSlides(IKShowSlides **out) override;
     int GetIndex() override { return m_order ? m_order->index() : 0; }
-    int GetNextIndex() override { return m_order ? m_order->nextIndex() : 0; }
+    int GetNextIndex() override;
     HRESULT GoTo(int index) override;
     HRESULT GetPlayedClick(int *click, int *milliseconds) override;
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }

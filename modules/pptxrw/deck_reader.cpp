@@ -353,7 +353,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     tv_stdptr<ISlide> slide;
     if (FAILED(createSlide(-1, m_presentation, slide.put())))
         return;
-    slide->setSlideNumber(m_numbers.ofId(id));
+    slide->setSlideNumber(m_numbers.ofPart(part));
     if (layout)
         slide->applyLayout(layout);
     m_cache.hasGaps = false;

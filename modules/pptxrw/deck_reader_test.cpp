@@ -145,14 +145,14 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
         "<p:presentation firstSlideNum=\"5\"><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/>"
         "</p:sldMasterIdLst><p:notesMasterIdLst><p:notesMasterId r:id=\"rId5\"/></p:notesMasterIdLst><p:sldIdLst>"
         "<p:sldId id=\"2147138269\" r:id=\"rId2\"/><p:sldId id=\"256\" r:id=\"rId3\"/><p:sldId id=\"300\" "
-        "r:id=\"rId4\"/></p:sldIdLst>"
+        "r:id=\"rId4\"/><p:sldId id=\"256\" r:id=\"rId7\"/></p:sldIdLst>"
         "<p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:extLst><p:ext "
         "uri=\"{521415D9-36F7-43E2-AB2F-B90AF26B5E84}\"><p:sectionLst>"
         "<p:section name=\"Begin\"><p:sldIdLst><p:sldId id=\"2147138269\"/><p:sldId "
         "id=\"300\"/></p:sldIdLst></p:section></p:sectionLst>"
         "</p:ext><p:ext uri=\"{unknown}\"/></p:extLst></p:presentation>",
         { { "slideMaster", "master.xml" }, { "slide", "s1.xml" }, { "slide", "s2.xml" }, { "slide", "s3.xml" },
-            { "notesMaster", "notes.xml" }, { "commentAuthors", "authors.xml" } });
+            { "notesMaster", "notes.xml" }, { "commentAuthors", "authors.xml" }, { "slide", "s4.xml" } });
     file.add("master.xml", "slideMaster", page("sldMaster", box(2, "<p:ph type=\"title\"/>"),
         "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
     file.add("layout.xml", "slideLayout", page("sldLayout type=\"title\"", box(2, "<p:ph type=\"ctrTitle\"/>")).replace(
@@ -168,6 +168,7 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     file.add("s2.xml", "slide",
         page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")),
         { { "slideLayout", "layout.xml" }, { "slide", "s1.xml" } });
+    file.add("s4.xml", "slide", page("sld", {}), { { "slideLayout", "layout.xml" } });
     file.add("s3.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}) + "<p:sp><p:broken",
         { { "slideLayout", "gone.xml" } });
 
@@ -175,7 +176,9 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     int count = 0, number = 0;
     p->slides()->getCount(&count);
-    ASSERT_EQ(3, count);
+    ASSERT_EQ(4, count);
+    p->slides()->item(3)->getSlideId(&number);
+    EXPECT_EQ(258, number & SlideNumberMask) << "another slide has its number already";
     ISlide *first = p->slides()->item(0), *last = p->slides()->item(2);
     first->getSlideId(&number);
     const int firstNumber = number & SlideNumberMask;

@@ -505,6 +505,26 @@ TEST(DeckWriter, samplesSurviveSavingAndEditing)
     }
 }
 
+TEST(DeckWriter, coloursThatOnlyOtherProgramsFollowStay)
+{
+    const QByteArray defaults = "<a:defRPr><a:solidFill><a:srgbClr val=\"FFFFFF\"/></a:solidFill></a:defRPr>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "ppt/s1.xml" } });
+    file.add("ppt/s1.xml", "slide",
+        page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p><a:pPr>"
+                + QString(defaults) + "</a:pPr><a:r><a:t>white</a:t></a:r></a:p></p:txBody></p:sp>"));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    }
+    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/s1.xml");
+    EXPECT_TRUE(saved.contains("x=\"700\"") && saved.contains(defaults)) << saved.toStdString();
+}
+
 TEST(DeckWriter, presentationsBringTheirFontsAlong)
 {
     constexpr char name[] = "Carlito";

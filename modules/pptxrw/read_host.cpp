@@ -40,21 +40,24 @@ SlideNumbers::SlideNumbers(const opc::Package &package, const QString &mainPart)
     }
     QSet<int> taken;
     constexpr unsigned Greatest = SlideNumberMask / 2; // new slides count on from the greatest, and need room
-    for (const auto &[part, id] : slides) {
-        if (id && id <= Greatest && !taken.contains(int(id))) {
-            taken.insert(int(id));
-            m_byId.insert(id, int(id));
-        }
+    for (const auto &slide : slides) {
+        if (slide.second && slide.second <= Greatest)
+            taken.insert(int(slide.second));
     }
     int next = 256, position = 0;
     for (const auto &[part, id] : slides) {
-        while (!m_byId.contains(id) && taken.contains(next))
-            ++next;
+        if (m_byPart.contains(part))
+            continue;
+        // Of several with one number, the first keeps it.
+        int number = int(id);
+        if (m_byId.contains(id) || !taken.contains(number)) {
+            while (taken.contains(next))
+                ++next;
+            number = next++;
+        }
         if (!m_byId.contains(id))
-            m_byId.insert(id, next++);
-        ++position;
-        if (!m_byPart.contains(part))
-            m_byPart.insert(part, { m_byId.value(id), position });
+            m_byId.insert(id, number);
+        m_byPart.insert(part, { number, ++position });
     }
 }
 

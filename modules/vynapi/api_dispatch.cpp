@@ -89,6 +89,18 @@ static QString refusal(const std::vector<KVariant> &given, HRESULT hr, Access ho
     return QStringLiteral("doesn't take (%1)").arg(values.join(QLatin1String(", ")));
 }
 
+/// Many count from 0, or think of what comes before.
+static QString placeHint(const Member &member, const std::vector<KVariant> &given)
+{
+    const QStringList names = QString::fromLatin1(member.arguments).split(QLatin1Char(' '));
+    for (int i = 0; i < std::min(names.size(), int(given.size())); ++i) {
+        const VariantArg value(given[size_t(i)]);
+        if ((names[i] == QLatin1String("index") || names[i] == QLatin1String("toPos")) && value.isNumber() && !value.toLong())
+            return QStringLiteral(": %1 counts from 1").arg(names[i]);
+    }
+    return {};
+}
+
 bool isAlive(IUnknown *object)
 {
     if (dynamic_cast<const GoneObject *>(object))
@@ -188,7 +200,9 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     const auto failed = [&](HRESULT hr) {
         // A macro says more than the call that ran it.
         const bool isMacro = hr == E_FAIL && std::strcmp(member->name, "Run") == 0 && !arguments.empty();
-        const QString refused = isMacro ? KMacroStore::lastProblem() : refusal(arguments, hr, how, isItem);
+        QString refused = isMacro ? KMacroStore::lastProblem() : refusal(arguments, hr, how, isItem);
+        if (!refused.isEmpty() && how == Access::Call)
+            refused += placeHint(*member, arguments);
         // In a loop over fifty files one wants to know which.
         const auto name = std::find_if(arguments.begin(), arguments.end(), [](const KVariant &given) { return given.vt == VT_BSTR; });
         const QString which = refused.isEmpty() && how == Access::Call && hr != E_NOTIMPL && name != arguments.end() ? QStringLiteral(": ") + written(*name) : QString();

@@ -53,6 +53,7 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
         const number = typeof value === "function" ? value[key] : undefined;
         return number === undefined ? value : { $object: number };
     }
+    const isNumber = name => /^\d+$/.test(String(name));
     // The number is that of the object as long as somebody has this.
     function Handler(handle, use, number) { this.handle = handle; this.use = use; this.number = number; this.methods = {}; }
     Handler.prototype = {
@@ -78,15 +79,25 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
             if (this.methods[name])
                 return this.methods[name];
             // Slides[1] is the same as Slides(1).
-            if (name >= "0" && name < ":")
+            if (isNumber(name))
                 return host.call(number, "", [Number(name)]);
             const value = host.get(number, name);
             if (value !== null && typeof value === "object" && value.$method)
-                return this.methods[name] = (...given) => host.call(own.number, name, given.map(fromScript));
+                return this.methods[name] = new Proxy((...given) => host.call(own.number, name, given.map(fromScript)), {
+                    get: (call, index) => isNumber(index) ? call(Number(index)) : call[index],
+                    set: (call, index, value) => isNumber(index) ? own.setItem(name, index, value) : false
+                });
             return value;
         },
         set: function (target, name, value) {
+            if (isNumber(name))
+                return this.setItem("Item", name, value);
             host.put(this.number, name, fromScript(value));
+            return true;
+        },
+        // Item[1] = 0.4 is the same as SetItem(1, 0.4).
+        setItem: function (name, index, value) {
+            host.call(this.number, "Set" + name, [Number(index), fromScript(value)]);
             return true;
         },
         apply: function (target, self, given) {

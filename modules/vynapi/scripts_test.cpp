@@ -85,6 +85,10 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
           "print(s.TimeLine.MainSequence.AddEffect(all(1), 10).Index, all(2).Left)",
             "1 0\n" },
         { "const t = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddTable(2, 2).Table; print([...t.Cell(1, 1).Shape.TextFrame.TextRange.Runs()].length)", "1\n" },
+        // Values that have a number are set as people write it.
+        { "const all = Application.Presentations.Add(0).Slides.Add(1, 12).Shapes, points = all.AddShape(5, 0, 0, 100, 100).Adjustments, chart = all.AddChart(51).Chart;"
+          "points.Item[1] = 0.4; print(points[1]); points[1] = 0.3; print(points.Item[1]); chart.HasAxis[2] = false; print(chart.HasAxis(1), chart.HasAxis(2))",
+            "0.4\n0.3\ntrue false\n" },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;
@@ -104,6 +108,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no item 7" },
+        { "p.Slides.Add(0, 1)", "Slides.Add doesn't take (0, 1): index counts from 1" },
         { "Application.MacroEditor", "Application has no member “MacroEditor”" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
         { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },
@@ -157,6 +162,24 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     for (const auto &c : refused)
         EXPECT_NE(std::string::npos, run(make + c.source, { folder }).find(c.problem)) << c.source;
     EXPECT_TRUE(read("own.pptx").startsWith("PK"));
+}
+
+TEST_F(Scripts, openFilesAsTheyAreTold)
+{
+    const QString path = program.file("deck.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    const struct { const char *arguments, *printed; } cases[] = {
+        { "'', '', -1, 0, 0", "-1 deck.pptx\n" }, { "0, 0, -1, 0, 0", "-1 deck.pptx\n" }, { "0, 0, 0", "0 deck.pptx\n" },
+        // From habit, without the passwords.
+        { "true, false, false", "-1 deck.pptx\n" }, { "-1", "-1 deck.pptx\n" }, { "0, -1, 0", "0 Presentation\n" },
+    };
+    for (const auto &c : cases) {
+        const std::string said = run("const d = Presentations.Open(arguments[0], " + QByteArray(c.arguments)
+                + "); print(d.ReadOnly, d.Name.replace(/\\d/g, '')); d.Close()", { path });
+        EXPECT_EQ(c.printed, said) << c.arguments;
+    }
+    for (const char *arguments : { "1234", "-1, 0, 0, 0, 0", "'', 7" })
+        EXPECT_NE(std::string::npos, run("Presentations.Open(arguments[0], " + QByteArray(arguments) + ")", { path }).find("doesn't take")) << arguments;
 }
 
 TEST_F(Scripts, giveEachKindOfLettersItsFont)

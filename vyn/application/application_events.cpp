@@ -1,4 +1,5 @@
 // Those who want to hear what the program does.
+#include "vyn/api/framework/api_events.h"
 #include "vyn/application/application.h"
 
 #include <algorithm>
@@ -31,11 +32,13 @@ template <class Tell> static HRESULT tellAll(const std::vector<zbase::tv_stdptr<
     int32_t joined = 0;
     // A sink may leave while it is told.
     const auto sinks = known;
+    KVynApiEventTransTool::instance().BeginApiEvent();
     for (const auto &sink : sinks) {
         int32_t said = 0;
         if (tell(sink.get(), &said) == S_OK)
             joined |= said;
     }
+    KVynApiEventTransTool::instance().EndApiEvent();
     if (answer)
         *answer = joined;
     return S_OK;

@@ -6,7 +6,7 @@
 /// The user's own words: text files with one word a line, shared by all languages. The first one takes new words.
 class WordLists {
 public:
-    static constexpr int Most = 19;
+    static constexpr int Most = 18;
     struct List {
         QString path;
         bool enabled = true;

@@ -135,15 +135,16 @@ bool areChosenAlone(SlideSelection &selection)
 /// All that one line of a list stands for.
 static std::vector<int> lineAt(const std::vector<KEzuEffect> &effects, int index, const UnfoldedTexts &unfolded)
 {
-    std::vector<int> ids;
     for (const auto &run : foldableRuns(effects)) {
         const KEzuEffect &first = effects[size_t(run.first)];
         if (index < run.first || index > run.second || unfolded.count({ first.shape(), first.group() }))
             continue;
+        std::vector<int> ids;
         for (int i = run.first; i <= run.second; ++i)
             ids.push_back(effects[size_t(i)].id());
+        return ids;
     }
-    return ids.empty() ? std::vector<int> { effects[size_t(index)].id() } : ids;
+    return { effects[size_t(index)].id() };
 }
 
 std::vector<int> removeEffects(KEzuOperation *timing, const std::vector<int> &ids, const UnfoldedTexts &unfolded)

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 /// In an empty placeholder it ends at once, but people see and arrange what it will do there.
 static KEzuEffect withText(const KEzuEffect &effect)
@@ -37,27 +38,59 @@ std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *sl
     return times;
 }
 
+namespace {
+
+/// Looks for runs among effects that are known by the text that they belong to; -1: to none.
+struct RunFinder {
+    std::vector<int> texts;
+    std::vector<int> last {}; ///< place of each text
+    std::set<int> found {}; ///< texts
+    std::vector<std::pair<int, int>> runs {};
+
+    void findIn(int from, int to)
+    {
+        for (int i = from; i < to; ++i) {
+            const int own = texts[size_t(i)];
+            if (own < 0 || last[size_t(own)] == i || last[size_t(own)] > to)
+                continue;
+            found.insert(own);
+            int end = last[size_t(own)];
+            // It holds the whole of each text that it touches.
+            for (int other = i; other <= end; ++other) {
+                if (texts[size_t(other)] >= 0 && !found.count(texts[size_t(other)]))
+                    end = std::max(end, last[size_t(texts[size_t(other)])]);
+            }
+            if (end > to)
+                continue;
+            runs.emplace_back(i, end);
+            int first = i + 1, behind = last[size_t(own)];
+            while (first < behind && texts[size_t(first)] == own)
+                ++first;
+            while (first < behind && texts[size_t(behind)] == own)
+                --behind;
+            findIn(first, behind);
+            i = end;
+        }
+    }
+};
+
+}
+
 std::vector<std::pair<int, int>> foldableRuns(const std::vector<KEzuEffect> &effects)
 {
-    std::map<std::pair<unsigned, int>, std::pair<int, int>> texts;
+    std::map<std::pair<unsigned, int>, int> numbers;
+    RunFinder finder;
     for (int i = 0; i < int(effects.size()); ++i) {
         const KEzuEffect &effect = effects[size_t(i)];
-        if (effect.group() >= 0 && effect.target().firstParagraph >= 0)
-            texts.emplace(std::make_pair(effect.shape(), effect.group()), std::make_pair(i, i)).first->second.second = i;
+        const bool isOfText = effect.group() >= 0 && effect.target().firstParagraph >= 0;
+        const int text = isOfText ? numbers.emplace(std::make_pair(effect.shape(), effect.group()), int(numbers.size())).first->second : -1;
+        finder.texts.push_back(text);
+        finder.last.resize(numbers.size());
+        if (isOfText)
+            finder.last[size_t(text)] = i;
     }
-    std::vector<std::pair<int, int>> found, runs;
-    for (const auto &text : texts) {
-        if (text.second.first < text.second.second)
-            found.push_back(text.second);
-    }
-    std::sort(found.begin(), found.end());
-    for (const auto &run : found) {
-        if (!runs.empty() && run.first <= runs.back().second)
-            runs.back().second = qMax(runs.back().second, run.second);
-        else
-            runs.push_back(run);
-    }
-    return runs;
+    finder.findIn(0, int(effects.size()) - 1);
+    return finder.runs;
 }
 
 drawing::AbstractShape *shapeOf(ISlideBase *slide, const KEzuEffect &effect)

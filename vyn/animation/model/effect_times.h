@@ -18,7 +18,7 @@ struct EffectTime {
 std::vector<EffectTime> effectTimes(const KEzuSequence &sequence, ISlideBase *slide);
 
 /// First and last places of effects that a list folds into one line: those of one text that were made together, with all
-/// that stands between them.
+/// that stands between them. Those between the first and last parts of another text stand behind that one.
 std::vector<std::pair<int, int>> foldableRuns(const std::vector<KEzuEffect> &effects);
 
 /// Null when the shape is gone.

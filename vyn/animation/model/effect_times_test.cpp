@@ -72,7 +72,8 @@ TEST(EffectTimes, textsFoldWithAllThatStandsBetweenTheirParts)
     const struct {
         const char *effects; ///< each letter a text; -: of a whole shape
         std::vector<std::pair<int, int>> runs;
-    } cases[] = { { "A-BC", {} }, { "AA-BB", { { 0, 1 }, { 3, 4 } } }, { "-A--AB", { { 1, 4 } } }, { "ABAB-", { { 0, 3 } } }, { "ABBA", { { 0, 3 } } } };
+    } cases[] = { { "A-BC", {} }, { "AA-BB", { { 0, 1 }, { 3, 4 } } }, { "-A--AB", { { 1, 4 } } }, { "ABAB-", { { 0, 3 } } }, { "ABBA", { { 0, 3 }, { 1, 2 } } },
+        { "AAB-BACDCD", { { 0, 5 }, { 2, 4 }, { 6, 9 } } } };
     const EffectCatalogueEntry *fade = findEffectCatalogueEntry(KEzuEffect::Entrance, 10);
     for (const auto &c : cases) {
         std::vector<KEzuEffect> effects;

@@ -113,7 +113,8 @@ void carryOver(const MarkupElement &was, const MarkupElement &is, MarkupElement 
 }
 
 /// The same for lists of behaviours. Those that people or other programs added stay, and so do changed times and points.
-void carryOver(const std::vector<MarkupElement> &was, const std::vector<MarkupElement> &is, std::vector<MarkupElement> *own)
+/// False when one that would change is gone.
+bool carryOver(const std::vector<MarkupElement> &was, const std::vector<MarkupElement> &is, std::vector<MarkupElement> *own)
 {
     const std::vector<BehaviourKey> before = keysOf(was), after = keysOf(is);
     const auto indexOf = [](const std::vector<BehaviourKey> &keys, const BehaviourKey &key) {
@@ -129,6 +130,8 @@ void carryOver(const std::vector<MarkupElement> &was, const std::vector<MarkupEl
         } else if (former < 0) {
             own->insert(own->begin() + int(std::min(place, own->size())), is[i]);
             ++place;
+        } else if (!(was[size_t(former)] == is[i])) {
+            return false;
         }
     }
     for (size_t i = 0; i < was.size(); ++i) {
@@ -136,6 +139,7 @@ void carryOver(const std::vector<MarkupElement> &was, const std::vector<MarkupEl
         if (present >= 0)
             own->erase(own->begin() + present);
     }
+    return true;
 }
 
 /// Finds behaviours by what they change, in the order of the effect.
@@ -241,7 +245,10 @@ bool setVariant(KEzuEffect *effect, int number)
         return other;
     };
     const KEzuEffect was = made(former), is = made(variant);
-    carryOver(was.behaviours(), is.behaviours(), &effect->behaviours());
+    std::vector<MarkupElement> behaviours = effect->behaviours();
+    if (!carryOver(was.behaviours(), is.behaviours(), &behaviours))
+        return false;
+    effect->behaviours() = std::move(behaviours);
     effect->markup().child("p:cTn")->set("presetSubtype", variant->inFiles);
     return true;
 }

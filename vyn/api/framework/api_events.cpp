@@ -8,6 +8,7 @@ KVynApiEventTransTool &KVynApiEventTransTool::instance()
 
 void KVynApiEventTransTool::EndTrans()
 {
+    m_isMarked = false;
     if (--m_steps == 0 && m_idle)
         m_idle();
 }

@@ -121,7 +121,7 @@ struct IKShowProgress : IUnknown {
     virtual HRESULT GetShowSlides(IKShowSlides **out) = 0;
     /// In that list; its length after the end.
     virtual int GetIndex() = 0;
-    /// Where the next slide lies in that list; its length when there is none.
+    /// Where the next slide lies in that list; its length when the show ends there, more where it is over or another goes on.
     virtual int GetNextIndex() = 0;
     virtual HRESULT GoTo(int index) = 0;
     virtual bool CanGoBack() = 0;

@@ -227,6 +227,13 @@ static QString usualFolder(KVApplication *application)
     return usual.empty() ? application->settings()->text(Setting::DefaultFileLocation) : QDir(zrt::dirs::documents()).absoluteFilePath(usual.toQString());
 }
 
+/// Such folders are emptied when the computer starts again.
+static bool isTemporary(const QString &folder)
+{
+    const auto whole = [](const QString &path) { return QDir(path).canonicalPath() + QLatin1Char('/'); };
+    return whole(folder).startsWith(whole(QDir::tempPath()));
+}
+
 /// Where new presentations go: beside the one saved before, unless another usual folder was chosen since.
 class SaveFolder {
 public:
@@ -235,7 +242,8 @@ public:
         // The file of an embedded one lies where nobody finds it.
         // And who may not write there shouldn't be sent there again.
         const QString own = QFileInfo(presentation->fullPath()).path();
-        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable())
+        // Nor should anything be left among temporary files, where mail programs put what they open.
+        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable() && !isTemporary(own))
             return own;
         if (const QString &origin = presentation->saving().origin; !origin.isEmpty())
             return QFileInfo(origin).path();

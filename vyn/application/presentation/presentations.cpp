@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/windows/busy_main_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
@@ -111,7 +112,11 @@ HRESULT KVPresentations::openMedium(const tagFILTERMEDIUM *medium, VynOpenArgs a
 HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPresentation **out)
 {
     tv_stdptr<KVPresentation> opened;
-    const HRESULT hr = m_owner->OpenDocument(args, opened.put());
+    HRESULT hr = S_OK;
+    {
+        const BusyMainWindow busy;
+        hr = m_owner->OpenDocument(args, opened.put());
+    }
     _zav_CollectIOErrorData(FAILED(hr) ? hr : args.status, 0, wstr(path), "vyn", "open");
     m_owner->fireEvent(this, SUCCEEDED(hr) ? EventAfterOpen : EventOpenFailed, hr, path);
     if (out)
@@ -205,10 +210,22 @@ void KVPresentations::waitForOpenings()
 
 // ---- For scripts ----
 
+/// What callers leave out.
+constexpr auto NotSaid = oldapi::ZavTriState(-3);
+
 static bool isTrue(oldapi::ZavTriState value)
 {
-    constexpr int Mixed = -3;
-    return int(value) != 0 && int(value) != Mixed;
+    return value != oldapi::zavFalse && value != NotSaid;
+}
+
+static bool isSwitch(const VariantArg &value)
+{
+    return value.type() == VT_BOOL || (value.isNumber() && std::abs(value.toLong()) <= 1);
+}
+
+static bool isPassword(const VariantArg &value)
+{
+    return value.isMissing() || value.isText() || (isSwitch(value) && !value.toBool());
 }
 
 /// Programs work beside people: what they open never covers a talk.
@@ -265,17 +282,21 @@ HRESULT KVPresentations::Add(oldapi::ZavTriState withWindow, _Presentation **res
 HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT writePassword, oldapi::ZavTriState readOnly,
     oldapi::ZavTriState untitled, oldapi::ZavTriState withWindow, _Presentation **result)
 {
-    const auto text = [](const VARIANT &value) {
-        KVariant copy;
-        VariantCopyInd(copy.put(), &value);
-        return copy.vt == VT_BSTR ? copy.toQString() : QString();
-    };
+    const VariantArg first(openPassword), second(writePassword);
     VynOpenArgs args;
-    args.openPassword = text(openPassword);
-    args.modifyPassword = text(writePassword);
     args.readOnly = isTrue(readOnly);
     args.untitled = isTrue(untitled);
     args.withWindow = isTrue(withWindow);
+    if (isSwitch(first) && (second.isMissing() || isSwitch(second)) && untitled == NotSaid) {
+        // From habit, many know no passwords here: what follows the file says how to open it.
+        args.readOnly = first.toBool();
+        args.untitled = second.toBool();
+        args.withWindow = readOnly == NotSaid || isTrue(readOnly);
+    } else if (!isPassword(first) || !isPassword(second)) {
+        return E_INVALIDARG;
+    }
+    args.openPassword = first.isText() ? bstrToQString(first.toBstr()) : QString();
+    args.modifyPassword = second.isText() ? bstrToQString(second.toBstr()) : QString();
     args.activate = mayComeToFront(m_owner);
     args.quiet = !args.withWindow; // whoever works through files unseen wants an answer, no questions
     tv_stdptr<KVPresentation> opened;

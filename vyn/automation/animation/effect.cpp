@@ -517,9 +517,17 @@ HRESULT KVTiming::put_Restart(int32_t value)
 
 // ---- What its preset leaves open ----
 
+/// Others keep any number that they are told.
+static bool knowsDirections(const KEzuEffect &effect)
+{
+    constexpr int Appear = 1;
+    const EffectCatalogueEntry *preset = presetOf(effect);
+    return preset && (!preset->variants.empty() || preset->number == Appear);
+}
+
 HRESULT KVEffectParameters::get_Direction(int32_t *result)
 {
-    return get(result, [](const KEzuEffect &effect) { return variantOf(effect); });
+    return get(result, [](const KEzuEffect &effect) { return knowsDirections(effect) ? variantOf(effect) : effect.variant(); });
 }
 
 HRESULT KVEffectParameters::put_Direction(int32_t value)
@@ -527,12 +535,12 @@ HRESULT KVEffectParameters::put_Direction(int32_t value)
     return m_effect.call(
         this, { name(), "put_Direction" },
         [value](KEzuOperation &, KEzuEffect &effect) {
-            constexpr int Appear = 1, Checkerboard = 5, Across = 16, AcrossToo = 18;
-            const EffectCatalogueEntry *preset = presetOf(effect);
-            // Macros tell all effects the same, and those without directions have nothing to change.
-            const bool hasNone = preset && preset->variants.empty() && preset->number != Appear;
-            const int direction = preset && preset->number == Checkerboard && value == AcrossToo ? Across : value;
-            return hasNone || setVariant(&effect, direction) ? S_OK : E_FAIL;
+            constexpr int Checkerboard = 5, Across = 16, AcrossToo = 18;
+            if (!knowsDirections(effect)) {
+                effect.markup().child("p:cTn")->set("presetSubtype", value);
+                return S_OK;
+            }
+            return setVariant(&effect, presetOf(effect)->number == Checkerboard && value == AcrossToo ? Across : value) ? S_OK : E_FAIL;
         },
         value);
 }

@@ -336,6 +336,8 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         const Range range = cellsNamed(source);
         const auto book = chart() ? chart()->workbook() : nullptr;
+        if (element() && isPivot(*element()))
+            return E_ACCESSDENIED;
         const int by = VariantArg(plotBy).toLong(range.columns() > range.rows() ? 1 : 2);
         if (!book || !areThere(range, *book) || by < 1 || by > 2)
             return chart() ? E_INVALIDARG : E_ACCESSDENIED;
@@ -380,10 +382,11 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT put_HasAxis(VARIANT type, VARIANT group, VARIANT value) override
     {
+        const bool isFirst = isMissingVariant(value); // who names no group means the first
         return change("HasAxis", [&](Node &, Node &root) {
             const auto kind = AxisKind(VariantArg(type).toLong(1));
-            const bool isSecond = VariantArg(group).toLong(1) == 2;
-            return axisOf(root, kind, isSecond) ? (setAxisShown(root, kind, isSecond, VariantArg(value).toBool()), S_OK) : E_FAIL;
+            const bool isSecond = !isFirst && VariantArg(group).toLong(1) == 2;
+            return axisOf(root, kind, isSecond) ? (setAxisShown(root, kind, isSecond, VariantArg(isFirst ? group : value).toBool()), S_OK) : E_FAIL;
         });
     }
     HRESULT get_PlotArea(ZavPlotArea **result) override { return element() ? give<KVynPlotArea>(Part::PlotArea, result) : E_ACCESSDENIED; }

@@ -138,6 +138,7 @@ public:
         *result = sheet;
         return hr;
     }
+    HRESULT Close(VARIANT) override { return element() ? S_OK : E_ACCESSDENIED; }
 };
 
 }

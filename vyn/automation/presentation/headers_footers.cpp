@@ -150,19 +150,15 @@ bool KVHeaderFooter::isDate() const
 
 template <class Change, class T> HRESULT KVHeaderFooter::changeEach(const char *method, Change &&change, const T &value)
 {
-    // Some pages may not show it; the others change all the same.
     return apiCall(
         this, documentOf(m_pages), { m_element->name, method },
         [&] {
-            HRESULT refusal = E_FAIL;
-            bool hasChanged = false;
-            for (const PageRef &page : m_pages) {
-                const tv_stdptr<HF> settings = settingsOf(page.get());
-                const HRESULT hr = settings ? change(settings.get()) : E_FAIL;
-                hasChanged |= SUCCEEDED(hr);
-                refusal = FAILED(hr) ? hr : refusal;
-            }
-            return hasChanged ? S_OK : refusal;
+            return forEach(m_pages, [&](HF *settings) {
+                // What gets a text or a format shows. Layouts without a place for it don't end loops over all slides.
+                if (FAILED(change(settings)) && !(settings->*m_element->isShown)() && SUCCEEDED((settings->*m_element->show)(true)))
+                    change(settings);
+                return S_OK;
+            });
         },
         value);
 }
@@ -220,7 +216,12 @@ HRESULT KVHeaderFooter::put_Text(BSTR value)
     if (!m_element->setText)
         return E_FAIL;
     return changeEach(
-        "put_Text", [&](HF *settings) { return (settings->*m_element->setText)(value ? value : u""); }, value);
+        "put_Text",
+        [&](HF *settings) {
+            const bool isEmptied = !SysStringLen(value) && !(settings->*m_element->isShown)();
+            return isEmptied ? S_OK : (settings->*m_element->setText)(value ? value : u"");
+        },
+        value);
 }
 
 HRESULT KVHeaderFooter::get_UseFormat(ZavTriState *result)
@@ -273,5 +274,6 @@ HRESULT KVHeaderFooter::put_Language(int32_t value)
 {
     if (!isDate() || value <= 0)
         return isDate() ? E_INVALIDARG : E_NOTIMPL;
-    return changeEach("put_Language", [&](HF *settings) { return settings->SetDateLanguage(value); }, value);
+    return changeEach(
+        "put_Language", [&](HF *settings) { return settings->GetDateLanguage() == value ? S_OK : settings->SetDateLanguage(value); }, value);
 }

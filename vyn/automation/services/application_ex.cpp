@@ -7,6 +7,7 @@
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/paint/printer.h"
+#include "vyn/api/framework/api_events.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/services.h"
@@ -127,6 +128,10 @@ public:
         mode.collate = collate != 0;
         return _zav_GetPrinterSet()->setDeviceMode(names[printer], mode);
     }
+    HRESULT get_IsInEvent(BOOL *result) override { return answer<BOOL>(result, steps().IsInApiEvent()); }
+    HRESULT get_IsInStep(BOOL *result) override { return answer<BOOL>(result, steps().IsInTrans()); }
+    HRESULT get_StepMark(BOOL *result) override { return answer<BOOL>(result, steps().IsTransFlagSet()); }
+    HRESULT put_StepMark(BOOL value) override { return value ? (steps().SetTransFlag(), S_OK) : E_INVALIDARG; }
     HRESULT NotifyListeners() override
     {
         zavNotify notice(NotifyPlain, sender());
@@ -150,6 +155,7 @@ private:
             names->remove(bstrToQString(name));
         return S_OK;
     }
+    static KVynApiEventTransTool &steps() { return KVynApiEventTransTool::instance(); }
     IKCoreObject *sender() const { return static_cast<vynoldapi::_Application *>(m_application); }
     // Where another program runs this one, that one decides for itself.
     static Setting::Id forced() { return KVApplication::isFrameworkHosted() ? Setting::EmbedForceAutoBackupEnabled : Setting::ForceAutoBackupEnabled; }

@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_visual.h"
@@ -197,15 +198,29 @@ HRESULT exportBackground(ShapeTreeControl *drawing, const QString &path)
     return background ? writeVisuals({ background }, path, { 1, 1 }, {}) : E_FAIL;
 }
 
+static const std::vector<QString> kFilters { QStringLiteral("gif"), QStringLiteral("jpg"), QStringLiteral("png"), QStringLiteral("bmp"),
+    QStringLiteral("wmf"), QStringLiteral("emf") };
+
+HRESULT exportPictureFile(const QList<AbstractShape *> &shapes, const QString &path, const VARIANT &filter, double factor)
+{
+    const VariantArg wanted(filter);
+    const auto number = size_t(wanted.isNumber() ? wanted.toLong() : 0);
+    if (path.isEmpty() || number >= kFilters.size())
+        return E_INVALIDARG;
+    const QString format = wanted.isNumber() ? kFilters[number] : bstrToQString(wanted.toBstr());
+    if (format.isEmpty() || !format.compare(QFileInfo(path).suffix(), Qt::CaseInsensitive))
+        return exportShapesToImageFile(shapes, path, factor);
+    return mayExport(shapes) ? writeShapes(shapes, path, { factor, factor }, format) : E_ACCESSDENIED;
+}
+
 HRESULT exportPictureFile(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
 {
-    const char *const extensions[] = { "gif", "jpg", "png", "bmp", "wmf", "emf" };
-    if (path.isEmpty() || filter < 0 || filter >= int(std::size(extensions)))
+    if (path.isEmpty() || filter < 0 || filter >= int(kFilters.size()))
         return E_INVALIDARG;
     if (shapes.isEmpty() || !mayExport(shapes))
         return shapes.isEmpty() ? E_FAIL : E_ACCESSDENIED;
     const QSizeF page = pageSizeOf(shapes.first());
     const double across = width > 0 && page.width() > 0 ? width / page.width() : 0,
                  down = height > 0 && page.height() > 0 ? height / page.height() : across ? across : 1;
-    return writeShapes(shapes, path, { across ? across : down, down }, QLatin1String(extensions[filter]));
+    return writeShapes(shapes, path, { across ? across : down, down }, kFilters[size_t(filter)]);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/variant.h"
 #include "core/drawing/fill.h"
 
 #include <QRectF>
@@ -44,3 +45,5 @@ HRESULT exportBackground(drawing::ShapeTreeControl *drawing, const QString &path
 /// The same as scripts ask for it. filter: 0 gif, 1 jpg, 2 png, 3 bmp, 4 wmf, 5 emf. The size is that of a whole page in
 /// pixels, 96 to an inch; 0 follows the other one.
 HRESULT exportPictureFile(const QList<drawing::AbstractShape *> &shapes, const QString &path, int filter, int width, int height);
+/// filter: one of these numbers, "png" or the like, or nothing for what the file's extension says. factor as above.
+HRESULT exportPictureFile(const QList<drawing::AbstractShape *> &shapes, const QString &path, const VARIANT &filter, double factor);

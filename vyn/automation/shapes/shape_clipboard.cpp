@@ -249,11 +249,24 @@ private:
         insertText(text, 0, paragraphs, look);
         fitBox(shape);
     }
+    /// Until all fit below each other. room: of the page, EMU.
+    void shrinkPictures(int first, double room)
+    {
+        constexpr double Smallest = 0.2;
+        double pictures = 0, others = 0;
+        for (int i = first; i < m_added.size(); ++i)
+            (m_added[i]->isPicture() ? pictures : others) += m_added[i]->extents().height();
+        for (int i = first; i < m_added.size(); ++i) {
+            if (m_added[i]->isPicture())
+                m_added[i]->setExtents(m_added[i]->extents() * qBound(Smallest, (room - others) / pictures, 1.0));
+        }
+    }
     /// Below each other in the middle of the page, as they stood in the markup.
     void arrangeHtmlShapes(int first)
     {
         const QSizeF page = pageSizeOf(m_tree) * EmuPerPoint;
         double width = 0, height = 0;
+        shrinkPictures(first, page.height());
         for (int i = first; i < m_added.size(); ++i)
             width = std::max(width, m_added[i]->extents().width());
         for (int i = first; i < m_added.size(); ++i) {

@@ -2,7 +2,6 @@
 
 #include "core/api/shape.h"
 #include "core/base/strings.h"
-#include "core/base/variant.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -21,12 +20,5 @@ HRESULT KVynShapeExtend::ConvertSvgToShape(oldapi::ZavShapeRange **result)
 HRESULT KVynShapeExtend::ExportImage(BSTR fileName, VARIANT filter, double scale)
 {
     drawing::AbstractShape *shape = m_shape ? getCoreShapeOfApiShape(m_shape.get()) : nullptr;
-    if (!shape)
-        return E_ACCESSDENIED;
-    const VariantArg wanted(filter);
-    const QString path = bstrToQString(fileName);
-    if (!wanted.isNumber())
-        return exportShapesToImageFile({ shape }, path, scale);
-    const QSizeF size = pageRectOf(shape).size() * scale;
-    return exportPictureFile({ shape }, path, wanted.toLong(), int(size.width()), int(size.height()));
+    return shape ? exportPictureFile({ shape }, bstrToQString(fileName), filter, scale) : E_ACCESSDENIED;
 }

@@ -283,6 +283,13 @@ HRESULT KVSlide::MoveTo(int32_t toPos)
         toPos);
 }
 
+HRESULT KVSlide::MoveToSectionStart(int32_t section)
+{
+    tv_stdptr<vynoldapi::SlideRange> alone;
+    const HRESULT hr = slide() ? createSlideRange(GetParent(), { slide() }, alone.put()) : E_FAIL;
+    return SUCCEEDED(hr) ? alone->MoveToSectionAt(section, VARIANT_FALSE) : hr;
+}
+
 HRESULT KVSlide::Duplicate(vynoldapi::SlideRange **result)
 {
     tv_stdptr<ISlide> copy;

@@ -45,6 +45,7 @@ public:
     HRESULT Copy() override;
     HRESULT Delete() override;
     HRESULT MoveTo(int32_t toPos) override;
+    HRESULT MoveToSectionStart(int32_t section) override;
     /// The copy follows its original.
     HRESULT Duplicate(vynoldapi::SlideRange **result) override;
     HRESULT ApplyTemplate(BSTR fileName) override;

@@ -38,6 +38,16 @@ HRESULT createTableText(IKCoreObject *parent, drawing::AbstractShape *shape, vyn
     return table ? createWTextFrame(parent, textsOf(table->cellsIn(meantCells(table))), out) : E_FAIL;
 }
 
+namespace {
+
+/// Tiles in cells may be larger than their picture.
+class CellFill : public KVynFillFormat {
+protected:
+    double largestTile() const override { return 100; }
+};
+
+}
+
 /// Members that the office interface declares with a plainer type hand out the same object.
 template <class Face, class Object, class Get>
 static HRESULT asFace(Face **result, Get &&get)
@@ -189,7 +199,7 @@ HRESULT KVynCellShape::get_TextFrame2(ZavTextFrame2 **result)
 HRESULT KVynCellShape::get_Fill(vynoldapi::FillFormat **result)
 {
     const KObjTableCellRange area = m_cell->area();
-    return area.isEmpty() ? E_FAIL : createFormat<KVynFillFormat>(this, cellFormats(m_cell->owner(), area), result);
+    return area.isEmpty() ? E_FAIL : createFormat<CellFill>(this, cellFormats(m_cell->owner(), area), result);
 }
 
 HRESULT KVynCellShape::get_Fill(ZavFillFormat **result)
@@ -244,7 +254,7 @@ HRESULT KVynCellRange::get_TextFrame(vynoldapi::TextFrame **result)
 
 HRESULT KVynCellRange::get_Fill(vynoldapi::FillFormat **result)
 {
-    return table() ? createFormat<KVynFillFormat>(GetParent(), cellFormats(table(), m_range), result) : E_FAIL;
+    return table() ? createFormat<CellFill>(GetParent(), cellFormats(table(), m_range), result) : E_FAIL;
 }
 
 HRESULT KVynCellRange::CopyTextTo(QMimeData *data)

@@ -177,7 +177,9 @@ public:
         const auto slide = animations::slide();
         KEzuOperation timing(slide.get());
         const KEzuEffect *effect = timing.find(animations::selected().front());
-        item.setChecked(effect && textBuild(timing, *effect) == buildFor(shape) && (effect->textUnit() != KEzuEffect::AllAtOnce) == m_byLetter);
+        // A text that comes with its shape comes all at once, too.
+        const TextBuild now = effect ? std::max(textBuild(timing, *effect), TextBuild::AllAtOnce) : TextBuild::AsOneObject;
+        item.setChecked(now == buildFor(shape) && (effect->textUnit() != KEzuEffect::AllAtOnce) == m_byLetter);
     }
 
 private:

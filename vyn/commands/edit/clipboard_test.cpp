@@ -112,6 +112,24 @@ TEST_F(ClipboardCommandsTest, aPictureInMarkupLiesOnThePageAlsoWhileSomebodyType
     EXPECT_EQ(typed, textOf(page()->childAt(page()->childCount() - 2)));
 }
 
+TEST_F(ClipboardCommandsTest, aPageWithManyPicturesFitsOnTheSlide)
+{
+    const QByteArray dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+    const QByteArray picture = "<img width=300 height=200 src=\"data:image/png;base64," + dot + "\">";
+    const int before = page()->childCount();
+    put("text/html", "<h1>Birds</h1>" + picture + picture + picture + picture + "<p>They fly.</p>");
+    run(Paste);
+    ASSERT_EQ(page()->childCount(), before + 6);
+    EXPECT_EQ(textOf(last()), "They fly.\r");
+    const drawing::AbstractShape *first = page()->childAt(before);
+    float height = 0;
+    second->coreDocument()->pageSetup()->getSlideHeight(&height);
+    EXPECT_GE(first->offset().y(), 0);
+    EXPECT_LE(last()->offset().y() + last()->extents().height(), height * EmuPerTwip);
+    const QSizeF shown = page()->childAt(before + 1)->extents();
+    EXPECT_NEAR(shown.width() / shown.height(), 1.5, 0.01);
+}
+
 TEST_F(ClipboardCommandsTest, whereNotesPagesAreShownThingsLandOnThem)
 {
     auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());

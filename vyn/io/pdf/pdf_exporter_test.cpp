@@ -1,5 +1,6 @@
 #include "vyn/io/pdf/pdf_exporter.h"
 
+#include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
@@ -100,6 +101,23 @@ TEST(PdfExport, writesNotesWhosePageHasNoPictureOfTheSlide)
     }
     ASSERT_EQ(S_OK, deck.write(PrintJob()));
     EXPECT_TRUE(deck.text().contains(QStringLiteral("Remember"))) << qPrintable(deck.text());
+}
+
+TEST(PdfExport, keepsVerticalColumnsTogether)
+{
+    Deck deck;
+    deck.options->setOutputType(IPrintOption::PrintNotes);
+    INotesPage *notes = deck.document->slides()->item(0)->getNotesPage();
+    {
+        TestStep step(deck.document);
+        notes->ensureNotesBody();
+        drawing::AbstractTextFrame *frame = GetPlaceholderShape(notes, PlaceholderBody)->textFrame();
+        frame->ensureTextStream()->InsertText(0, 0, u"床前明月光，\r举头望明月。", 13, nullptr, 0);
+        ASSERT_EQ(S_OK, frame->SetOrientation(oldapi::zavTextOrientationVerticalFarEast));
+    }
+    ASSERT_EQ(S_OK, deck.write(PrintJob()));
+    for (const char *column : { "床前明月光，", "举头望明月。" })
+        EXPECT_TRUE(deck.text().contains(QString::fromUtf8(column))) << qPrintable(deck.text());
 }
 
 TEST(PdfExport, leavesNothingWhenItIsStoppedOrCannotWrite)

@@ -109,7 +109,9 @@ void KVynTextStyleBase::listProps(QList<uint32_t> &ids, bool isPara) const
 
 zav::KPropertyBag *KVynTextFontStyle::GetProperty()
 {
-    return m_bag.has(Chp::Math) && m_bag.value(Chp::Math) ? m_bag.get() : nullptr;
+    if (m_bag.has(Chp::Math) && m_bag.value(Chp::Math))
+        return m_bag.get();
+    return m_letters.has(Chp::Language) || m_letters.has(Chp::AltLanguage) ? m_letters.get() : nullptr;
 }
 
 ZVALUE KVynTextFontStyle::GetPropA(uint32_t id, int *inherited)
@@ -125,6 +127,8 @@ HRESULT KVynTextFontStyle::SetPropA(uint32_t id, ZVALUE value, int flag)
     switch (id) {
     case Chp::Language:
     case Chp::AltLanguage:
+        m_letters.set(id, value);
+        return KTextFontBase::SetPropA(id, value, flag);
     case Chp::ProgramMade:
     case Chp::Math:
     case Chp::MathScript:

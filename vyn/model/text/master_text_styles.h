@@ -28,7 +28,7 @@ public:
     using KVynTextStyleBase::KVynTextStyleBase;
 
     int IsFontStyle() override { return 1; }
-    /// Nothing is left to store in the text, except what marks an equation.
+    /// Nothing is left to store in the text, except what marks an equation or a language.
     zav::KPropertyBag *GetProperty() override;
     ZVALUE GetPropA(uint32_t id, int *inherited) override;
     HRESULT SetPropA(uint32_t id, ZVALUE value, int flag) override;
@@ -39,6 +39,8 @@ public:
 private:
     /// What was written is what shows.
     void refresh(uint32_t id);
+
+    zav::KPropertyBagRef m_letters { getDefaultTextPropTable() };
 };
 
 class KVynTextParaStyle : public KTextParaBase, public KVynTextStyleBase {

@@ -1,6 +1,7 @@
 #include "vyn/shell/show/desk.h"
 
 #include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/show.h"
@@ -57,7 +58,10 @@ void ShowDesk::findDisplay()
     // Notes and slides need all of a display. On a single one the desk covers the show.
     if (hasShow(now) || !m_window->isMaximized())
         moveTo(free && hasShow(now) ? free : now);
-    if (IKVynWindow *desk = m_show->GetDeskWindow())
+    IKVynWindow *desk = m_show->GetDeskWindow();
+    const KxSubWindow *document = m_window->currentDocumentWindow();
+    // Later the speaker may have turned to another document, or to the show of one.
+    if (desk && (!std::exchange(m_wasBrought, true) || (document && document->coreWindow() == desk)))
         Front::get().bringWithMainWindow(desk);
 }
 

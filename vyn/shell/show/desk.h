@@ -27,5 +27,6 @@ private:
     QPointer<KxMainWindow> m_window;
     QRect m_place; ///< before the show; null while the window has not been moved
     Qt::WindowStates m_states;
+    bool m_wasBrought = false; ///< to the front
     bool m_hasAudience = false; ///< it sees a display, which must never be that of the desk
 };

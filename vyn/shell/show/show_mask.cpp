@@ -202,7 +202,11 @@ KxVynSlideShowMask::KxVynSlideShowMask(KxVynMainWindow *owner)
     row->addStretch(1);
     hide();
     qApp->installEventFilter(this);
-    connect(owner->getMdiArea(), &KMdiArea::curSubWindowChange, this, &KxVynSlideShowMask::refresh);
+    connect(owner->getMdiArea(), &KMdiArea::curSubWindowChange, this, [this] {
+        // A speaker who turned from the desk to another document wants the way back.
+        m_isActivated |= m_owner->isActiveWindow();
+        refresh();
+    });
 }
 
 bool KxVynSlideShowMask::isShowRunning()

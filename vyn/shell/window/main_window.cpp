@@ -81,7 +81,10 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
     updateTitle();
 }
 
-KxVynMainWindow::~KxVynMainWindow() = default;
+KxVynMainWindow::~KxVynMainWindow()
+{
+    setValue(0);
+}
 
 void KxVynMainWindow::buildCommands()
 {
@@ -118,8 +121,8 @@ void KxVynMainWindow::updateTitle()
     const QMdiSubWindow *document = getMdiArea()->currentSubWindow();
     const QString name = zrt::product::name();
     QString title = document ? document->windowTitle() : QString();
-    if (title.isRightToLeft()) // or its ending goes to the other side
-        title = QChar(0x2068) + title + QChar(0x2069);
+    if (title.isRightToLeft()) // or its ending goes to the other side, and the program's name before it
+        title = QChar(0x200E) + QString(QChar(0x2068)) + title + QChar(0x2069);
     setCaption(title.isEmpty() ? name : tr("%1 - %2").arg(title, name));
 }
 

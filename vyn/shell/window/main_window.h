@@ -87,6 +87,7 @@ private:
     bool closeDocuments();
     /// Those that have all their windows here.
     std::vector<IKDocument *> ownDocuments() const;
+    void setValue(int value);
     void answerCommandState(zavCommandStateNotify *question);
 
     /// As much of ribbon and panes as the view of the document in front wants.
@@ -101,6 +102,7 @@ private:
     void applyTaskPane(int mode);
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
+    int m_value = 0; ///< see BusyMainWindow
     const std::unique_ptr<KxFormatGetter> m_formats;
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
     QTimer *m_moving = nullptr; ///< runs while people drag the window or its edges

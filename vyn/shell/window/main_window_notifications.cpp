@@ -8,6 +8,7 @@
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/application/windows/busy_main_window.h"
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
@@ -127,6 +128,12 @@ bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
     case NotifyCommandState:
         answerCommandState(static_cast<zavCommandStateNotify *>(notify));
         break;
+    case NotifyGetWindowValue:
+        static_cast<zavMainWindowNotify *>(notify)->value = m_value;
+        return true;
+    case NotifySetWindowValue:
+        setValue(static_cast<zavMainWindowNotify *>(notify)->value);
+        return true;
     case NotifyMainWindowGetCaption:
         static_cast<zavVynMainWinGetCaptionNotify *>(notify)->caption = windowTitle();
         return true;
@@ -152,6 +159,15 @@ bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
     }
     }
     return KxMainWindow::mainWinCoreNotify(window, notify);
+}
+
+void KxVynMainWindow::setValue(int value)
+{
+    const bool wasBusy = std::exchange(m_value, value) == BusyMainWindow::Busy;
+    if (!wasBusy && value == BusyMainWindow::Busy)
+        QGuiApplication::setOverrideCursor(Qt::BusyCursor);
+    else if (wasBusy && value != BusyMainWindow::Busy)
+        QGuiApplication::restoreOverrideCursor();
 }
 
 /// A command of the ribbon knows best; else the core is asked.

@@ -69,6 +69,11 @@ KxVynPlayerCaptureCtrl &KxVynPlayerCaptureCtrl::instance()
     return controller;
 }
 
+bool KxVynPlayerCaptureCtrl::isCapturing(const IKDocument *presentation) const
+{
+    return m_running && static_cast<const IKDocument *>(m_running->presentation.get()) == presentation;
+}
+
 QString KxVynPlayerCaptureCtrl::folder()
 {
     const QString path = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + NamedText("/QIV Capture/QIV Capture").text();

@@ -24,6 +24,8 @@ public:
     /// From now on; starts the show unless one runs. E_ABORT: the user thought better of it.
     HRESULT start(KVPresentation *presentation, int firstSlide = 0);
     bool isCapturing() const { return bool(m_running); }
+    /// The show of that one.
+    bool isCapturing(const IKDocument *presentation) const;
 
     /// Where films of shows lie; made when it is missing.
     static QString folder();

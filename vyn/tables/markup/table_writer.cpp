@@ -112,7 +112,9 @@ void TableWriter::writeCell(int row, int column)
         writeTextBody(c, "a:txBody", text);
         c.isInCell = false;
     } else {
-        c.xml.start("a:txBody").empty("a:bodyPr").empty("a:lstStyle").empty("a:p");
+        // Other programs look for the format of the paragraph's end, also in covered cells.
+        c.xml.start("a:txBody").empty("a:bodyPr").empty("a:lstStyle").start("a:p").empty("a:endParaRPr");
+        c.xml.end();
         c.xml.end();
     }
     const zav::RawParts *const outer = std::exchange(c.raw, &const_cast<CellModel *>(cell)->getAtom(0)->rawParts());

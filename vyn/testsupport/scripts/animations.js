@@ -145,6 +145,13 @@ grown.Timing.RewindAtEnd = true;
 grown.EffectParameters.Direction = 3;
 grown.EffectType = 10;
 same(grown.Timing.RewindAtEnd, -1, "an effect that rewinds and became another one");
+grown.EffectParameters.Direction = 3;
+same(grown.EffectParameters.Direction, 3, "the number of an effect without directions");
+grown.EffectType = 22;
+grown.Behaviors.Item(2).Delete();
+const way = grown.EffectParameters.Direction;
+fails(() => grown.EffectParameters.Direction = way === 2 ? 3 : 2, "the direction of a wipe that no longer wipes");
+same(grown.EffectParameters.Direction, way, "the direction as before");
 grown.Delete();
 
 fails(() => fade.Timing.TriggerShape = deck.Slides.Add(2, vyLayoutObject).Shapes.AddShape(1, 0, 0, 9, 9), "a trigger on another slide");

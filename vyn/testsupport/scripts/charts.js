@@ -339,7 +339,7 @@ same([lines.ChartGroups(1).DropLines.Format.Line.Weight, lines.ChartGroups(2).Dr
 lines.SeriesCollection(2).AxisGroup = 2;
 fails(() => lines.SeriesCollection(3).AxisGroup = 2); // the first axes would go
 same([lines.HasAxis(1), lines.Axes().Count], "true,3", "axes of a chart with second ones");
-lines.put_HasAxis(1, 2, true);
+lines.SetHasAxis(1, 2, true);
 same(lines.Axes(1, 2).Top < lines.Axes(1, 1).Top, true, "second categories above");
 const signs = lines.SeriesCollection(3);
 signs.MarkerStyle = 1;

@@ -65,6 +65,14 @@ const pane = shared.CreateCustomTaskPane(5, "Votes");
 pane.Visible = true;
 same([pane.Caption, pane.Visible, shared.CreateCustomTaskPane(5, "Answers").Visible, pane.Caption], "Votes,true,true,Answers", "a pane of an add-in");
 fails(() => shared.EmbedWindow(pane, 0), "no window in it");
+let isTold = false;
+const endListening = listen(() => { isTold = shared.IsInEvent; });
+Application.Presentations.Add(0).Close();
+endListening();
+shared.StepMark = true;
+const marked = shared.StepMark;
+Application.Presentations.Add(0).Slides.Add(1, 12).Shapes.AddShape(1, 0, 0, 9, 9);
+same([isTold, shared.IsInEvent, shared.IsInStep, marked, shared.StepMark], [true, false, false, true, false], "what is going on");
 
 // Places in texts
 const deck = Application.Presentations.Add(0);

@@ -334,6 +334,17 @@ const followed = make(2);
 followed.Slides.Range().HeadersFooters.Footer.Visible = true;
 followed.Designs(1).SlideMaster.HeadersFooters.Footer.Visible = false;
 same(followed.Slides(2).HeadersFooters.Footer.Visible, 0, "a footer that the master, which has none itself, takes away");
+const prompt = followed.SlideMaster.Shapes(1).TextFrame.TextRange;
+prompt.LanguageID = 1031;
+same(prompt.LanguageID, 1031, "the language of a master's text");
+// On a layout without a place for it nothing shows, and loops over all slides go on.
+for (const shape of [...followed.Slides(1).CustomLayout.Shapes])
+    shape.PlaceholderFormat.Type === 15 && shape.Delete();
+followed.Slides(2).Layout = vyLayoutBlank;
+for (const page of followed.Slides)
+    page.HeadersFooters.Footer.Text = "ours";
+same([...followed.Slides].map(page => page.HeadersFooters.Footer.Visible), "0,-1", "footers of all slides");
+same(followed.Slides(2).HeadersFooters.Footer.Text, "ours", "a footer that shows with its text");
 followed.Close();
 
 print("slides, sections, designs: fine");

@@ -131,6 +131,11 @@ for (const change of [() => textAt(1, 1).Text = "a few words that need several l
     undo();
 }
 
+const tiled = cells.Cell(4, 4).Shape.Fill;
+tiled.PresetTextured(3);
+tiled.TextureHorizontalScale = 2.5;
+same(tiled.TextureHorizontalScale, 2.5, "tiles larger than their picture");
+
 deck.SaveAs(file);
 deck.Close();
 const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Table;

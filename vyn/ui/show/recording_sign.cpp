@@ -1,6 +1,7 @@
 #include "vyn/ui/show/recording_sign.h"
 
 #include "core/app/style/style.h"
+#include "core/layer/view.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/show/video/show_capture.h"
 
@@ -24,5 +25,6 @@ RecordingSign::RecordingSign(QWidget *parent, Show show)
 void RecordingSign::refresh()
 {
     const auto show = m_show();
-    setVisible(show && (show->RecordsVoice() || KxVynPlayerCaptureCtrl::instance().isCapturing()));
+    const auto view = zbase::queryInterface<IKView>(show.get());
+    setVisible(show && (show->RecordsVoice() || (view && KxVynPlayerCaptureCtrl::instance().isCapturing(view->GetPresentation()))));
 }

@@ -5,6 +5,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/selection.h"
+#include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -23,6 +24,17 @@ HRESULT KVynSlideSelectionUIL::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int
     case MouseDoubleClick: return m_layerControl->canEdit() ? addTextBox(x, y) : NotHandled;
     default: return NotHandled;
     }
+}
+
+HRESULT KVynSlideSelectionUIL::OnPaint(zpt::PainterExt *painter, paintRecord *record)
+{
+    auto *control = static_cast<VynSlideControl *>(m_layerControl);
+    VynShapeTreeControl *shapes = control->getActiveSubLayerCtrl() ? nullptr : control->getShapeTreeControl();
+    if (!shapes)
+        return NotHandled;
+    for (IKMsgHandler *tool : shapes->getUilControl()->GetHookFilterUils())
+        tool->OnPaint(painter, record);
+    return NotHandled;
 }
 
 void KVynSlideSelectionUIL::selectSlide()

@@ -5,6 +5,8 @@
 class KVynSlideSelectionUIL : public KSelectionUil {
 public:
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    /// Marks of the drawing's tools are seen before anybody clicked into it, too.
+    HRESULT OnPaint(zpt::PainterExt *painter, paintRecord *record) override;
 
 private:
     void selectSlide();

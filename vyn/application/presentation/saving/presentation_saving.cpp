@@ -23,6 +23,7 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/application/presentation/serving/server.h"
+#include "vyn/application/windows/busy_main_window.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
@@ -439,6 +440,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
 
 HRESULT KPresentationSaving::wait()
 {
+    const BusyMainWindow busy;
     m_result = S_OK;
     while (m_work.isRunning())
         m_work.wait();

@@ -344,11 +344,17 @@ HRESULT KVynActionSetting::get_SlideShowName(BSTR *result)
 
 HRESULT KVynActionSetting::put_SlideShowName(BSTR value)
 {
+    zbase::tv_bstr now;
+    const HRESULT known = get_SlideShowName(now.put());
+    if (FAILED(known) || (now.toQString().isEmpty() && !SysStringLen(value)))
+        return known;
     return change(
         "put_SlideShowName",
         [&](IKActionSettingImpl *record) {
             const HRESULT hr = record->SetSlideShowName(value);
-            return SUCCEEDED(hr) ? m_action.setJumpHyperlink(CustomShow) : hr;
+            if (SUCCEEDED(hr))
+                m_action.setJumpHyperlink(CustomShow); // the show itself may come later
+            return hr;
         },
         value);
 }
@@ -584,8 +590,8 @@ HRESULT KVShapeHyperlink::put_EmailSubject(BSTR value)
 {
     const auto link = m_action.link();
     QUrl address(link ? toQString(link->GetAddress()) : QString());
-    if (address.scheme() != QLatin1String("mailto"))
-        return E_FAIL;
+    if (address.isEmpty())
+        return m_action.document() ? S_FALSE : E_FAIL;
     QUrlQuery query(address);
     query.removeAllQueryItems(subjectKey());
     if (SysStringLen(value))
@@ -686,20 +692,21 @@ HRESULT KVSoundEffect1::get_Name(BSTR *result)
 
 HRESULT KVSoundEffect1::put_Name(BSTR value)
 {
+    if (!SysStringLen(value))
+        return m_action.document() ? S_FALSE : E_FAIL;
     return apiCall(
         this, m_action.document(), { "KVSoundEffect1", "put_Name", stepName() },
         [&] {
             return withSound(true, [=](IKSoundEffect *sound) -> HRESULT {
                 if (const BuiltInSound *own = findBuiltInSound(bstrToQString(value)))
                     return sound->ImportFile(wstr(own->path()), wstr(QLatin1String(own->file)), own->id);
-                const HRESULT hr = sound->SelectByName(value);
-                if (SUCCEEDED(hr))
-                    return hr;
+                if (SUCCEEDED(sound->SelectByName(value)))
+                    return S_OK;
                 for (const KEzuSoundEffect &own : ownSounds(m_action.presentation())) {
                     if (!own.name.compare(bstrToQString(value), Qt::CaseInsensitive))
                         return sound->TakeSound(own.name, own.data);
                 }
-                return hr;
+                return S_FALSE; // whoever names one that isn't here goes on without
             });
         },
         value);

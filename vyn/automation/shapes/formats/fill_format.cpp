@@ -218,6 +218,7 @@ HRESULT KVynFillFormat::UserTextured(BSTR fileName)
     if (FAILED(loadBlipFromFile(bstrToQString(fileName), blip)))
         return S_FALSE;
     blip->setUsage(BlipUserTexture);
+    blip->setFileName(QFileInfo(bstrToQString(fileName)).fileName());
     return setBlip("UserTextured", blip.get(), true);
 }
 
@@ -364,7 +365,7 @@ READ(PresetGradientType, ZavPresetGradientType, presetGradient(fill))
         return changeFill("put_" #Name, Kind, [=](Fill &fill) { write_; }, value);                                     \
     }
 
-constexpr double FarthestOffset = 1584, LargestTile = 1; // points; of its own size
+constexpr double FarthestOffset = 1584; // points
 
 PROPERTY(FillPicture, TextureTile, ZavTriState, true, triState(isTiled(fill)),
     fill.setStretched(!wantedState(value, isTiled(fill))))
@@ -372,9 +373,9 @@ PROPERTY(FillPicture, TextureOffsetX, double, std::abs(value) <= FarthestOffset,
     fill.tileHorizontalOffset() / EmuPerPoint, fill.setTileHorizontalOffset(value * EmuPerPoint))
 PROPERTY(FillPicture, TextureOffsetY, double, std::abs(value) <= FarthestOffset,
     fill.tileVerticalOffset() / EmuPerPoint, fill.setTileVerticalOffset(value * EmuPerPoint))
-PROPERTY(FillPicture, TextureHorizontalScale, double, value >= 0 && value <= LargestTile, fill.tileHorizontalRatio(),
+PROPERTY(FillPicture, TextureHorizontalScale, double, value >= 0 && value <= largestTile(), fill.tileHorizontalRatio(),
     fill.setTileHorizontalRatio(value))
-PROPERTY(FillPicture, TextureVerticalScale, double, value >= 0 && value <= LargestTile, fill.tileVerticalRatio(),
+PROPERTY(FillPicture, TextureVerticalScale, double, value >= 0 && value <= largestTile(), fill.tileVerticalRatio(),
     fill.setTileVerticalRatio(value))
 PROPERTY(FillPicture, TextureAlignment, int32_t, value >= AlignTopLeft && value <= AlignBottomRight,
     fill.tileAlignment(), fill.setTileAlignment(RectangleAlignment(value)))

@@ -43,6 +43,8 @@ public:
 
 protected:
     const char *apiName() const override { return "KFillFormatBase"; }
+    /// How large scripts may make a tile, as a part of its picture's size.
+    virtual double largestTile() const { return 1; }
 
 private:
     /// Changes fills of that type and leaves all others alone.

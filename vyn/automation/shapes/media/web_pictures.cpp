@@ -146,8 +146,8 @@ void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &by
 /// Within its frame, so that it covers nothing else.
 static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes)
 {
-    const QSizeF former = shape->extents();
-    if (former != KImgDownLoadMgr::sizeWhileUnknown() * EmuPerPoint)
+    const QSizeF former = shape->extents(), unknown = KImgDownLoadMgr::sizeWhileUnknown();
+    if (std::abs(former.width() / unknown.width() - former.height() / unknown.height()) > 1) // EMU in a point
         return;
     const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes->read());
     QSizeF size(picture.widthIn(zpt::LengthUnit::Point) * EmuPerPoint, picture.heightIn(zpt::LengthUnit::Point) * EmuPerPoint);

@@ -29,7 +29,7 @@ public:
     static void noteWaitingPictures(KVPresentation *presentation);
     /// Stands for a picture until it comes. size: points
     static HRESULT createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out);
-    /// Points. Pictures that come into a frame of this size take as much of it as suits them.
+    /// Points. Pictures that come into a frame of this form take as much of it as suits them.
     static QSizeF sizeWhileUnknown() { return { 241, 181 }; }
 
     KImgDownLoadMgr(KVPresentation *presentation, const NetworkPermit &permit);

@@ -135,6 +135,11 @@ HRESULT KVynShapeRange::Export(BSTR fileName, int32_t filter, int32_t scaleWidth
     return exportPictureFile(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
 }
 
+HRESULT KVynShapeRange::ExportImage(BSTR fileName, VARIANT filter, double scale)
+{
+    return exportPictureFile(shapes(), bstrToQString(fileName), filter, scale);
+}
+
 HRESULT KVynShapeRange::Group(vynoldapi::Shape **result)
 {
     AbstractShape *group = nullptr;

@@ -116,21 +116,20 @@ void KxVynAnimationList::layoutRows()
         const bool isEmptyPlace = g == 0 && rows.empty() && m_groups.size() > 1;
         if (!m_groups[size_t(g)].title.isEmpty() || isEmptyPlace)
             add({ AnimationItem::Title, g, 0 }, height);
-        for (int i = 0; i < int(rows.size()); ++i) {
-            const int run = rows[size_t(i)].run, first = i;
-            if (!run) {
-                add({ AnimationItem::Effect, g, i }, height);
-                continue;
+        auto fold = m_groups[size_t(g)].folds.begin();
+        const auto end = m_groups[size_t(g)].folds.end();
+        std::vector<std::pair<int, int>> around;
+        for (int first = 0, last = 0; first < int(rows.size()); first = last + 1) {
+            last = first;
+            if (fold != end && fold->first == first) {
+                around.push_back(*fold);
+                if (!m_open.count(rows[size_t(first)].text))
+                    last = fold->second;
             }
-            while (i + 1 < int(rows.size()) && rows[size_t(i + 1)].run == run)
-                ++i;
-            if (isOpen(rows[size_t(i)])) {
-                for (int row = first; row <= i; ++row)
-                    add({ AnimationItem::Effect, g, row }, height);
-            } else {
-                add({ AnimationItem::Effect, g, first, i - first + 1 }, height);
-            }
-            add({ AnimationItem::Fold, g, i, i - first + 1 }, px(14));
+            add({ AnimationItem::Effect, g, first, last - first + 1 }, height);
+            for (; !around.empty() && around.back().second == last; around.pop_back())
+                add({ AnimationItem::Fold, g, last, last - around.back().first + 1 }, px(14));
+            fold = std::find_if(fold, end, [last](const auto &next) { return next.first > last; });
         }
     }
     verticalScrollBar()->setRange(0, qMax(0, top + px(2) - viewport()->height()));
@@ -203,19 +202,21 @@ void KxVynAnimationList::ensureVisible(const AnimationItem &line)
         m_ruler->ensureVisible(row(line).begin);
 }
 
-void KxVynAnimationList::toggleRun(AnimationItem line)
+std::pair<unsigned, int> KxVynAnimationList::textOf(const AnimationItem &strip) const
 {
-    const ItemEffectInfo last = row(line);
+    return m_groups[size_t(strip.group)].rows[size_t(strip.row - strip.count + 1)].text;
+}
+
+void KxVynAnimationList::toggleRun(AnimationItem strip)
+{
     auto open = m_open;
-    if (!open.erase(last.text)) {
-        open.insert(last.text);
+    if (!open.erase(textOf(strip))) {
+        open.insert(textOf(strip));
     } else {
         // What can't be told apart any more is selected as a whole.
-        std::vector<int> ids;
-        for (const ItemEffectInfo &own : m_groups[size_t(line.group)].rows) {
-            if (own.run == last.run)
-                ids.push_back(own.id);
-        }
+        strip.kind = AnimationItem::Effect;
+        strip.row -= strip.count - 1;
+        const std::vector<int> ids = idsOf(strip);
         if (std::any_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); })) {
             std::vector<int> chosen = m_selected;
             for (const int id : ids) {
@@ -572,8 +573,8 @@ void KxVynAnimationList::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Enter:
         if (m_current >= 0 && m_lines[size_t(m_current)].kind == AnimationItem::Fold) {
             toggleRun(m_lines[size_t(m_current)]);
-            const ItemEffectInfo &last = row(m_lines[size_t(m_current)]);
-            if (!isOpen(last) && isSelected(last.id))
+            const AnimationItem &strip = m_lines[size_t(m_current)];
+            if (!isOpen(strip) && isSelected(row(strip).id))
                 setCurrent(m_current - 1);
         } else if (!m_selected.empty()) {
             Q_EMIT optionsRequested(false);
@@ -677,7 +678,7 @@ QString KxVynAnimationList::tipOfPieces(const ItemEffectInfo &row)
 QString KxVynAnimationList::rowToolTip(const AnimationItem &line, BarPart part) const
 {
     if (line.kind == AnimationItem::Fold)
-        return isOpen(row(line)) ? tr("Click to hide contents") : tr("Click to expand contents");
+        return isOpen(line) ? tr("Click to hide contents") : tr("Click to expand contents");
     if (line.kind == AnimationItem::Inherited) {
         const InheritedEffectRecord &own = m_inherited[size_t(line.row)];
         return startKindHint(own.start) + QLatin1Char('\n') + effectCatalogueName(own.preset) + QStringLiteral(": ") + own.place;

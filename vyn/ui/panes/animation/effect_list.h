@@ -94,8 +94,10 @@ private:
     std::vector<int> idsOf(const AnimationItem &line) const;
     const ItemEffectInfo &row(const AnimationItem &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
     bool isSelected(int id) const;
-    bool isOpen(const ItemEffectInfo &row) const { return m_open.count(row.text); }
-    void toggleRun(AnimationItem line);
+    /// The first one that the strip folds.
+    std::pair<unsigned, int> textOf(const AnimationItem &strip) const;
+    bool isOpen(const AnimationItem &strip) const { return m_open.count(textOf(strip)); }
+    void toggleRun(AnimationItem strip);
     void ensureVisible(const AnimationItem &line);
 
     void setCurrent(int line);

@@ -60,8 +60,10 @@ void KxVynAnimationList::paintRunFrames(QPainter *painter) const
         const AnimationItem &strip = m_lines[i];
         if (strip.kind != AnimationItem::Fold)
             continue;
-        const AnimationItem &first = m_lines[i - size_t(isOpen(row(strip)) ? strip.count : 1)];
-        painter->drawRect(QRect(rectOf(first).topLeft(), rectOf(strip).bottomRight()).adjusted(0, 0, -1, 0));
+        size_t first = i; // of its lines, which may hold other frames
+        while (m_lines[first].kind == AnimationItem::Fold || m_lines[first].row > strip.row - strip.count + 1)
+            --first;
+        painter->drawRect(QRect(rectOf(m_lines[first]).topLeft(), rectOf(strip).bottomRight()).adjusted(0, 0, -1, 0));
     }
 }
 
@@ -90,7 +92,7 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
         const QRect strip = rect.adjusted(px(2), 1, -px(2), -1);
         KDrawHelper::drawBackGroundPlus(painter, strip, number == m_hovered ? colors.checkedHover : colors.hover, isCurrent ? colors.accent : QColor(), px(3));
         const QPointF c = strip.center();
-        const double up = isOpen(row(line)) ? -1 : 1, w = px(4), h = px(2);
+        const double up = isOpen(line) ? -1 : 1, w = px(4), h = px(2);
         painter->setRenderHint(QPainter::Antialiasing);
         painter->setPen(QPen(colors.text, qMax(1, px(1.5))));
         painter->drawPolyline(QPolygonF({ { c.x() - w, c.y() - up * h }, { c.x(), c.y() + up * h }, { c.x() + w, c.y() - up * h } }));

@@ -142,12 +142,13 @@ std::vector<AnimationGroup> effectRows(ISlideBase *slide, const KEzuOperation &t
         const std::vector<EffectTime> times = effectTimes(sequence, slide);
         for (size_t i = 0; i < times.size(); ++i)
             group.rows.push_back(loadItemEffectInfo(sequence.effects[i], times[i], slide));
-        for (const auto &own : foldableRuns(sequence.effects)) {
+        group.folds = foldableRuns(sequence.effects);
+        for (const auto &own : group.folds) {
+            if (group.rows[size_t(own.first)].run)
+                continue; // inside of another one
             ++run;
-            for (int i = own.first; i <= own.second; ++i) {
+            for (int i = own.first; i <= own.second; ++i)
                 group.rows[size_t(i)].run = run;
-                group.rows[size_t(i)].text = group.rows[size_t(own.first)].text;
-            }
         }
         groups.push_back(std::move(group));
     }

@@ -17,7 +17,7 @@ struct ItemEffectInfo {
     QString effect {}, target {}, object {}; ///< names; the object is the shape of the target
     bool isWhole = true; ///< not a part of a text
     int run = 0; ///< effects that fold into one line have one number; 0: stands alone
-    std::pair<unsigned, int> text {}; ///< which text that is: shape and group; of a run, the first one
+    std::pair<unsigned, int> text {}; ///< which text that is: shape and group
 
     double earliest = 0, begin = 0, length = 0; ///< after the click; the length may be Endless
     double duration = 0; ///< of one pass, there and back
@@ -33,6 +33,7 @@ struct ItemEffectInfo {
 struct AnimationGroup {
     QString title {}; ///< what begins it; empty for the slide's own sequence
     std::vector<ItemEffectInfo> rows {};
+    std::vector<std::pair<int, int>> folds {}; ///< first and last rows of what folds into one line; inner ones behind the outer one
 
     friend bool operator==(const AnimationGroup &a, const AnimationGroup &b) { return a.title == b.title && a.rows == b.rows; }
 };

@@ -4,6 +4,8 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -29,6 +31,9 @@ public:
         KCheckBoxCommand::setCheckState(state);
         tables::changeLook(style().name, [&](TableGraphic *table) {
             table->setOptions(state ? table->options() | option() : table->options() & ~option());
+            // Words begin where their column does.
+            for (drawing::AbstractTextFrame *text : option() == RightToLeft ? table->innerTexts() : std::vector<drawing::AbstractTextFrame *>())
+                txTurnText(text->ensureTextStream(), state);
         });
     }
 

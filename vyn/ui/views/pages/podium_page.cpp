@@ -392,6 +392,12 @@ void KxVynVpPodium::resizeEvent(QResizeEvent *event)
     fitSlide();
 }
 
+void KxVynVpPodium::showEvent(QShowEvent *event)
+{
+    KxVynViewPage::showEvent(event);
+    fitSlide(); // nothing within had its size while it was hidden
+}
+
 void KxVynVpPodium::fitSlide()
 {
     const int strip = m_strip->isHidden() ? 0 : px(Strip);
