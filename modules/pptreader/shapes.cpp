@@ -638,16 +638,17 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     w.end();
 }
 
-/// In the lengths of its members, when it reaches further than they do. Our own files tell it.
+/// How far it reaches around its members, in lengths of the page. Our own files tell it when that isn't what they cover.
 static QRectF ownSpace(const Shape &group)
 {
     const auto side = [&group](Option option) { return int32_t(group.options.value(option)); };
-    return group.options.has(SpaceRight) ? QRectF(QPointF(side(SpaceLeft), side(SpaceTop)), QPointF(side(SpaceRight), side(SpaceBottom))) : group.space();
+    const QRectF own(QPointF(side(SpaceLeft), side(SpaceTop)), QPointF(side(SpaceRight), side(SpaceBottom)));
+    return group.options.has(SpaceRight) ? stretched(own, group.space(), group.place) : group.place;
 }
 
 static void writeGroup(Part &part, const PageShapes &page, const Shape &told, const std::vector<Record> &members, int depth)
 {
-    const QRectF space = stretched(ownSpace(told), told.space(), told.place);
+    const QRectF space = ownSpace(told);
     Shape own = told;
     own.place = GroupTurn { told.degrees(), told.has(Shape::FlipsAcross), told.has(Shape::FlipsDown) }.placeOf(space, told.place);
     if (own.has(Shape::Deleted) || writeKept(part, page, own, members, depth > 1) || writeTable(part, page, own, members))

@@ -135,7 +135,12 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     ASSERT_EQ(S_OK, inside->get_TextFrame(frame.put()));
     ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
     ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"last").get()));
-    VynShapeTree *page = reopened();
+    const auto enlargeUsualText = [](QByteArray &file) {
+        const QByteArray style = QByteArray::fromHex("4002000000000700000017020f0000000300"), size("\x12\0", 2), larger("\x28\0", 2);
+        ASSERT_TRUE(file.contains(style + size));
+        file.replace(style + size, style + larger);
+    };
+    VynShapeTree *page = reopened(true, enlargeUsualText);
     ASSERT_TRUE(page && page->childCount());
     auto *found = dynamic_cast<objtable::TableGraphic *>(page->childAt(page->childCount() - 1)->getGraphicData());
     ASSERT_TRUE(found);
@@ -144,6 +149,11 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     const auto *words = dynamic_cast<const KTextStreamBase *>(found->cellAt(1, 2)->textFrame()->textstream());
     ASSERT_TRUE(words);
     EXPECT_EQ(words->data().text, "last\r");
+    tv_stdptr<KTextFontBase> font;
+    int size = 0;
+    ASSERT_EQ(S_OK, found->cellAt(1, 2)->textFrame()->textstream()->GetCurTextFont(0, font.put(), nullptr));
+    font->GetSize(&size);
+    EXPECT_EQ(18 * TwipsPerPoint, size) << "some programs have another usual size in cells";
 }
 
 TEST_F(OldPrograms, seeTablesThatGlowAsPictures)

@@ -695,6 +695,7 @@ void KExportClient::WriteTable(objtable::TableGraphic *table, const QRectF &plac
         list.addInt(content::ShapeFlags, flags).addPointer(content::Anchor, anchorOf(x1, y1, x2, y2)).addPointer(content::Formats, formats);
         m_out.element(content::TableLine, list);
     };
+    const FlatTextStyles unstyled; // some programs take their own table style for what cells don't say
     m_out.start(content::Table);
     KAttributes grid;
     for (const int row : rows)
@@ -724,8 +725,8 @@ void KExportClient::WriteTable(objtable::TableGraphic *table, const QRectF &plac
             }
             list.addPointer(content::Anchor, anchorOf(left, top, right, bottom)).addPointer(content::Formats, formats);
             m_out.attributes(list);
-            if (frame)
-                WriteShapeText(frame, TextTypeOther);
+            if (frame && frame->textstream())
+                KTextSourImpl(m_env, frame, TextTypeOther, unstyled).Translate(m_out);
             m_out.end();
         }
     }

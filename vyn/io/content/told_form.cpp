@@ -52,19 +52,17 @@ static bool isEvenForm(PresetShapeType type)
     return type == ShapeRect || type == ShapeRoundRect || type == ShapeEllipse;
 }
 
-/// On the sides where nobody sees it.
+/// On the sides where nobody sees it: letters stay where they are.
 static void widen(QRectF &space, const QRectF &others, const AbstractTextFrame *text, bool isInForm)
 {
     constexpr double OtherFont = 1.25, OtherForm = 2; // where others leave less room
     const double left = std::max(0.0, space.left() - others.left()), right = std::max(0.0, others.right() - space.right());
-    const double more = missingRoom(text, space.width(), left + right, isInForm ? OtherForm : OtherFont);
-    if (more <= 0)
-        return;
     tv_stdptr<KTextParaBase> first;
     text->textstream()->GetCurTextPara(0, first.put(), nullptr);
     const int align = first ? int(first->GetPropA(Pap::Alignment, nullptr, nullptr)) : int(TxAlignLeft);
-    const double wanted = align == TxAlignCenter ? more / 2 : align == TxAlignRight ? more : 0;
-    const double before = std::clamp(wanted, std::min(left, more - std::min(more, right)), left);
+    const double room = align == TxAlignCenter ? 2 * std::min(left, right) : align == TxAlignRight ? left : right;
+    const double more = missingRoom(text, space.width(), room, isInForm ? OtherForm : OtherFont);
+    const double before = align == TxAlignCenter ? more / 2 : align == TxAlignRight ? more : 0;
     space.adjust(-before, 0, more - before, 0);
 }
 
