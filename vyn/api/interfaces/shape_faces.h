@@ -99,6 +99,8 @@ struct IZavShapeEx : IUnknown {
     virtual HRESULT ChangePictureFromData(IKBlipAtom *picture) = 0;
     /// Where a linked picture is read from next time. Nothing happens to other shapes.
     virtual HRESULT SetPictureFileName(const WCHAR *fileName) = 0;
+    /// A presentation of this or another program lies behind it.
+    virtual bool IsPresentationOleObject() = 0;
     /// A picture that doesn't move.
     virtual bool IsStillPicture() = 0;
     /// dpi 0 keeps the pixels. Reaches the pictures of a group.

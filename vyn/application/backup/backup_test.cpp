@@ -198,7 +198,7 @@ TEST(Backups, copiesOfADeckGetItsPassword)
     const auto copies = backup::findAll(folder);
     ASSERT_EQ(1, copies.size()) << "the file as it was";
     const QString old = program.file("secret.ppt");
-    ASSERT_EQ(S_OK, presentation->writeCopy(old, FormatPpt));
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(old, FormatPpt));
     backup::keepOriginal(folder, old);
     ASSERT_EQ(2, backup::findAll(folder).size());
     backup::lockCopies(folder, old, QStringLiteral("open"));

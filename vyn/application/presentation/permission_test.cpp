@@ -76,6 +76,7 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         program.shell.password = password;
         EXPECT_EQ(result, slides->InsertFromFile(zbase::tv_bstr(path).get(), 1, 1, -1, nullptr)) << password;
     }
+    program.shell.password.clear();
     // Who saved it knew one password only, and still all others fit.
     EXPECT_TRUE(openAs(program, program.file("copy.pptx"), "b"));
     EXPECT_FALSE(openAs(program, path, "e"));

@@ -5,6 +5,7 @@
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/media.h"
 #include "vyn/api/interfaces/services.h"
+#include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -34,7 +35,11 @@ TEST_F(DocumentFaces, answerForTheirPresentation)
     const QString path = program.file("deck.pptx");
     ASSERT_EQ(S_OK, presentation->writeCopy(path, 0));
     using namespace oldapi;
-    ASSERT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavFalse, nullptr, 0, nullptr, zavTrue, nullptr));
+    zbase::tv_stdptr<vynoldapi::Shape> object, box;
+    ASSERT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavFalse, nullptr, 0, nullptr, zavTrue, object.put()));
+    ASSERT_EQ(S_OK, shapes->AddShape(ZavAutoShapeType(1), 0, 0, 9, 9, box.put()));
+    EXPECT_TRUE(object.query<IZavShapeEx>()->IsPresentationOleObject());
+    EXPECT_FALSE(box.query<IZavShapeEx>()->IsPresentationOleObject());
     const auto links = presentation->service<IKOleLinks>();
     QString source;
     ASSERT_TRUE(links);

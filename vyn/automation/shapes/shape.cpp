@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/shape.h"
 
+#include "core/base/class_table.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
@@ -44,6 +45,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/io/filters/outside_program.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -511,6 +513,24 @@ bool KVynShape::ContainsInk()
 bool KVynShape::ContainsSvg()
 {
     return single() && anyMember(range(), [](const AbstractShape *shape) { return shape->hasSvg(); });
+}
+
+bool KVynShape::IsPresentationOleObject()
+{
+    static const QStringList files { "ppt", "pptx", "pptm", "sld", "sldx", "sldm", "vyd" };
+    static constexpr const char *Classes[] = { "{64818D10-4F9B-11CF-86EA-00AA00B929E8}", "{CF4F55F4-8F87-4D47-80BB-5808164BB3F8}",
+        "{DC020317-E6E2-4A62-B9FA-B3EFE16626F4}", "{44720444-94BF-4940-926D-4F38FECF2A48}", "{44720444-94BF-4940-926D-4F38FECF2A47}" };
+    AbstractShape *shape = single();
+    if (!shape || !KVynOleCoreObject::isObject(shape))
+        return false;
+    const KVynOleCoreObject object(shape);
+    const QString program = object.progId();
+    if (program.isEmpty())
+        return files.contains(QFileInfo(object.file().name).suffix());
+    CLSID own, known;
+    return SUCCEEDED(CLSIDFromProgID(wstr(program), &own)) && std::any_of(std::begin(Classes), std::end(Classes), [&](const char *id) {
+        return SUCCEEDED(CLSIDFromString(wstr(QString(QLatin1String(id))), &known)) && own == known;
+    });
 }
 
 bool KVynShape::IsSlideImage()

@@ -58,6 +58,7 @@ public:
     HRESULT ChangePicture(const WCHAR *fileName) override;
     HRESULT ChangePictureFromData(IKBlipAtom *picture) override;
     HRESULT SetPictureFileName(const WCHAR *fileName) override;
+    bool IsPresentationOleObject() override;
     bool IsStillPicture() override;
     HRESULT CompressPicture(double dpi, bool deleteCropped) override;
     bool CanReducePictureResolution(double dpi) override;
