@@ -239,6 +239,7 @@ TEST(TextEditing, keysChangeTheText)
         { "abcd", 2, 2, KeyEnter, 0, "ab|[cd" },
         { "abcd", 1, 3, KeyEnter, ShiftKey, "a\v[d" },
         { "ab", 1, 1, KeyTab, 0, "a\t[b" },
+        { "12km", 2, 2, KeySpace, ShiftKey | CtrlKey, "12\u00A0[km" },
         { "e\u0301x", 2, 2, KeyBackspace, 0, "[x" }, // a mark goes with its letter
         { "कृषि", 4, 4, KeyBackspace, 0, "कृष[" }, // a wrong vowel doesn't
         { "ผึ้", 3, 3, KeyBackspace, 0, "ผึ[" },

@@ -306,6 +306,9 @@ HRESULT KTxFilterHelper::OnKeyBoard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftStat
             return _TypeChar(&tab, 1);
         }
         return shift & ShiftKey ? _TypeShiftTab(_ForceDealTab()) : _TypeTab(_ForceDealTab());
+    case KeySpace:
+        // Keeps a number and its unit in one line.
+        return shift & CtrlKey && shift & ShiftKey ? OnWideChar(0xA0) : HRESULT(NotHandled);
     case KeyEnter:
         return _TypeEnter(shift);
     case KeyBackspace:

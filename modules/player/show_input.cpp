@@ -404,7 +404,7 @@ HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftSt
     case MouseDragQuery: return NoDrag;
     case mouseAction(MouseWheelForward): return isKiosk ? S_OK : run(ShowCommand::Previous);
     case mouseAction(MouseWheelBack): return isKiosk || m_order->isAtEnd() ? S_OK : run(ShowCommand::Next);
-    case MouseClick: break;
+    case MouseClick: m_typed = 0; break;
     default: return NotHandled;
     }
     if (button == 0 && std::exchange(m_ignoresClick, false))

@@ -76,7 +76,6 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     m_passed = 0;
     noteTime();
     uncover();
-    m_typed = 0;
     m_actions.reset();
     m_hovered = { -1, -1 };
     m_transition.reset();

@@ -181,6 +181,27 @@ TEST(Backups, tellWhichDeckTheyBelongToAndDontPileUp)
     EXPECT_EQ(document, copies[0].document);
 }
 
+TEST(Backups, whatASaveReplacesIsKept)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), other = program.file("other.pptx");
+    program.application->settings()->SetValue(Setting::GenBackupFile, 1);
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(other, FormatPptx));
+    KVPresentation *presentation = program.addPresentation();
+    const struct {
+        QString path;
+        int copies;
+    } cases[] = { { program.file("new.pptx"), 0 }, { {}, 1 }, { {}, 1 }, { other, 2 }, { {}, 2 } };
+    for (const auto &c : cases) {
+        KSaveRequest request;
+        request.saveAs = !c.path.isEmpty();
+        request.path = c.path;
+        change(presentation);
+        ASSERT_EQ(S_OK, presentation->save(request));
+        EXPECT_EQ(c.copies, backup::findAll(folder).size()) << qPrintable(c.path);
+    }
+}
+
 TEST(Backups, copiesOfADeckGetItsPassword)
 {
     TestProgram program;

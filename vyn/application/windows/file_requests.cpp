@@ -47,11 +47,14 @@ static HRESULT openShared(const QString &id, VynOpenArgs args)
     return KVApplication::getInstance()->OpenDocument(args, tv_stdptr<KVPresentation>().put());
 }
 
-static bool isShow(int format) { return format == FormatPps || format == FormatPpsx || format == FormatPpsm; }
+bool isShowFormat(int format)
+{
+    return format == FormatPps || format == FormatPpsx || format == FormatPpsm;
+}
 
 void showIfShowFile(KVMainWindow *window, KVPresentation *opened)
 {
-    if (!window || !opened || !isShow(opened->format()))
+    if (!window || !opened || !isShowFormat(opened->format()))
         return;
     zavVynMainWinDelayShowPpsNotify show(window, static_cast<vynoldapi::_Presentation *>(opened));
     window->FireCoreNotify(&show);
@@ -82,7 +85,7 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
         VynOpenArgs args;
         args.targetWindow = window;
         args.readOnly = parameters.value(QStringLiteral("permission")) == QLatin1String("read");
-        args.runsAtOnce = isShow(formatOfPath(path));
+        args.runsAtOnce = isShowFormat(formatOfPath(path));
         args.withWindow = !parameters.value(QStringLiteral("openHide")).toBool();
         if (path.isEmpty()) {
             application->NewDocument({ 0, true, window }, nullptr);

@@ -21,5 +21,7 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
 /// S_FALSE when not every file could be.
 HRESULT printFileList(const QStringList &paths);
 HRESULT convertFileList(const QStringList &paths);
+/// One that runs at once when people open it.
+bool isShowFormat(int format);
 /// Files of shows are opened to be shown. Null for what couldn't be opened.
 void showIfShowFile(KVMainWindow *window, KVPresentation *opened);

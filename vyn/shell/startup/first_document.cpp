@@ -11,6 +11,7 @@
 #include "vyn/application/services/start_choice.h"
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/outline_slides.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -20,6 +21,8 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+
+#include <algorithm>
 
 /// What other programs have written as an outline becomes slides at once.
 static void makeFromOutline(KVApplication *application, const KxStartup &startup)
@@ -46,15 +49,17 @@ static void makeFromOutline(KVApplication *application, const KxStartup &startup
 void openFirstDocuments(const KxStartup &startup)
 {
     KVApplication *application = KVApplication::getInstance();
-    // Other programs can't answer: the next start by a person asks.
-    if (startup.getAppMode() != KxStartup::RpcMode) {
+    const QStringList files = startup.getFileList();
+    const bool runsShow = std::any_of(files.begin(), files.end(), [](const QString &path) { return isShowFormat(formatOfPath(path)); });
+    // Neither other programs nor those who look at a show can answer: the next start by a person asks.
+    if (startup.getAppMode() != KxStartup::RpcMode && !runsShow) {
         offerLostWork(application);
         application->presentations()->afterOpening([] { KxMacroEditor::openUnsaved(KxApplication::currentMainWindow()); });
     }
     if (!startup.getAiOutlinePath().isEmpty() || !startup.getAiThemePath().isEmpty())
         makeFromOutline(application, startup);
     QStringList paths;
-    for (const QString &path : startup.getFileList())
+    for (const QString &path : files)
         paths.append(QFileInfo(path).absoluteFilePath());
     // The window shows them as it does with files that are dropped on it: shows run at once.
     if (IKMainWindow *window = paths.isEmpty() ? nullptr : application->activeMainWindow()) {

@@ -267,9 +267,11 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     if (p->fileLock().holds(path) && !QFileInfo::exists(path))
         p->fileLock().release();
     m_job.reset(new Job { {}, request, path });
-    if (!request.copy && !std::exchange(p->m_originalKept, true)
-        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
-        m_job->file.keepOriginalIn(application->autoRecoverFolder());
+    if (!request.copy && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path)) {
+        const bool isOthers = request.saveAs && path != p->fullPath(), isFirst = !std::exchange(p->m_originalKept, true);
+        if (isOthers || isFirst)
+            m_job->file.keepOriginalIn(application->autoRecoverFolder());
+    }
     hr = beside ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     if (FAILED(hr)) {
         m_job.reset();

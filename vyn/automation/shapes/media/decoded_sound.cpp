@@ -24,7 +24,7 @@ bool decodeSound(const QString &from, const QString &to, DecodedSound as)
     if (!isPlayableFile(from))
         return false;
     QStringList words { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + from };
-    words += QStringLiteral("! decodebin expose-all-streams=false caps=audio/x-raw ! audioconvert ! audioresample ! audio/x-raw,format=S16LE,rate=%1,channels=%2")
+    words += QStringLiteral("! decodebin expose-all-streams=false caps=audio/x-raw ! audioconvert ! audioresample ! audio/x-raw,format=S16LE,layout=interleaved,rate=%1,channels=%2")
                  .arg(DecodedRate)
                  .arg(DecodedChannels)
                  .split(QLatin1Char(' '));
