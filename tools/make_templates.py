@@ -39,7 +39,8 @@ LEFT, RIGHT = (838200, 1825625, 5181600, 4351338), (6172200, 1825625, 5181600, 4
 TOP, BOTTOM = (838200, 1825625, 10515600, 2098675), (838200, 4078288, 10515600, 2098675)
 
 
-# The designs to choose from: colours in the order of the theme (white words hold 4.5:1 on each accent), fonts for headings
+# The designs to choose from: colours in the order of the theme (white words hold 4.5:1 on each accent, links on both
+# backgrounds that the design begins with; elsewhere the program suits them), fonts for headings
 # and texts (such as have twins of the same widths everywhere, so that nobody misses them), what the background is
 # (bg1 or dk1, then texts are light), shapes behind everything, and the title slide.
 # Shapes: form, rectangle in thousandths of the slide, colour, opacity in per cent. They leave the places of the
@@ -74,7 +75,7 @@ DESIGNS = {
                [("ellipse", 927, -130, 146, 259, "accent2", 25), ("ellipse", 956, -78, 88, 156, "accent1", 35)],
                ((69, 180, 560, 400), (69, 620, 560, 200), "l", False,
                 [("ellipse", 660, -160, 560, 996, "accent2", 25), ("ellipse", 800, 180, 330, 587, "accent1", 35)])),
-    "Sand": ("2A2419 FFFDF8 6B5B3E F5EEDC 8F6E38 537069 AB6040 8A6712 6F6758 5F7470 8A6D3B 7C6A6A",
+    "Sand": ("2A2419 FFFDF8 6B5B3E F5EEDC 8F6E38 537069 AB6040 8A6712 6F6758 5F7470 826637 7A6868",
              "Cambria", "Cambria", False,
              [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 8, 15, 984, 970, "bg1", 100)],
              ((125, 200, 750, 330), (125, 590, 750, 180), "ctr", False,

@@ -15,4 +15,14 @@ double contrast(const QColor &a, const QColor &b)
     return std::max(first, second) / std::min(first, second);
 }
 
+QColor readableOn(const QColor &ink, const QColor &first, const QColor &second)
+{
+    constexpr double Step = 0.01;
+    const double step = contrast(first, Qt::white) > contrast(first, Qt::black) ? Step : -Step;
+    QColor result = ink;
+    for (double light = ink.lightnessF() + step; std::min(contrast(result, first), contrast(result, second)) < ReadableContrast && light > 0 && light < 1; light += step)
+        result = QColor::fromHslF(ink.hslHueF(), ink.hslSaturationF(), light);
+    return result;
+}
+
 }

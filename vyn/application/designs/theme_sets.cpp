@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/drawing/contrast.h"
 #include "core/markup/dml.h"
 #include "core/runtime/dirs.h"
 #include "core/text/fonts.h"
@@ -9,6 +10,7 @@
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/further_colors.h"
 #include "vyn/model/design/page_theme.h"
+#include "vyn/model/design/slide_theme.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
@@ -49,8 +51,11 @@ static std::vector<ThemeSet> readSets(bool colors)
         own.file = file.absoluteFilePath();
         add(std::move(own));
     }
-    for (const KVDesignTemplate *source : KVDesignTemplatePool::instance().available())
-        add(readSet(source->name(), source->path(), colors));
+    for (const KVDesignTemplate *source : KVDesignTemplatePool::instance().available()) {
+        ThemeSet set = readSet(source->name(), source->path(), colors);
+        set.isOfTemplate = true;
+        add(std::move(set));
+    }
     return sets;
 }
 
@@ -112,12 +117,30 @@ static FontCollection joined(FontCollection now, const FontCollection &set)
     return now;
 }
 
+ThemeColorScheme ThemeSet::colorsFor(ISlideBase *page) const
+{
+    using drawing::Color;
+    ThemeColorScheme result = *colors;
+    // Slides that are dark among light ones share the colours of their master.
+    ISlideBase *master = themeOwner(page);
+    if (!isOfTemplate || !master)
+        return result;
+    const drawing::SchemeColorInterpreter shown(colors.get(), master->getEffectiveSchemeColorMapping());
+    for (const auto link : { Color::Hyperlink, Color::FollowedHyperlink }) {
+        const QColor made = colors->getColor(link).toRgb(shown);
+        const QColor readable = drawing::readableOn(made, Color(Color::Background1).toRgb(shown), Color(Color::Background2).toRgb(shown));
+        if (readable != made)
+            result.setColor(link, Color::fromRgb(readable.rgb()));
+    }
+    return result;
+}
+
 bool ThemeSet::isIn(ISlideBase *page) const
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
     if (colors) {
         const ThemeColorScheme *shown = theme->colorScheme();
-        return shown && *shown == *colors;
+        return shown && *shown == colorsFor(page);
     }
     const ThemeFontScheme *shown = theme->fontScheme();
     return shown && fonts && shown->majorFont() == joined(shown->majorFont(), fonts->majorFont())
@@ -126,8 +149,10 @@ bool ThemeSet::isIn(ISlideBase *page) const
 
 HRESULT ThemeSet::applyTo(ISlideBase *page) const
 {
-    if (colors)
-        return setThemeParts(page, { colors.get() });
+    if (colors) {
+        const ThemeColorScheme suited = colorsFor(page);
+        return setThemeParts(page, { &suited });
+    }
     const ThemeFontScheme *shown = page->getThemeAgent()->fontScheme();
     ThemeFontScheme changed = shown ? *shown : ThemeFontScheme();
     changed.setMajorFont(joined(changed.majorFont(), fonts->majorFont()));

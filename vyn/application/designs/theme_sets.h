@@ -14,6 +14,7 @@ struct ThemeSet {
     QString name; ///< for people
     QString file; ///< of the user's own ones, else empty
     bool isOfTheme = false; ///< suggested for the pages that follow one master
+    bool isOfTemplate = false; ///< made for its background; on others, its links get lighter or darker
     std::shared_ptr<const drawing::ThemeColorScheme> colors;
     std::shared_ptr<const drawing::ThemeFontScheme> fonts;
 
@@ -21,6 +22,9 @@ struct ThemeSet {
     bool isIn(ISlideBase *page) const;
     /// In the caller's step. Fonts of scripts that the set says nothing about stay.
     HRESULT applyTo(ISlideBase *page) const;
+
+private:
+    drawing::ThemeColorScheme colorsFor(ISlideBase *page) const;
 };
 
 /// page: those that the makers of its theme suggest come last.

@@ -1,3 +1,4 @@
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
@@ -198,6 +199,14 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     EXPECT_TRUE(read(program.shell.chosen).startsWith("PK"));
     EXPECT_FALSE(deck->isSaved());
     EXPECT_EQ(deck->fullPath(), own);
+}
+
+TEST(Presentations, NamesKeepEachEndingOfTheirKind)
+{
+    const std::pair<VySaveFormat, const char *> cases[] = { { FormatHtml, "page.html" }, { FormatHtml, "page.htm" }, { FormatJpg, "photo.JPEG" } };
+    for (const auto &[format, name] : cases)
+        EXPECT_EQ(name, withExtension(name, filterEntries(dialogFilter({ fileType(format) })).value(0), {}));
+    EXPECT_EQ("page.htm", withExtension("page", filterEntries(dialogFilter({ fileType(FormatHtml) })).value(0), {}));
 }
 
 TEST(Presentations, NobodyGetsASignatureThatIsWrongNow)

@@ -22,6 +22,8 @@
 #include <QBuffer>
 #include <QCoreApplication>
 
+#include <algorithm>
+
 using objtable::TableGraphic;
 
 namespace {
@@ -77,7 +79,7 @@ public:
         m_links.append({ QStringLiteral("rId2"), QStringLiteral(OFFICE "/numbering"), QLatin1String(Lists) });
     }
 
-    void heading(const QString &text) { paragraph(text, "Heading1", -1); }
+    void heading(const std::vector<LevelText> &text) { paragraph(text, "Heading1", -1); }
     /// listed: paragraphs get the bullets that most slides have.
     void texts(AbstractTextStream *text, bool listed)
     {
@@ -87,8 +89,8 @@ public:
             zbase::tv_stdptr<KTextParaBase> format;
             if (FAILED(stream->GetCurTextPara(i, format.put(), &range)))
                 break;
-            const QString words = stream->text(range.start, qMax(0, range.length - 1));
-            if (!words.trimmed().isEmpty())
+            const std::vector<LevelText> words = levelTextsOf(stream, { range.start, qMax(0, range.length - 1) });
+            if (std::any_of(words.begin(), words.end(), [](const LevelText &piece) { return !piece.words.trimmed().isEmpty(); }))
                 paragraph(words, nullptr, listed && format ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1);
         }
     }
@@ -175,9 +177,12 @@ public:
     }
 
 private:
-    void paragraph(const QString &text, const char *style, int level)
+    void paragraph(const std::vector<LevelText> &text, const char *style, int level)
     {
-        const bool toLeft = text.isRightToLeft();
+        QString all;
+        for (const LevelText &piece : text)
+            all += piece.words;
+        const bool toLeft = all.isRightToLeft();
         m_body.start("w:p");
         if (style || level >= 0 || toLeft) {
             m_body.start("w:pPr");
@@ -195,13 +200,22 @@ private:
                 m_body.empty("w:outlineLvl").attribute("w:val", level + 1); // points can become slides again
             m_body.end();
         }
+        for (const LevelText &piece : text)
+            run(piece, toLeft);
+        m_body.end();
+    }
+    void run(const LevelText &text, bool toLeft)
+    {
         m_body.start("w:r");
-        if (toLeft) {
+        if (toLeft || text.position) {
             m_body.start("w:rPr");
-            m_body.empty("w:rtl");
+            if (text.position)
+                m_body.empty("w:vertAlign").attribute("w:val", text.position > 0 ? "superscript" : "subscript");
+            if (toLeft)
+                m_body.empty("w:rtl");
             m_body.end();
         }
-        const QStringList lines = text.split(QLatin1Char('\v'));
+        const QStringList lines = text.words.split(QLatin1Char('\n'));
         for (const QString &line : lines) {
             if (&line != &lines.first())
                 m_body.empty("w:br");
@@ -210,7 +224,6 @@ private:
             m_body.end();
         }
         m_body.end();
-        m_body.end();
     }
 
     opc::PackageWriter m_package;
@@ -218,6 +231,23 @@ private:
     xml::Writer m_body;
     int m_pictures = 0;
 };
+
+/// In one line; empty without one.
+std::vector<LevelText> titleOf(ISlide *slide)
+{
+    std::vector<LevelText> title;
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const PlaceholderType type = shape->placeholderType();
+        if ((type != PlaceholderTitle && type != PlaceholderCenterTitle) || shapeText(shape).trimmed().isEmpty())
+            continue;
+        if (auto *stream = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()))
+            title = levelTextsOf(stream, { 0, stream->GetLength() - 1 });
+        break;
+    }
+    for (LevelText &piece : title)
+        piece.words.replace(QLatin1Char('\n'), QLatin1Char(' '));
+    return title;
+}
 
 }
 
@@ -230,8 +260,9 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
     Document document(&file);
     const QSizeF size = getSlideSizeF(presentation);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        const QString title = getSlideTitleText(slide), number = text("Slide %1").arg(i + 1);
-        document.heading(title.isEmpty() ? number : title);
+        const QString number = text("Slide %1").arg(i + 1);
+        const std::vector<LevelText> title = titleOf(slide);
+        document.heading(title.empty() ? std::vector<LevelText> { { number, 0 } } : title);
         document.picture(paintSlide(slide, { PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
         visitSlideTexts(
             slide,

@@ -5,6 +5,8 @@
 #include "core/markup/package.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/export/slides_text.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -20,6 +22,8 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     drawing::AbstractShape *box = factory->createNormalShape(drawing::ShapeRect, false);
     const QString words = QStringLiteral("first & last\rtwo\vlines\r\u05E9\u05DC");
     box->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
+    auto *numbers = dynamic_cast<KTextStreamBase *>(factory->createNormalShape(drawing::ShapeRect, false)->makeTextFrame()->ensureTextStream());
+    ASSERT_LT(0, insertHtml(numbers, 0, QStringLiteral("10<sup>-6</sup> g of CO<sub>2</sub> in the 1<sup>st</sup> year")));
     for (const bool isHidden : { true, false }) {
         drawing::AbstractShape *unseen = factory->createNormalShape(drawing::ShapeRect, false);
         unseen->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
@@ -35,8 +39,10 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     const auto package = opc::Package::open(path, &fault);
     ASSERT_TRUE(package);
     const QByteArray text = package->read("word/document.xml");
-    for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"" })
+    for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"",
+             "\"superscript\"/></w:rPr><w:t xml:space=\"preserve\">-6</w:t>", "\"subscript\"/></w:rPr><w:t xml:space=\"preserve\">2</w:t>" })
         EXPECT_TRUE(text.contains(expected)) << expected;
     EXPECT_FALSE(text.contains("secret"));
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
+    EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }

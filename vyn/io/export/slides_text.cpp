@@ -3,7 +3,9 @@
 #include "core/base/units.h"
 #include "core/drawing/shape_place.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -21,10 +23,24 @@ namespace {
 
 const QString kLineEnd = QStringLiteral("\r\n");
 
+QString withSigns(const LevelText &text)
+{
+    static const QString usual = QStringLiteral("0123456789+-\u2212=()"), raised = QStringLiteral("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾"), lowered = QStringLiteral("₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎");
+    QString words = text.words;
+    for (QChar &sign : words) {
+        const int at = text.position ? usual.indexOf(sign) : -1;
+        if (at >= 0)
+            sign = (text.position > 0 ? raised : lowered).at(at);
+    }
+    return words;
+}
+
 QString textOf(const drawing::AbstractTextFrame *frame)
 {
     auto *stream = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
-    QString text = stream ? plainTextOf(stream, { 0, stream->GetLength() - 1 }) : QString();
+    QString text;
+    for (const LevelText &piece : stream ? levelTextsOf(stream, { 0, stream->GetLength() - 1 }) : std::vector<LevelText>())
+        text += withSigns(piece);
     return text.replace(QLatin1Char('\n'), kLineEnd);
 }
 
@@ -86,6 +102,30 @@ void visitSlideTexts(
 {
     if (drawing::GroupShape *shapes = slide->getShapeTree())
         visit(shapes, { QPointF(), getSlideSizeF(slide->getPresentation()) * EmuPerTwip }, text, table);
+}
+
+std::vector<LevelText> levelTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    std::vector<LevelText> pieces;
+    int start = range.start, position = 0;
+    const auto endPiece = [&](int end) {
+        if (end > start)
+            pieces.push_back({ plainTextOf(text, { start, end - start }), position });
+        start = end;
+    };
+    TxBeanGCPRange run;
+    for (int at = range.start; at < range.end(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
+            break;
+        // Equations are told as a whole.
+        const int own = font->GetPropA(Chp::Math, nullptr) ? 0 : int(font->GetPropA(Chp::Position, nullptr));
+        if (own != position)
+            endPiece(at);
+        position = own;
+    }
+    endPiece(range.end());
+    return pieces;
 }
 
 QString slideHeading()

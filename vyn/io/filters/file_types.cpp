@@ -275,7 +275,7 @@ QString dialogFilter(const std::vector<const FileType *> &types)
 {
     QStringList entries;
     for (const FileType *type : types)
-        entries << QCoreApplication::translate("vyn_vyncore", type->description) << QLatin1Char('*') + QLatin1String(type->extension);
+        entries << QCoreApplication::translate("vyn_vyncore", type->description) << type->patterns().join(QLatin1Char(';'));
     return entries.join(QLatin1Char('|'));
 }
 

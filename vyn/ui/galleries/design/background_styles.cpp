@@ -8,6 +8,7 @@
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/designs/theme_sets.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/design/page_theme.h"
@@ -16,6 +17,8 @@
 #include "vyn/model/slides/slide_layout.h"
 
 #include <QPainter>
+
+#include <algorithm>
 
 using namespace drawing;
 using C = drawing::Color;
@@ -149,6 +152,8 @@ int KxVynBackGroundStylesGalleryCommand::findDarkLightMode(ISlideBase *slide)
 
 void KxVynBackGroundStylesGalleryCommand::setMode(ISlideBase *target, int mode)
 {
+    const std::vector<ThemeSet> sets = colorSets();
+    const auto used = std::find_if(sets.begin(), sets.end(), [=](const ThemeSet &set) { return set.isOfTemplate && set.isIn(target); });
     target->setSchemeColorMapping(new SchemeColorMapping(mappingOf(modes[mode])));
     if (VynBackground *background = target->getBackground(1)) {
         background->removeFill();
@@ -163,6 +168,9 @@ void KxVynBackGroundStylesGalleryCommand::setMode(ISlideBase *target, int mode)
             master->followLayout(i)->setSchemeColorMapping(nullptr);
             master->followLayout(i)->setFollowMasterBackground(1);
         }
+        // Its links are to be read on the new background, too.
+        if (used != sets.end())
+            used->applyTo(target);
     }
     announceThemeChange(target);
 }

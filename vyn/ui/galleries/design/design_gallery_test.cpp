@@ -1,4 +1,5 @@
 #include "core/app/gallery/preview.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/group_shape.h"
 #include "core/layer/command.h"
 #include "core/runtime/dirs.h"
@@ -34,6 +35,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/galleries/design/background_styles.h"
 #include "vyn/ui/galleries/design/design_gallery.h"
 #include "vyn/ui/galleries/design/layout_gallery.h"
 
@@ -349,6 +351,27 @@ TEST_F(PreviewTest, themesSuggestFurtherColours)
     EXPECT_EQ(S_OK, sets.back().applyTo(master));
     EXPECT_EQ(0xFF0000FF, master->getThemeAgent()->colorInterpreter().toRgb(drawing::Color(drawing::Color::Background1)).rgb());
     EXPECT_TRUE(sets.back().isIn(master));
+    step.done = 1;
+}
+
+TEST_F(PreviewTest, linksCanBeReadInAllColoursOnAllBackgrounds)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    const auto shown = [&](Color::SchemeColor color) { return Color(color).toRgb(master->getThemeAgent()->colorInterpreter()); };
+    KTransToolGuard step(&second->undo(), u"colours");
+    for (const ThemeSet &set : colorSets()) {
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        ASSERT_EQ(S_OK, set.applyTo(master));
+        const QColor first = shown(Color::Hyperlink);
+        for (const int mode : { 0, 1, 2, 3, 0 }) {
+            KxVynBackGroundStylesGalleryCommand::setMode(master, mode);
+            EXPECT_TRUE(set.isIn(master)) << set.name.toStdString() << mode;
+            for (const auto link : { Color::Hyperlink, Color::FollowedHyperlink })
+                EXPECT_LE(drawing::ReadableContrast, drawing::contrast(shown(link), shown(mode % 2 ? Color::Background2 : Color::Background1))) << set.name.toStdString() << mode;
+        }
+        EXPECT_EQ(first, shown(Color::Hyperlink)) << set.name.toStdString();
+    }
     step.done = 1;
 }
 
