@@ -145,3 +145,38 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
     const title = small.Slides.Paste(2)(1).Shapes(1);
     same([small.SlideMaster.CustomLayouts.Count, title.Left >= 0 && title.Left + title.Width <= 600], "2,true", "place of a title on a smaller slide");
 }
+
+// Links of slides that came into another presentation lead to the slides that came along, and nowhere when theirs didn't
+{
+    const guide = Application.Presentations.Add(0), file = arguments[0] + "/guide.pptx";
+    for (const title of ["Start", "French", "Arabic", "Left behind"]) guide.Slides.Add(guide.Slides.Count + 1, 2).Shapes.Item(1).TextFrame.TextRange.Text = title;
+    const page = guide.Slides.Item(1).Shapes, button = name => Object.assign(page.AddShape(1, 0, 0, 50, 50), { Name: name });
+    const lead = (target, slide, event = 1) => target.ActionSettings.Item(event).Hyperlink.SubAddress = slide;
+    for (const [name, slide] of [["click", "3"], ["behind", "4"], ["next", "NEXT"], ["inner", "2"], ["other", "3"]]) lead(button(name), slide);
+    lead(page.Item("click"), "2", 2);
+    page.Range(["inner", "other"]).Group().Name = "group";
+    const words = shape => shape.TextFrame.TextRange;
+    words(page.Item(2)).Text = "words";
+    lead(words(page.Item(2)), "3");
+    const table = page.AddTable(1, 1);
+    table.Name = "table";
+    words(table.Table.Cell(1, 1).Shape).Text = "cell";
+    lead(words(table.Table.Cell(1, 1).Shape), "2");
+    guide.SaveCopyAs(file);
+    const ways = {
+        "pasted": deck => (guide.Slides.Range([1, 2, 3]).Copy(), deck.Slides.Paste(3)),
+        "inserted": deck => deck.Slides.InsertFromFile(file, 3, 1, 3),
+        "inserted with their design": deck => deck.Slides.InsertFromFileKeepFormat(file, 3, 1, 3),
+    };
+    for (const [way, bring] of Object.entries(ways)) {
+        const deck = Application.Presentations.Add(0);
+        for (let i = 1; i <= 5; ++i) deck.Slides.Add(i, 2);
+        bring(deck);
+        const shapes = deck.Slides.Item(3).Shapes, place = (target, event = 1) => target.ActionSettings.Item(event).Hyperlink.SubAddress.replace(/^\d+,/, "");
+        const group = shapes.Item("group").GroupItems;
+        same([place(shapes.Item("click")), place(shapes.Item("click"), 2), place(shapes.Item("next")), place(group.Item(1)), place(group.Item(2)),
+            place(words(shapes.Item(2))), place(words(shapes.Item("table").Table.Cell(1, 1).Shape))],
+            "5,Arabic,4,French,-1,-1,NEXT,4,French,5,Arabic,5,Arabic,4,French", "links of slides that were " + way);
+        same(place(shapes.Item("behind")), "", "link to a slide that stayed behind, " + way);
+    }
+}
