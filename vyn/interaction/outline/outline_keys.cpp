@@ -155,11 +155,8 @@ HRESULT KOutlineTxFilterHelper::_Delete(ULONG key, ZAV_ShiftState shift, int fla
     if (!unit)
         return S_FALSE;
     const bool back = key == KeyBackspace;
-    if (back ? range.start > unit->start : range.start < unit->end() - 1) {
-        const HRESULT hr = KVynTxFilterHelper::_Delete(key, shift, flag);
-        placeSelection(selection()->getRef(), selection()->getInsertion());
-        return hr;
-    }
+    if (back ? range.start > unit->start : range.start < unit->end() - 1)
+        return KVynTxFilterHelper::_Delete(key, shift, flag);
     if (back && unit->text) {
         // A list sign goes before anything else.
         zbase::tv_stdptr<KTextParaBase> para;
