@@ -122,6 +122,7 @@ protected:
     virtual HRESULT _TypeEnter(ZAV_ShiftState shift);
     virtual HRESULT _BackKey(int flag);
     virtual HRESULT _DeleteKey(ZAV_ShiftState shift);
+    virtual void placeCaret(int position);
     virtual HRESULT _Delete(ULONG key, ZAV_ShiftState shift, int flag);
     /// True: the core leaves this key to the pane.
     virtual bool filterKeyCode(ULONG key, ZAV_ShiftState shift);

@@ -341,9 +341,14 @@ HRESULT KTxFilterHelper::erase(const TxBeanGCPRange &asked)
     return change(DeletingRun, [&] {
         const HRESULT hr = textStream()->DeleteText(&range, 1, 1, 0);
         if (SUCCEEDED(hr))
-            m_selection->setTextRange(range.start, range.start);
+            placeCaret(range.start);
         return hr;
     });
+}
+
+void KTxFilterHelper::placeCaret(int position)
+{
+    m_selection->setTextRange(position, position);
 }
 
 HRESULT KTxFilterHelper::_Delete(ULONG key, ZAV_ShiftState shift, int flag)

@@ -522,8 +522,8 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
         }
     }
     for (const Key &entry : kKeys) {
-        // Whoever stands before a kiosk may only end the show.
-        if (entry.key == key && (!isKiosk || entry.command == ShowCommand::EndShow))
+        // Whoever stands before a kiosk presses anything; only Escape is meant.
+        if (entry.key == key && (!isKiosk || key == KeyEscape))
             return run(entry.command);
     }
     return NotHandled;

@@ -86,7 +86,9 @@ void KxView::mousePressEvent(QMouseEvent *event)
 
 void KxView::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    press(event, true);
+    // The first click of the two may have closed a dialog that lay here.
+    if ((event->pos() - m_pointer->press).manhattanLength() <= QApplication::startDragDistance())
+        press(event, true);
 }
 
 void KxView::startDrag(QMouseEvent *event)

@@ -107,7 +107,11 @@ TEST_F(ViewWidget, aDialogThatComesBetweenLeavesNoButtonPressed)
         QTimer::singleShot(0, &dialog, &QDialog::accept);
         dialog.exec();
     };
+    mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+    mouse(QEvent::MouseButtonRelease, 2000, 2000, Qt::LeftButton);
     core->events.log.clear();
+    mouse(QEvent::MouseButtonDblClick, 9000, 9000, Qt::LeftButton);
+    EXPECT_EQ(takeLog(), "") << "its first click closed something else";
     mouse(QEvent::MouseButtonDblClick, 2000, 2000, Qt::LeftButton);
     EXPECT_EQ(takeLog(), "101 105 102");
     mouse(QEvent::MouseMove, 4000, 2000, Qt::NoButton);

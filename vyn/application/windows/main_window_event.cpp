@@ -70,6 +70,7 @@ HRESULT KVMainWindowEvent::openFiles(const QStringList &paths)
         if (path.isEmpty())
             application->NewDocument({ 0, true, m_window }, nullptr);
         else {
+            args.runsAtOnce = isShowFormat(formatOfPath(path));
             args.untitled = formatMadeFrom(formatOfPath(path)) != 0; // who wants to change the template itself opens it in the file menu
             application->presentations()->startOpening(path, args, show);
         }

@@ -22,6 +22,7 @@ protected:
     HRESULT _TypeTab(int force) override;
     HRESULT _TypeShiftTab(int force) override;
     HRESULT moveParagraphs(bool up) override;
+    void placeCaret(int position) override { placeSelection(position, position); }
     HRESULT _Delete(ULONG key, ZAV_ShiftState shift, int flag) override;
     HRESULT _Deal_PageDown_PageUp(ULONG key, ZAV_ShiftState shift) override;
     int _Hit_Autonum(int, int) override { return 0; }

@@ -181,6 +181,24 @@ TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
     EXPECT_EQ(text(), "First|Second!|");
 }
 
+TEST_F(OutlinePaneTest, emptyLinesGoFromBeforeTheCaret)
+{
+    type("Title");
+    for (const char *line : { "A", "", "B" }) {
+        key(Qt::Key_Return, "\r");
+        type(line);
+        if (line[0] == 'A')
+            key(Qt::Key_Tab, "\t");
+    }
+    const QString whole = text();
+    key(Qt::Key_Home);
+    key(Qt::Key_Backspace); // the bullet, where there is one
+    for (int i = 0; i < 2 && text() == whole; ++i)
+        key(Qt::Key_Backspace);
+    type("Q");
+    EXPECT_EQ(text(), "Title|A|QB|");
+}
+
 TEST_F(OutlinePaneTest, aNewSlideTakesWhatIsTypedNext)
 {
     ASSERT_TRUE(view);

@@ -402,6 +402,11 @@ void KxVynMainWindow::closeEvent(QCloseEvent *event)
             KxVynSlideShowMask::endAllShows(this);
         return event->ignore();
     }
+    // Speakers who close what fills the screen mean the talk.
+    if (type == ViewPage::Presenter && event->spontaneous()) {
+        runCommand(EndShow);
+        return event->ignore();
+    }
     if (!mayLeaveFilms())
         return event->ignore();
     if (type == ViewPage::Presenter || type == ViewPage::Reading)

@@ -35,7 +35,9 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     auto *cipher = new QVBoxLayout;
     cipher->addWidget(m_keyBits);
     cipher->addWidget(m_oldCipher);
-    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Encryption &type:"), cipher);
+    auto *type = new QLabel(tr("Encryption &type:"));
+    type->setBuddy(m_keyBits);
+    static_cast<QFormLayout *>(m_open.box->layout())->addRow(type, cipher);
     auto *note = new QLabel(tr("Please keep the password properly, once forgotten, it can not be restored."));
     note->setWordWrap(true);
     column->addWidget(note);
