@@ -26,6 +26,39 @@ QString stdPath(const QString &path)
     return plain.isEmpty() ? QString() : QDir::cleanPath(QFileInfo(plain).absoluteFilePath());
 }
 
+/// "Part 2: Oma.mp4" is a path of this system, "C:\\film.avi" isn't.
+static bool isAddress(const QString &link)
+{
+    static const QRegularExpression pattern(QStringLiteral("^([a-z]|file|data):|://"), QRegularExpression::CaseInsensitiveOption);
+    return pattern.match(link).hasMatch();
+}
+
+QString linkToFile(const QString &path)
+{
+    if (path.startsWith(QLatin1Char('/')))
+        return QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded());
+    return isAddress(path) ? QString(path).replace(QLatin1Char(' '), QLatin1String("%20"))
+                           : QString::fromLatin1(QUrl::toPercentEncoding(path, "/!$&'()*+,;=@"));
+}
+
+QString pathOfLink(const QString &link)
+{
+    // Older documents have "Film%20#1 100%.mp4".
+    static const QRegularExpression plainPercent(QStringLiteral("%(?![0-9a-fA-F]{2})"));
+    QString whole = QString(link).replace(plainPercent, QStringLiteral("%25"));
+    if (!isAddress(link))
+        return QUrl::fromPercentEncoding(whole.toUtf8());
+    whole.replace(QLatin1Char('#'), QLatin1String("%23")).replace(QLatin1Char('?'), QLatin1String("%3F"));
+    const QString path = QUrl(whole).toLocalFile();
+    const bool isOfOtherSystem = path.midRef(2, 1) == QLatin1String(":"); // "/C:/film.avi"
+    return path.isEmpty() || isOfOtherSystem ? link : path;
+}
+
+QStringList spellingsOf(const QString &link)
+{
+    return { link, pathOfLink(link), QString(link).replace(QLatin1Char(' '), QLatin1String("%20")) };
+}
+
 BOOL _XStdPath(WCHAR *buffer, const WCHAR *path, int, int, int, int)
 {
     const QString clean = stdPath(toQString(path));

@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <QStringList>
 
 class QFile;
 
@@ -26,6 +27,15 @@ BOOL _XIsWritableDir(const WCHAR *path); ///< tries to make a file there
 
 /// Opens a file that a person or a document named. Pipes and devices are none: they keep a program waiting or never end.
 bool openToRead(QFile &file);
+
+// ---- Links to files, as documents hold them ----
+
+/// A path as documents write it; a name may hold any character. Addresses of the web and of other systems stay.
+QString linkToFile(const QString &path);
+/// The path that such a link means; other addresses stay.
+QString pathOfLink(const QString &link);
+/// What the file of a path or link may be called on the disk, the likeliest first: not every document wrote it well.
+QStringList spellingsOf(const QString &link);
 
 // ---- Writing safely ----
 

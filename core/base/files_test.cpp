@@ -342,3 +342,16 @@ TEST(Paths, compareAndJoin)
     EXPECT_EQ("/decks/pics/a.png", toQString(buffer));
     EXPECT_FALSE(_XStdPath(buffer, wstr('/' + QString(300, 'x'))));
 }
+
+TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)
+{
+    const struct { const char *link, *file; } cases[] = {
+        { "file:///home/ann/Film%20#1.mp4", "/home/ann/Film #1.mp4" },
+        { "Oma%20&%20Opa%20100%.mp4", "Oma & Opa 100%.mp4" },
+        { "5%20x.mp4", "5%20x.mp4" },
+        { "file:///C:/Films/a.mp4", "file:///C:/Films/a.mp4" },
+        { "https://example.org/film?a=1#t=5", "https://example.org/film?a=1#t=5" },
+    };
+    for (const auto &c : cases)
+        EXPECT_TRUE(spellingsOf(pathOfLink(c.link)).contains(QLatin1String(c.file))) << c.link;
+}

@@ -164,6 +164,47 @@ static void refreshBelow(Node &node, const Workbook &book)
     }
 }
 
+static QString formatOf(const Node &series, const char *data)
+{
+    const Node *values = series.find(data);
+    for (const char *path : { "c:numRef/c:numCache/c:formatCode", "c:numLit/c:formatCode" }) {
+        if (const Node *format = values ? values->find(path) : nullptr)
+            return format->text();
+    }
+    return {};
+}
+
+static QString formatAt(const Node &root, const Node &axis)
+{
+    for (const Node *group : groupsOf(root)) {
+        const std::vector<Node *> ids = group->all("c:axId"), all = group->all("c:ser");
+        const QString id = axis.value("c:axId"), side = axis.value("c:axPos");
+        if (std::none_of(ids.begin(), ids.end(), [&id](const Node *each) { return each->attribute("val") == id; }))
+            continue;
+        const bool isScattered = group->is("c:scatterChart") || group->is("c:bubbleChart");
+        const bool isAlong = isScattered ? side == QLatin1String("b") || side == QLatin1String("t") : !axis.is("c:valAx");
+        if (!isAlong && group->value("c:grouping") == QLatin1String("percentStacked"))
+            return QStringLiteral("0%");
+        for (const Node *series : all) {
+            const QString format = formatOf(*series, isScattered ? isAlong ? "c:xVal" : "c:yVal" : isAlong ? "c:cat" : "c:val");
+            if (!format.isEmpty())
+                return format;
+        }
+    }
+    return {};
+}
+
+void followFormats(Node &root)
+{
+    for (const auto &axis : root.make("c:chart/c:plotArea")->children()) {
+        Node *shown = axis->name().endsWith("Ax") ? axis->find("c:numFmt") : nullptr;
+        const bool isLinked = shown && (shown->attribute("sourceLinked") == QLatin1String("1") || shown->attribute("sourceLinked") == QLatin1String("true"));
+        const QString format = isLinked ? formatAt(root, *axis) : QString();
+        if (!format.isEmpty())
+            shown->setAttribute("formatCode", format);
+    }
+}
+
 void refreshValues(Node &root, const Workbook &workbook)
 {
     refreshBelow(root, workbook);

@@ -7,4 +7,7 @@ namespace chart {
 /// Values or names of a series from cells, as numbers where they are some.
 void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers);
 
+/// Axes that show numbers as their cells do say how that is: other programs go by what the axis says.
+void followFormats(Node &root);
+
 }

@@ -1,5 +1,6 @@
 #include "core/chart/chart_layer.h"
 
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_theme.h"
@@ -225,6 +226,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     const HRESULT hr = change(*root);
     if (FAILED(hr))
         return hr;
+    followFormats(*root);
     setMarkup(root->toMarkup());
     refresh();
     m_tree = std::move(root); // spares reading what was just written

@@ -131,3 +131,23 @@ TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)
     EXPECT_EQ(QLatin1String("AB") + words, wordsOf(Part::Title).text);
     EXPECT_EQ(3000, wordsOf(Part::Title).size);
 }
+
+TEST_F(ChartText, axesNameTheFormatOfTheirCellsForOtherPrograms)
+{
+    const auto shown = [this](const char *format, ChartType type) {
+        KTransToolGuard step(document->tool.get(), u"format");
+        EXPECT_EQ(S_OK, chart->edit([&](Node &root) {
+            Workbook book = makeWorkbook(root);
+            bool inColumns = false;
+            book.setFormat(sourceRange(root, &inColumns), QLatin1String(format));
+            refreshValues(root, book);
+            changeType(root, type);
+            return S_OK;
+        }));
+        step.done = 1;
+        return axisOf(chart->shown(), ValueAxis)->find("c:numFmt")->attribute("formatCode");
+    };
+    EXPECT_EQ(shown("#,##0", ColumnClustered), QLatin1String("#,##0"));
+    EXPECT_EQ(shown("0.0%", ColumnClustered), QLatin1String("0.0%"));
+    EXPECT_EQ(shown("#,##0", ChartType(0xD1000)), QLatin1String("0%"));
+}

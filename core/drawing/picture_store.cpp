@@ -11,7 +11,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImageReader>
-#include <QUrl>
 #include <QtEndian>
 
 #include <zlib.h>
@@ -68,7 +67,7 @@ private:
         const QString folder = m_folder ? m_folder->path() : QString();
         if (m_fileName.isEmpty() || (folder.isEmpty() && QDir::isRelativePath(m_fileName)))
             return {};
-        for (const QString &name : { m_fileName, QUrl::fromPercentEncoding(m_fileName.toUtf8()) }) {
+        for (const QString &name : spellingsOf(m_fileName)) {
             QFile file(QDir(folder).absoluteFilePath(name));
             if (openToRead(file))
                 return file.readAll();

@@ -1,4 +1,5 @@
 // What all readers and writers of drawing markup share: numbers, relationships, markup that no model knows.
+#include "core/base/files.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/markup/dml_names.h"
@@ -11,7 +12,6 @@
 #include <cstring>
 
 #include <QSet>
-#include <QUrl>
 
 namespace dml {
 
@@ -257,9 +257,7 @@ QString WriteContext::relate(const char *type, const QString &target, bool exter
 QString WriteContext::relateLink(IKBlipAtom *picture)
 {
     const QString path = picture->fileName();
-    const bool isLocal = path.startsWith(QLatin1Char('/'));
-    const QString address = isLocal ? QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded()) : path;
-    return path.isEmpty() ? QString() : relate("image", address, true);
+    return path.isEmpty() ? QString() : relate("image", linkToFile(path), true);
 }
 
 QString WriteContext::relate(IKBlipAtom *picture)

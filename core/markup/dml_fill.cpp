@@ -1,4 +1,5 @@
 // Colours, fills and outlines.
+#include "core/base/files.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
@@ -7,8 +8,6 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/dml_picture_effects.h"
 #include "core/paint/picture_formats.h"
-
-#include <QUrl>
 
 #include <cmath>
 #include <unordered_map>
@@ -177,8 +176,7 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
     if (!relationship || !c.pictures)
         return atom;
     if (relationship->external) {
-        const QUrl address(relationship->target);
-        c.pictures->pictureStore()->createLink(address.isLocalFile() ? address.toLocalFile() : relationship->target, atom.put());
+        c.pictures->pictureStore()->createLink(pathOfLink(relationship->target), atom.put());
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
     } else if (c.cache) {

@@ -4,7 +4,6 @@
 #include "core/markup/dml.h"
 
 #include <QMimeDatabase>
-#include <QUrl>
 
 namespace pptxrw {
 
@@ -35,16 +34,6 @@ QString writeMediaPart(dml::WriteContext &c, const IKExObjAtom *medium)
     const QString type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension).name();
     return c.package->share(name.startsWith(QLatin1String("ppt/")) ? name : QLatin1String("ppt/media/media1.") + suffix,
         suffix == QLatin1String("wav") ? QStringLiteral("audio/wav") : type, data);
-}
-
-QString fileAddress(const QString &path)
-{
-    if (path.startsWith(QLatin1Char('/'))) {
-        const int hash = path.indexOf(QLatin1Char('#'));
-        return QString::fromLatin1(QUrl::fromLocalFile(path.left(hash)).toEncoded())
-            + (hash < 0 ? QString() : path.mid(hash));
-    }
-    return QString(path).replace(QLatin1Char(' '), QLatin1String("%20"));
 }
 
 }

@@ -19,7 +19,5 @@ QString mediaDigest(const IKExObjAtom *medium);
 QString mediaUseDigest(IKExObjAtom *medium);
 /// The medium's part, written the first time. Empty for links.
 QString writeMediaPart(dml::WriteContext &, const IKExObjAtom *medium);
-/// A path of this computer as relationships write it; other addresses stay.
-QString fileAddress(const QString &path);
 
 }

@@ -1,5 +1,6 @@
 #include "modules/pptxrw/read_host.h"
 
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/store/raw_parts.h"
@@ -182,9 +183,7 @@ void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
     tv_stdptr<IKExObjAtom> medium;
     if (way && c.pictures && SUCCEEDED(c.pictures->createMedia(isVideo ? MediaVideo : MediaSound, medium.put()))) {
         if (way->external) {
-            const QString path = QUrl(way->target).toLocalFile();
-            const bool isOfOtherSystem = path.midRef(2, 1) == QLatin1String(":"); // "/C:/film.avi"
-            medium->setText(MediaLink, path.isEmpty() || isOfOtherSystem ? way->target : path);
+            medium->setText(MediaLink, pathOfLink(way->target));
         } else if (const auto bytes = c.package->source(way->target)) {
             medium->setData(bytes);
             medium->setText(MediaName, way->target.mid(way->target.lastIndexOf(QLatin1Char('/')) + 1));

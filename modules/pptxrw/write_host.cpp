@@ -1,5 +1,6 @@
 #include "modules/pptxrw/write_host.h"
 
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
@@ -122,7 +123,7 @@ void WriteHost::writeMedia(dml::WriteContext &c, const IKExObjAtom *medium)
     if (!part.isEmpty())
         c.xml.empty(element).attribute("r:link", c.relate(type, part));
     else if (const QString link = medium->text(MediaLink); !link.isEmpty())
-        c.xml.empty(element).attribute("r:link", c.relate(type, fileAddress(link), true));
+        c.xml.empty(element).attribute("r:link", c.relate(type, linkToFile(link), true));
 }
 
 void WriteHost::writeMediaExtension(dml::WriteContext &c, IKExObjAtom *medium)
@@ -221,6 +222,14 @@ struct WrittenAction {
     bool isThere = true;
 };
 
+/// Behind a "#" stands a place within the file. What lies beside the presentation is written as people typed it.
+static QString fileAddress(const QString &target)
+{
+    const int hash = target.indexOf(QLatin1Char('#'));
+    return target.startsWith(QLatin1Char('/')) ? linkToFile(target.left(hash)) + (hash < 0 ? QString() : target.mid(hash))
+                                               : QString(target).replace(QLatin1Char(' '), QLatin1String("%20"));
+}
+
 static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IKActionSettingImpl *setting)
 {
     tv_stdptr<IKHyperlink> link;
@@ -274,7 +283,7 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKAc
             QLatin1String("customshow?") + show + QLatin1String(setting->GetShowAndReturn() ? "&return=true" : "") };
     }
     case ActionRunProgram:
-        return { c.relate("hyperlink", fileAddress(toQString(setting->GetRun())), true), QStringLiteral("program") };
+        return { c.relate("hyperlink", linkToFile(toQString(setting->GetRun())), true), QStringLiteral("program") };
     case ActionRunMacro:
         return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
     case ActionOleVerb: {

@@ -1,5 +1,6 @@
 #include "vyn/io/import/whole_links.h"
 
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -16,12 +17,9 @@ using zbase::tv_stdptr;
 
 QString localFile(const QString &address, const QString &folder)
 {
-    const QUrl url(address);
-    const QStringList readings
-        = { address, QUrl::fromPercentEncoding(address.toUtf8()), url.isLocalFile() ? url.toLocalFile() : QString() };
-    for (const QString &reading : readings) {
-        const QFileInfo file(QDir(folder), reading);
-        if (!reading.isEmpty() && file.isFile())
+    for (const QString &name : spellingsOf(address)) {
+        const QFileInfo file(QDir(folder), name);
+        if (!name.isEmpty() && file.isFile())
             return file.absoluteFilePath();
     }
     return {};

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/package.h"
 
+#include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
@@ -31,7 +32,6 @@
 #include <QMimeDatabase>
 #include <QRegularExpression>
 #include <QTemporaryDir>
-#include <QUrl>
 
 using zbase::tv_stdptr;
 
@@ -139,7 +139,7 @@ bool copyFile(const QString &path, const QString &target)
 QString nameIn(const QString &address)
 {
     static const QRegularExpression separator(QStringLiteral("[/\\\\]"));
-    return QUrl::fromPercentEncoding(address.toUtf8()).section(separator, -1);
+    return pathOfLink(address.section(separator, -1));
 }
 
 bool isMedium(const QString &path)
@@ -231,6 +231,11 @@ public:
             m_names.insert(file.key(), name);
         }
         findLostMedia(location, names);
+        // Whoever chose a file gets it, or hears that there is no package.
+        for (const QString &file : files) {
+            if (!m_files.contains(file))
+                m_files.insert(file, names.nameFor(file, QFileInfo(file).fileName()));
+        }
     }
 
     HRESULT copyFiles(const QString &folder)
@@ -241,7 +246,7 @@ public:
                 return E_ABORT;
             // Another presentation of the package may have brought it.
             if (!QFile::exists(target) && !copyFile(file.key(), target))
-                return E_DISKFULL;
+                return QFile::exists(file.key()) ? E_DISKFULL : E_FAIL;
         }
         return step() ? copyPresentation(QDir(folder).filePath(m_name)) : E_ABORT;
     }

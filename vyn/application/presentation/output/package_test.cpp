@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -136,6 +137,40 @@ TEST_F(PackageTest, picturesThatLieElsewhereComeAlong)
     const QVector<LinkedFile> packed = linkedFiles(program.open(program.file("package/talk.pptx")));
     ASSERT_EQ(packed.size(), 1);
     EXPECT_EQ(packed[0].path, program.file("package/red.png"));
+}
+
+TEST_F(PackageTest, mediaMayHaveAnyName)
+{
+    const QStringList names { "100%.png", "5%20x.png", "Film #1 100%.png", "Part 2: why?.png" };
+    QImage red(8, 8, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    QDir().mkpath(program.file("media"));
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    slide(presentation)->get_Shapes(shapes.put());
+    for (const QString &name : names) {
+        const QString path = program.file("media/") + name;
+        ASSERT_TRUE(red.save(path));
+        tv_stdptr<vynoldapi::Shape> picture, medium;
+        ASSERT_EQ(shapes->AddPicture(tv_bstr(path).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, picture.put()), S_OK);
+        QFile sound(QString(path).replace(QLatin1String(".png"), QLatin1String(".wav")));
+        ASSERT_TRUE(sound.open(QIODevice::WriteOnly) && sound.write(silence()) > 0);
+        sound.close();
+        ASSERT_EQ(shapes->AddMediaObject(tv_bstr(sound.fileName()).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, medium.put()), S_OK);
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    presentation->Close(VARIANT_TRUE);
+    KVPresentation *opened = program.open(program.file("talk.pptx"));
+    PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, {} };
+    for (const LinkedFile &file : linkedFiles(opened))
+        request.files += file.path;
+    EXPECT_EQ(request.files.size(), 2 * names.size());
+    ASSERT_EQ(packagePresentation(opened, request, [](int, int) { return true; }), S_OK);
+    ASSERT_TRUE(QDir(program.file("media")).removeRecursively());
+    KVPresentation *packed = program.open(program.file("package/talk.pptx"));
+    EXPECT_EQ(linkedFiles(packed).size(), 2 * names.size());
+    EXPECT_EQ(missingMedia(packed, {}), QStringList());
+    request.name = QStringLiteral("second");
+    EXPECT_TRUE(FAILED(packagePresentation(opened, request, [](int, int) { return true; }))) << "they are gone";
 }
 
 TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
@@ -270,7 +305,7 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
     ASSERT_TRUE(QFile::rename(program.file("films/a.wav"), program.file("usb/a.wav")));
     EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
-    EXPECT_EQ(missingMedia(presentation, program.file("films")), QStringList("a.wav")) << "the speaker would find out on stage";
+    EXPECT_EQ(missingMedia(presentation, program.file("media")), QStringList("a.wav")) << "the speaker would find out on stage";
     ASSERT_EQ(packagePresentation(presentation, { program.file("usb"), QStringLiteral("package"), true, false, {} }, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("usb/package")).entryList(QDir::Files), QStringList({ "a.wav", "talk.pptx" }));
 }

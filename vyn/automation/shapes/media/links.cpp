@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/links.h"
 
+#include "core/base/files.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
@@ -20,6 +21,7 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/pictures.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/all_pages.h"
@@ -77,10 +79,8 @@ static QString folderOf(IKDocument *document)
 
 static QString fileFrom(const QDir &start, const QString &link)
 {
-    const QUrl url(link);
-    const QString plain = start.absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : link);
-    // People choose paths, in which a percent sign is one; files bring encoded addresses along.
-    return url.isLocalFile() || QFileInfo::exists(plain) ? plain : start.absoluteFilePath(QUrl::fromPercentEncoding(link.toUtf8()));
+    const QString found = localFile(link, start.path());
+    return found.isEmpty() ? start.absoluteFilePath(pathOfLink(link)) : found;
 }
 
 QString fileOf(IKDocument *document, const QString &link)
