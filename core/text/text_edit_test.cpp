@@ -504,6 +504,9 @@ TEST(TextCommands, toggleWhatIsSelected)
     EXPECT_EQ(1, value(Chp::Bold, 13));
     EXPECT_EQ(1, value(Chp::Italic, 13));
     EXPECT_EQ(0, value(Chp::Italic, 12));
+    e.key(KeyEnter);
+    e.type("y");
+    EXPECT_EQ(1, value(Chp::Bold, 15)) << "the next line goes on so";
     e.selection()->setTextRange(1, 1);
     run(CmdUnderline);
     EXPECT_EQ(1, value(Chp::Underline, 0));

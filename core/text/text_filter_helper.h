@@ -98,6 +98,7 @@ public:
     QRectF caretRect() const;
     /// The next typed character begins a new undo step.
     void endTyping();
+    void continueLook();
     /// The text or its selection is no longer what was last shown: undo, scripts and other panes change them too.
     bool isStale() const;
     /// Keeps the caret at its letter when the text is laid out another way.

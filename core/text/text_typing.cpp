@@ -186,7 +186,25 @@ HRESULT KTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
 
 HRESULT KTxFilterHelper::_InsertParagraph(ZAV_ShiftState shift, int &, int &)
 {
-    return m_selection->InsertParagraph(shift & ShiftKey ? TxLineBreak : TxParagraphMark);
+    const HRESULT hr = m_selection->InsertParagraph(shift & ShiftKey ? TxLineBreak : TxParagraphMark);
+    if (SUCCEEDED(hr) && !(shift & ShiftKey))
+        continueLook();
+    return hr;
+}
+
+/// The mark behind a text may look like nothing that anybody sees: what is typed below it goes on as it was.
+void KTxFilterHelper::continueLook()
+{
+    const int caret = m_selection->getInsertion(), last = caret - 2;
+    const auto isMark = [this](int at) { return textStream()->GetTextChar(at) == TxParagraphMark; };
+    zbase::tv_stdptr<KTextFontBase> font;
+    TxBeanGCPRange span;
+    if (last < 0 || isMark(last) || !isMark(caret) || FAILED(textStream()->GetFontByIndex(textStream()->LocateSpanGCP(last), font.put(), &span)) || !font->GetProperty())
+        return;
+    zav::KPropertyBagRef look(font->GetProperty());
+    for (const uint32_t id : { Chp::Actions, Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
+        look.remove(id);
+    textStream()->SetTextProp({ caret, 1 }, look.get(), TxReplace, 0, 0, nullptr);
 }
 
 HRESULT KTxFilterHelper::changeLevels(int by)
