@@ -11,6 +11,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_types.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
 #include <QPainter>
@@ -438,6 +439,9 @@ void ShapeVisual::paintEvent(VisualPaintEvent *event)
     if (!coreShape())
         return;
     zpt::PainterExt *painter = event->painter();
+    // There all words are black: a photo below them would hide them.
+    if (coreShape()->isBackground() && fill().type() == FillPicture && zpt::isBlackAndWhite(painter->painter()))
+        return;
     zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(event->transStack().top());
     if (coreShape()->hasInk() && drawInk(painter, 0, rect().size()))
