@@ -468,11 +468,10 @@ TEST_F(OldPrograms, seeGroupsUnstretched)
     }
 }
 
-/// What it covers of its rectangle.
-static QImage silhouette(const drawing::AbstractShape *shape)
+/// What it covers of a rectangle of this size.
+static QImage silhouette(const drawing::AbstractShape *shape, const QSizeF &size)
 {
     constexpr int Zoom = 2;
-    const QSizeF size = shape->extents() / EmuPerPoint;
     QImage image((size * Zoom).toSize(), QImage::Format_Grayscale8);
     image.fill(Qt::white);
     QPainter painter(&image);
@@ -485,27 +484,45 @@ static QImage silhouette(const drawing::AbstractShape *shape)
 TEST_F(OldPrograms, seeFormsInTheirProportions)
 {
     constexpr int LastForm = 183, Freeform = 138;
+    constexpr QSizeF size(120, 40);
     const VynShapeTree *tree = slide()->getShapeTree();
     const int first = tree->childCount();
     for (int type = 1; type <= LastForm; ++type) {
         tv_stdptr<vynoldapi::Shape> made; // some numbers are no forms
         if (type != Freeform)
-            shapes->AddShape(oldapi::ZavAutoShapeType(type), 100, 100, 120, 40, made.put());
+            shapes->AddShape(oldapi::ZavAutoShapeType(type), 100, 100, size.width(), size.height(), made.put());
     }
-    ASSERT_LT(170, tree->childCount() - first);
-    const VynShapeTree *page = reopened();
-    ASSERT_TRUE(page);
-    ASSERT_EQ(tree->childCount(), page->childCount());
-    for (int i = first; i < tree->childCount(); ++i) {
-        const QImage own = silhouette(tree->childAt(i)), found = silhouette(page->childAt(i));
-        ASSERT_EQ(own.size(), found.size()) << i;
-        int others = 0;
-        for (int y = 0; y < own.height(); ++y) {
-            for (int x = 0; x < own.width(); ++x)
-                others += own.pixel(x, y) != found.pixel(x, y);
+    QList<drawing::AbstractShape *> all;
+    for (int i = first; i < tree->childCount(); ++i)
+        all.push_back(tree->childAt(i));
+    ASSERT_LT(170, all.size());
+    const auto compare = [&](const drawing::GroupShape *page, int from) {
+        ASSERT_TRUE(page);
+        ASSERT_EQ(from + all.size(), page->childCount());
+        for (const drawing::AbstractShape *shape : all) {
+            const QImage own = silhouette(shape, size), found = silhouette(page->childAt(from++), size);
+            int others = 0;
+            for (int y = 0; y < own.height(); ++y) {
+                for (int x = 0; x < own.width(); ++x)
+                    others += own.pixel(x, y) != found.pixel(x, y);
+            }
+            EXPECT_LT(others, 200) << int(shape->geometryType());
         }
-        EXPECT_LT(others, 200) << int(tree->childAt(i)->geometryType());
+    };
+    compare(reopened(), first);
+    // Converted drawings often lie in groups that count some hundreds of units.
+    constexpr double Unit = 3175;
+    auto *group = dynamic_cast<drawing::GroupShape *>(drawing::groupShapes(slide()->getShapeTree(), all));
+    ASSERT_TRUE(group);
+    group->setChildOffset(group->childOffset() / Unit);
+    group->setChildExtents(group->childExtents() / Unit);
+    for (drawing::AbstractShape *shape : all) {
+        shape->setOffset(shape->offset() / Unit);
+        shape->setExtents(shape->extents() / Unit);
     }
+    const VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    compare(dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1)), 0);
 }
 
 TEST_F(OldPrograms, drawTrapeziaUpsideDown)
