@@ -33,6 +33,7 @@
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/macros.h"
@@ -43,6 +44,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QFile>
 #include <QPainter>
@@ -373,6 +375,28 @@ TEST_F(OldPrograms, openTheDataOfChartsWhichStayCharts)
         EXPECT_TRUE(book.read(embeddedFile(file)));
         EXPECT_EQ(name, book.cell(0, 1).text) << isLinked;
     }
+}
+
+TEST_F(OldPrograms, seeWordsThatReachOutOfCharts)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, made.put()));
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(made.get());
+    chart::KCTChartLayer *const own = chart::chartOf(shape);
+    ASSERT_TRUE(own);
+    SlideImgGenerator view(presentation->coreDocument(), ImageView);
+    const auto growth = [&] {
+        const QSizeF fitted = KDrawUtil4IO(shape, view.context(), KDrawUtil4IO::Fitted).size(), frame = shape->extents() / EmuPerTwip;
+        EXPECT_NEAR(frame.width() / frame.height(), fitted.width() / fitted.height(), 0.001) << "nothing is squeezed";
+        return fitted.width() / frame.width();
+    };
+    EXPECT_NEAR(1, growth(), 0.01);
+    // The axis at the left edge, and its numbers beyond.
+    const QByteArray plot = "<c:plotArea>", layout = "<c:layout/>";
+    ASSERT_TRUE(own->markup().contains(plot + layout));
+    own->setMarkup(QByteArray(own->markup()).replace(plot + layout, plot + "<c:layout><c:manualLayout><c:layoutTarget val=\"inner\"/><c:xMode val=\"edge\"/>"
+        "<c:yMode val=\"edge\"/><c:x val=\"0\"/><c:y val=\"0.2\"/><c:w val=\"0.9\"/><c:h val=\"0.5\"/></c:manualLayout></c:layout>"));
+    EXPECT_LT(1.02, growth());
 }
 
 TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)

@@ -265,8 +265,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     const bool isPicture = isDrawnTable || isShownAsPicture(shape);
     QSizeF growth(1, 1);
     // Other programs squeeze members of groups that are larger than their group.
-    const bool isCut = m_depth || shape->hasChart();
-    const int image = isPicture ? m_env.registerImageOf(shape, isCut ? nullptr : &growth) : -1;
+    const int image = isPicture ? m_env.registerImageOf(shape, m_depth ? nullptr : &growth) : -1;
     AbstractTextFrame *const art = isPicture ? nullptr : artText(shape);
     QRectF place = placeOf(shape);
     const ToldForm form(single, place.size(), image < 0 && !art ? toldText(single) : nullptr);
