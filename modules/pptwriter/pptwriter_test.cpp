@@ -33,6 +33,7 @@
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/macros.h"
@@ -43,6 +44,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QFile>
 #include <QPainter>
@@ -375,6 +377,28 @@ TEST_F(OldPrograms, openTheDataOfChartsWhichStayCharts)
     }
 }
 
+TEST_F(OldPrograms, seeWordsThatReachOutOfCharts)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, made.put()));
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(made.get());
+    chart::KCTChartLayer *const own = chart::chartOf(shape);
+    ASSERT_TRUE(own);
+    SlideImgGenerator view(presentation->coreDocument(), ImageView);
+    const auto growth = [&] {
+        const QSizeF fitted = KDrawUtil4IO(shape, view.context(), KDrawUtil4IO::Fitted).size(), frame = shape->extents() / EmuPerTwip;
+        EXPECT_NEAR(frame.width() / frame.height(), fitted.width() / fitted.height(), 0.001) << "nothing is squeezed";
+        return fitted.width() / frame.width();
+    };
+    EXPECT_NEAR(1, growth(), 0.01);
+    // The axis at the left edge, and its numbers beyond.
+    const QByteArray plot = "<c:plotArea>", layout = "<c:layout/>";
+    ASSERT_TRUE(own->markup().contains(plot + layout));
+    own->setMarkup(QByteArray(own->markup()).replace(plot + layout, plot + "<c:layout><c:manualLayout><c:layoutTarget val=\"inner\"/><c:xMode val=\"edge\"/>"
+        "<c:yMode val=\"edge\"/><c:x val=\"0\"/><c:y val=\"0.2\"/><c:w val=\"0.9\"/><c:h val=\"0.5\"/></c:manualLayout></c:layout>"));
+    EXPECT_LT(1.02, growth());
+}
+
 TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
 {
     ASSERT_EQ(S_OK, box()->Delete()); // numbers of shapes have gaps
@@ -468,11 +492,10 @@ TEST_F(OldPrograms, seeGroupsUnstretched)
     }
 }
 
-/// What it covers of its rectangle.
-static QImage silhouette(const drawing::AbstractShape *shape)
+/// What it covers of a rectangle of this size.
+static QImage silhouette(const drawing::AbstractShape *shape, const QSizeF &size)
 {
     constexpr int Zoom = 2;
-    const QSizeF size = shape->extents() / EmuPerPoint;
     QImage image((size * Zoom).toSize(), QImage::Format_Grayscale8);
     image.fill(Qt::white);
     QPainter painter(&image);
@@ -485,27 +508,45 @@ static QImage silhouette(const drawing::AbstractShape *shape)
 TEST_F(OldPrograms, seeFormsInTheirProportions)
 {
     constexpr int LastForm = 183, Freeform = 138;
+    constexpr QSizeF size(120, 40);
     const VynShapeTree *tree = slide()->getShapeTree();
     const int first = tree->childCount();
     for (int type = 1; type <= LastForm; ++type) {
         tv_stdptr<vynoldapi::Shape> made; // some numbers are no forms
         if (type != Freeform)
-            shapes->AddShape(oldapi::ZavAutoShapeType(type), 100, 100, 120, 40, made.put());
+            shapes->AddShape(oldapi::ZavAutoShapeType(type), 100, 100, size.width(), size.height(), made.put());
     }
-    ASSERT_LT(170, tree->childCount() - first);
-    const VynShapeTree *page = reopened();
-    ASSERT_TRUE(page);
-    ASSERT_EQ(tree->childCount(), page->childCount());
-    for (int i = first; i < tree->childCount(); ++i) {
-        const QImage own = silhouette(tree->childAt(i)), found = silhouette(page->childAt(i));
-        ASSERT_EQ(own.size(), found.size()) << i;
-        int others = 0;
-        for (int y = 0; y < own.height(); ++y) {
-            for (int x = 0; x < own.width(); ++x)
-                others += own.pixel(x, y) != found.pixel(x, y);
+    QList<drawing::AbstractShape *> all;
+    for (int i = first; i < tree->childCount(); ++i)
+        all.push_back(tree->childAt(i));
+    ASSERT_LT(170, all.size());
+    const auto compare = [&](const drawing::GroupShape *page, int from) {
+        ASSERT_TRUE(page);
+        ASSERT_EQ(from + all.size(), page->childCount());
+        for (const drawing::AbstractShape *shape : all) {
+            const QImage own = silhouette(shape, size), found = silhouette(page->childAt(from++), size);
+            int others = 0;
+            for (int y = 0; y < own.height(); ++y) {
+                for (int x = 0; x < own.width(); ++x)
+                    others += own.pixel(x, y) != found.pixel(x, y);
+            }
+            EXPECT_LT(others, 200) << int(shape->geometryType());
         }
-        EXPECT_LT(others, 200) << int(tree->childAt(i)->geometryType());
+    };
+    compare(reopened(), first);
+    // Converted drawings often lie in groups that count some hundreds of units.
+    constexpr double Unit = 3175;
+    auto *group = dynamic_cast<drawing::GroupShape *>(drawing::groupShapes(slide()->getShapeTree(), all));
+    ASSERT_TRUE(group);
+    group->setChildOffset(group->childOffset() / Unit);
+    group->setChildExtents(group->childExtents() / Unit);
+    for (drawing::AbstractShape *shape : all) {
+        shape->setOffset(shape->offset() / Unit);
+        shape->setExtents(shape->extents() / Unit);
     }
+    const VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    compare(dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1)), 0);
 }
 
 TEST_F(OldPrograms, drawTrapeziaUpsideDown)

@@ -265,8 +265,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     const bool isPicture = isDrawnTable || isShownAsPicture(shape);
     QSizeF growth(1, 1);
     // Other programs squeeze members of groups that are larger than their group.
-    const bool isCut = m_depth || shape->hasChart();
-    const int image = isPicture ? m_env.registerImageOf(shape, isCut ? nullptr : &growth) : -1;
+    const int image = isPicture ? m_env.registerImageOf(shape, m_depth ? nullptr : &growth) : -1;
     AbstractTextFrame *const art = isPicture ? nullptr : artText(shape);
     QRectF place = placeOf(shape);
     const ToldForm form(single, place.size(), image < 0 && !art ? toldText(single) : nullptr);
@@ -519,28 +518,32 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, const ToldFor
             list.addInt(content::AdjustValue, value);
         return;
     }
-    const QSizeF size = told.size / EmuPerTwip;
-    const QTransform turn = QTransform::fromScale(EmuPerTwip, EmuPerTwip) * told.outline * QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip);
+    // Points are whole numbers, and in some groups a shape is only a few units long.
+    constexpr double LongSide = 100000;
+    const double longest = std::max(told.size.width(), told.size.height()), scale = longest > 0 ? LongSide / longest : 1;
+    const QSize space = (told.size * scale).toSize().expandedTo({ 1, 1 });
+    const QTransform toPath = told.outline * QTransform::fromScale(scale, scale);
     constexpr uint16_t NoFill = VmlEscape | 0xA00, NoLine = VmlEscape | 0xB00;
     std::vector<int32_t> points;
     std::vector<uint16_t> commands;
-    for (const PainterPathItem &item : (geometry.isNull() ? Geometry2D(ShapeRect) : geometry).paths(placeOf(shape).size() / EmuPerTwip)) {
-        const QPainterPath path = turn.map(item.path);
-        QPointF start;
+    for (const PainterPathItem &item : (geometry.isNull() ? Geometry2D(ShapeRect) : geometry).paths(placeOf(shape).size())) {
+        const QPainterPath path = toPath.map(item.path);
+        QPoint start;
         for (int i = 0; i < path.elementCount(); ++i) {
             const QPainterPath::Element element = path.elementAt(i);
-            points.push_back(int32_t(std::lround(element.x)));
-            points.push_back(int32_t(std::lround(element.y)));
+            const QPoint point = QPointF(element).toPoint();
+            points.push_back(point.x());
+            points.push_back(point.y());
             if (element.isMoveTo()) {
                 commands.push_back(VmlMoveTo);
-                start = element;
+                start = point;
             } else if (element.isLineTo()) {
                 commands.push_back(VmlLineTo | 1);
             } else if (element.isCurveTo()) {
                 commands.push_back(VmlCurveTo | 1);
             }
             const bool isLast = i + 1 == path.elementCount() || path.elementAt(i + 1).isMoveTo();
-            if (isLast && !element.isMoveTo() && QPointF(element) == start)
+            if (isLast && !element.isMoveTo() && point == start)
                 commands.push_back(VmlClose);
         }
         if (!item.fill)
@@ -553,7 +556,7 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, const ToldFor
         return QByteArray(reinterpret_cast<const char *>(all.data()), int(all.size() * sizeof all[0]));
     };
     list.addBytes(content::PathPoints, bytesOf(points)).addBytes(content::PathCommands, bytesOf(commands));
-    list.addInt(content::PathWidth, std::max(1, qRound(size.width()))).addInt(content::PathHeight, std::max(1, qRound(size.height())));
+    list.addInt(content::PathWidth, space.width()).addInt(content::PathHeight, space.height());
 }
 
 /// The letters have the fill and lines that the shape has in old files, all of them the same.

@@ -167,7 +167,8 @@ static bool isPhotoInside(const QByteArray &metafile)
 int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
 {
     constexpr double DotsPerTwip = zpt::kVectorDotsPerInch / 1440.0, MostDots = 4096;
-    const KDrawUtil4IO picture(shape, context(), growth ? KDrawUtil4IO::Whole : KDrawUtil4IO::Frame);
+    // Charts come back from other programs, and would be larger each time.
+    const KDrawUtil4IO picture(shape, context(), shape->hasChart() ? KDrawUtil4IO::Fitted : growth ? KDrawUtil4IO::Whole : KDrawUtil4IO::Frame);
     if (picture.size().isEmpty())
         return -1;
     if (growth)

@@ -42,7 +42,7 @@ public:
     /// Where shapes are laid out and painted that nobody looks at.
     AbstractContext *context();
     /// The shape as people see it, for formats that can't draw it; -1 when it can't be painted.
-    /// growth: how much wider and higher the picture is than the shape; null to cut it at the shape's frame.
+    /// growth: how much wider and higher the picture is than the shape; null to cut it at the shape's frame. Charts fit in there.
     int registerImageOf(drawing::AbstractShape *shape, QSizeF *growth);
 
     /// What small packages of the shapes' own markup leave out.

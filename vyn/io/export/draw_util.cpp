@@ -88,12 +88,19 @@ KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *conte
         };
     };
     const QRectF frame({}, visual->getAnchorRect().size());
-    const QRectF bounds = frame | visual->boundingRectSelf(1);
+    // Charts don't tell how far their words reach.
+    const QRectF bounds = part == Fitted ? frame.adjusted(-frame.width(), -frame.height(), frame.width(), frame.height()) : frame | visual->boundingRectSelf(1);
     show(frame);
     if (part == Frame || frame.isEmpty() || bounds == frame)
         return;
     show(bounds);
     const QRectF used = frame | usedPart(*this, bounds);
+    if (part == Fitted) {
+        QRectF all({}, frame.size() * std::max(used.width() / frame.width(), used.height() / frame.height()));
+        all.moveCenter(used.center());
+        show(all);
+        return;
+    }
     // As much on both sides, so that it turns around the same point.
     const double across = std::max(-used.left(), used.right() - frame.right()), down = std::max(-used.top(), used.bottom() - frame.bottom());
     show(frame.adjusted(-across, -down, across, down));

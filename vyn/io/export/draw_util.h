@@ -24,8 +24,8 @@ public:
     explicit KDrawUtil4IO(ISlideBase *slide);
     /// Shapes with nothing behind, as the context shows them.
     KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, AbstractContext *context);
-    /// One shape before it is turned or mirrored: what its frame holds, and all that reaches over the frame.
-    enum Part { Frame, Whole };
+    /// One shape before it is turned or mirrored: what its frame holds, all that reaches over the frame, and all of it made to fit in.
+    enum Part { Frame, Whole, Fitted };
     KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context, Part part);
 
     QSizeF size() const { return m_size; } ///< twips
