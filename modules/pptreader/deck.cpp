@@ -6,6 +6,7 @@
 #include "core/markup/zip_archive.h"
 #include "modules/pptreader/lock.h"
 #include "modules/pptreader/own_tags.h"
+#include "modules/pptreader/summary.h"
 #include "vyn/animation/timing/sounds.h"
 
 #include <QFile>
@@ -225,7 +226,13 @@ void Deck::readLists()
         if (!all->contains(id))
             all->insert(id, entry);
     };
-    for (const Record &entry : m_document.find(RtExObjList).children()) {
+    const std::vector<Record> entries = m_document.find(RtExObjList).children();
+    std::vector<LinkTarget> targets = linkTargets(m_moreSummary);
+    const auto isLink = [](const Record &entry) { return entry.type == RtExHyperlink; };
+    if (std::count_if(entries.begin(), entries.end(), isLink) != int(targets.size()))
+        targets.clear(); // of another state
+    size_t linkNumber = 0;
+    for (const Record &entry : entries) {
         const bool isFilm = entry.type == RtAviMovie || entry.type == RtMciMovie;
         const Record medium = isFilm ? entry.find(RtVideo) : entry;
         if (Cursor c = medium.find(RtMediaAtom).cursor(); c.left())
@@ -247,14 +254,23 @@ void Deck::readLists()
             else if (part.type == RtString && part.instance == 3)
                 link.place = part.string();
         }
-        // Some have only the name that is shown, which is the address.
+        // Some have only the name that is shown: the properties tell the address, or it is the name.
         link.shown = entry.find(RtString, 0).string();
+        const LinkTarget known = linkNumber < targets.size() ? targets[linkNumber] : LinkTarget();
+        ++linkNumber;
+        if (link.target.isEmpty() && link.place.isEmpty()) {
+            link.target = known.address;
+            link.place = known.place;
+        }
         if (link.target.isEmpty() && link.place.isEmpty()) {
             if (QUrl(link.shown).scheme().size() > 1)
                 link.target = link.shown;
             else if (link.shown.startsWith(QLatin1String("www."), Qt::CaseInsensitive))
                 link.target = QLatin1String("http://") + link.shown;
+            else if (link.shown.contains(QLatin1Char('@')))
+                link.target = QLatin1String("mailto:") + link.shown;
         }
+        link.target = link.target.trimmed(); // some end with a line break
         m_links.insert(entry.find(RtExHyperlinkAtom).cursor().u32(), link);
     }
     for (const Record &later : taggedRecord(m_document.find(RtList), "___PPT9").children()) {

@@ -24,6 +24,7 @@
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
@@ -275,6 +276,52 @@ TEST(BinaryPresentations, shapesDoWhatTheyDid)
         // What the file leaves open has the format's fixed look, and not that of the design.
         EXPECT_EQ(QColor(Qt::black), ellipse->outline().fill().color().toRgb());
     }
+}
+
+static QString clickedAddress(drawing::AbstractShape *shape)
+{
+    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    zbase::tv_stdptr<IKActionSettingImpl> onClick;
+    zbase::tv_stdptr<IKHyperlink> link;
+    if (!data || FAILED(data->getActionSettings(actions.put())) || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, onClick.put()))
+        || FAILED(onClick->GetHyperlink(link.put())) || !link)
+        return {};
+    return QString::fromUtf16(link->GetAddress());
+}
+
+TEST(BinaryPresentations, linksThatHaveOnlyANameLeadSomewhere)
+{
+    constexpr struct {
+        const char *name, *address;
+    } cases[] = { { "ann@example.org", "mailto:ann@example.org" }, { "http://example.org/a\r", "http://example.org/a" } };
+    for (const auto &c : cases) {
+        More more;
+        more.ofEllipse = record(0xFF2, record(0xFF3, bytes(U(0), U(5), uint8_t(4), uint8_t(0), uint8_t(0), uint8_t(0), U(8))));
+        more.ofDocument = record(0x409, record(0xFD7, record(0xFD3, bytes(U(5))) + record(0xFBA, utf16(QLatin1String(c.name)))));
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        EXPECT_EQ(QString(c.address), clickedAddress(p->slides()->item(0)->getShapeTree()->childAt(1)));
+    }
+}
+
+// Its records say "index.php"; the properties of the document know the rest.
+TEST(BinaryPresentations, propertiesTellWhereLinksLead)
+{
+    QFile file(qEnvironmentVariable("VYN_SAMPLES") + "/ppt/42520.ppt");
+    if (!file.open(QIODevice::ReadOnly))
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, file.readAll()));
+    int linked = 0;
+    int slides = 0;
+    ASSERT_EQ(S_OK, p->slides()->getCount(&slides));
+    for (int i = 0; i < slides; ++i) {
+        const VynShapeTree *tree = p->slides()->item(i)->getShapeTree();
+        for (int k = 0; k < tree->childCount(); ++k)
+            linked += clickedAddress(tree->childAt(k)) == QLatin1String("http://dynamiclogic.com/index.php");
+    }
+    EXPECT_LT(0, linked);
 }
 
 TEST(BinaryPresentations, bringTheirAnimations)

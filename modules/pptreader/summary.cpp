@@ -13,7 +13,7 @@ namespace ppt {
 
 namespace {
 
-enum ValueType { Short = 2, Long = 3, Double = 5, Flag = 11, Text = 30, WideText = 31, Time = 64, Picture = 71 };
+enum ValueType { Short = 2, Long = 3, Double = 5, Flag = 11, Text = 30, WideText = 31, Time = 64, Bytes = 65, Picture = 71 };
 
 struct Value {
     int type = 0;
@@ -67,6 +67,28 @@ public:
             section.values.insert(id, read);
         }
         return section;
+    }
+
+    std::vector<LinkTarget> links()
+    {
+        constexpr int ValuesOfLink = 6, SizeOfNumbers = 4 * 8;
+        const Section custom = section(1);
+        const QByteArray list = custom.values.value(custom.names.key(QStringLiteral("_PID_HLINKS"))).bytes;
+        Cursor c(list.constData(), list.size());
+        const auto next = [&] {
+            const bool isWide = c.u32() == WideText;
+            const uint32_t size = c.u32() * (isWide ? 2 : 1);
+            const QString read = text(c, size, isWide);
+            c.skip(int(-size & 3));
+            return read;
+        };
+        std::vector<LinkTarget> links;
+        for (uint32_t count = c.u32() / ValuesOfLink; count > 0 && c.left() > 0; --count) {
+            c.skip(SizeOfNumbers);
+            const QString address = next();
+            links.push_back({ address, next() });
+        }
+        return links;
     }
 
 private:
@@ -134,6 +156,7 @@ private:
                 value.text = QString::number(ms); // how long something took
             break;
         }
+        case Bytes:
         case Picture: {
             const int size = c.length();
             value.bytes = QByteArray(c.data(), size);
@@ -232,6 +255,11 @@ void writePreview(const QByteArray &exchanged, opc::PackageWriter &package, opc:
     root.append({ root.freeId(), QStringLiteral("http://schemas.openxmlformats.org/package/2006/relationships/metadata/thumbnail"), part });
 }
 
+}
+
+std::vector<LinkTarget> linkTargets(const QByteArray &more)
+{
+    return KMetaImporter(more).links();
 }
 
 void writeSummary(const QByteArray &summary, const QByteArray &more, opc::PackageWriter &package, opc::Relationships &root)
