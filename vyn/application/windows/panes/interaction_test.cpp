@@ -101,6 +101,22 @@ struct InteractionTest : testing::Test {
         pane = static_cast<KVPane *>(window->GetPaneByKind(kind));
         pane->SetClientSize(kind == ThumbnailsView ? 200 : 900, 600);
     }
+    /// On the shown slide; the caret stands behind an "a".
+    drawing::AbstractShape *writeInNewBox()
+    {
+        drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+        drawing::AbstractShape *box = nullptr;
+        {
+            KTransToolGuard step(&presentation->undo(), u"add");
+            const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
+            box = factory->createTextBox(drawing::ShapeRect, true, false);
+            shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
+            step.done = 1;
+        }
+        shapes->getSelection()->selectModel(box, ReplaceSelection);
+        pane->OnWideChar('a');
+        return box;
+    }
     /// The selected slides, as "1 3", after the one that is shown: "3: 1 3".
     QString selected() const
     {
@@ -723,18 +739,8 @@ TEST_F(InteractionTest, theCaretFollowsATextThatTurns)
 {
     use(SlideView);
     pane->Activate();
-    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
-    drawing::AbstractShape *box = nullptr;
     KPresentationUndo &history = presentation->undo();
-    {
-        KTransToolGuard step(&history, u"add");
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
-        box = factory->createTextBox(drawing::ShapeRect, true, false);
-        shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
-        step.done = 1;
-    }
-    shapes->getSelection()->selectModel(box, ReplaceSelection);
-    pane->OnWideChar('a');
+    drawing::AbstractShape *box = writeInNewBox();
     const auto isUpright = [this] {
         int32_t width = 0, height = 0;
         pane->GetCoreCaret()->get_Width(&width);
@@ -756,17 +762,8 @@ TEST_F(InteractionTest, anEmptyTextBoxStaysWhileThereIsSomethingToRedo)
     use(SlideView);
     pane->Activate();
     drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
-    drawing::AbstractShape *box = nullptr;
     KPresentationUndo &history = presentation->undo();
-    {
-        KTransToolGuard step(&history, u"add");
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
-        box = factory->createTextBox(drawing::ShapeRect, true, false);
-        shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
-        step.done = 1;
-    }
-    shapes->getSelection()->selectModel(box, ReplaceSelection);
-    pane->OnWideChar('a');
+    drawing::AbstractShape *box = writeInNewBox();
     pane->OnKeyboard(KeyDown, KeyBackspace, 0);
     pane->OnWideChar('b');
     pane->OnKeyboard(KeyDown, KeyEscape, 0);
