@@ -53,6 +53,12 @@ const PageNames::Page *PageNames::findSlide(int number) const
     return find(m_slides.value(number));
 }
 
+QString PageNames::slidePart(int number) const
+{
+    const Page *slide = isInMemory ? nullptr : findSlide(number);
+    return isInMemory && number ? partInMemory(number) : slide ? slide->part : QString();
+}
+
 void WriteHost::keepTableStyle(const objtable::TableStyle &style)
 {
     tableStyles.add(style.id, style.markup);
@@ -244,11 +250,11 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
                 return { {}, QLatin1String("hlinkshowjump?jump=") + QLatin1String(jump) };
         }
         const int number = place.section(QLatin1Char(','), 0, 0).toInt();
-        const PageNames::Page *slide = pages.findSlide(number & int(SlideNumberMask));
-        if (!c.package) // only compared
-            return { place, QStringLiteral("hlinksldjump") };
-        if (slide)
-            return { c.relate("slide", slide->part), QStringLiteral("hlinksldjump") };
+        if (!c.package) // only compared: its place and title may change
+            return { QString::number(number), QStringLiteral("hlinksldjump") };
+        const QString slide = pages.slidePart(number & int(SlideNumberMask));
+        if (!slide.isEmpty())
+            return { c.relate("slide", slide), QStringLiteral("hlinksldjump") };
         const bool staysBehind = number && !pages.source.isEmpty(); // else the slide that it led to is gone
         return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2").arg(number).arg(pages.source), staysBehind };
     }
