@@ -64,29 +64,6 @@ static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector
     return cells;
 }
 
-void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers)
-{
-    const std::vector<const Cell *> cells = cellsIn(book, ranges);
-    const bool hasText = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Text; });
-    const bool hasNumber = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Number; });
-    if (!wantsNumbers && (hasText || !hasNumber || data.is("c:tx"))) {
-        QStringList texts;
-        for (const Cell *cell : cells)
-            texts.append(cell->kind == Cell::Empty ? QString() : book.shownText(*cell));
-        setTexts(data, texts, Range::toFormula(ranges));
-        return;
-    }
-    std::vector<double> values;
-    QString format;
-    for (const Cell *cell : cells) {
-        // Words among numbers count as nothing, but leave no gap.
-        values.push_back(cell->kind == Cell::Empty ? Missing : cell->kind == Cell::Text ? 0 : cell->number);
-        if (format.isEmpty() && cell->kind == Cell::Number)
-            format = book.formatOf(*cell);
-    }
-    setNumbers(data, values, Range::toFormula(ranges), format);
-}
-
 static void refreshLevels(Node &way, const Workbook &book, const std::vector<Range> &ranges)
 {
     const Range all = Range::parse(allCellsOf(way)), &first = all.isEmpty() ? ranges.front() : all;
@@ -111,6 +88,35 @@ static void refreshLevels(Node &way, const Workbook &book, const std::vector<Ran
             }
         }
     }
+}
+
+void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers)
+{
+    if (!wantsNumbers && !ranges.empty() && ranges.front().rows() > 1 && ranges.front().columns() > 1) {
+        data.clear();
+        Node *levels = data.make("c:multiLvlStrRef");
+        levels->make("c:f")->setText(Range::toFormula(ranges));
+        return refreshLevels(*levels, book, ranges);
+    }
+    const std::vector<const Cell *> cells = cellsIn(book, ranges);
+    const bool hasText = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Text; });
+    const bool hasNumber = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Number; });
+    if (!wantsNumbers && (hasText || !hasNumber || data.is("c:tx"))) {
+        QStringList texts;
+        for (const Cell *cell : cells)
+            texts.append(cell->kind == Cell::Empty ? QString() : book.shownText(*cell));
+        setTexts(data, texts, Range::toFormula(ranges));
+        return;
+    }
+    std::vector<double> values;
+    QString format;
+    for (const Cell *cell : cells) {
+        // Words among numbers count as nothing, but leave no gap.
+        values.push_back(cell->kind == Cell::Empty ? Missing : cell->kind == Cell::Text ? 0 : cell->number);
+        if (format.isEmpty() && cell->kind == Cell::Number)
+            format = book.formatOf(*cell);
+    }
+    setNumbers(data, values, Range::toFormula(ranges), format);
 }
 
 /// On the element that names the cells.

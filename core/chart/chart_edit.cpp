@@ -9,6 +9,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <cmath>
 
 namespace chart {
 
@@ -660,6 +661,43 @@ void shiftPoints(Node &root, int at, int count)
     }
 }
 
+/// The cells left of a range once lines before a place were put in, or taken out. A line right before the first value
+/// becomes the first, one right behind the last becomes the last.
+static Range shifted(Range range, int at, int count, bool rows, bool isName)
+{
+    int &begin = rows ? range.top : range.left, &end = rows ? range.bottom : range.right;
+    if (count > 0) {
+        const int last = end;
+        begin += at < begin + isName ? count : 0;
+        end += at <= last + !isName ? count : 0;
+        return range;
+    }
+    const auto gone = [&](int line) { return std::clamp(line - at, 0, -count); };
+    const int kept = end - gone(end + 1);
+    begin -= gone(begin);
+    end = std::max(begin, kept);
+    return range;
+}
+
+void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
+{
+    const std::function<void(Node &, bool)> follow = [&](Node &node, bool isName) {
+        for (const auto &child : node.children()) {
+            if (!child->is("c:f") && !child->is("c15:f") && !child->is("c15:sqref")) {
+                follow(*child, isName || child->is("c:tx"));
+                continue;
+            }
+            std::vector<Range> ranges = Range::parseAll(child->text());
+            for (Range &range : ranges)
+                range = range.sheet == sheet ? shifted(range, at, count, rows, isName) : range;
+            if (!ranges.empty())
+                child->setText(Range::toFormula(ranges));
+        }
+    };
+    for (Node *series : allSeriesOf(root))
+        follow(*series, false);
+}
+
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)
 {
     const Node *beside = nullptr;
@@ -736,6 +774,18 @@ void settleSeries(Node &root)
     }
 }
 
+/// Years, days or places: whole numbers at equal distances, which are hardly ever values.
+static bool isCounting(const Workbook &book, const Range &first, int count, bool down)
+{
+    const auto at = [&](int i) { return book.cell(first.sheet, first.top + (down ? i : 0), first.left + (down ? 0 : i)); };
+    const double begin = at(0).number, step = count > 1 ? at(1).number - begin : 0;
+    for (int i = 0; i < count; ++i) {
+        if (const Cell cell = at(i); cell.kind != Cell::Number || cell.number != begin + i * step)
+            return false;
+    }
+    return count > 2 && step > 0 && begin == std::floor(begin) && step == std::floor(step);
+}
+
 void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns, LabelCounts counts)
 {
     if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, book, range, inColumns, counts); }))
@@ -763,11 +813,12 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
         hasNames |= kindAt(i, 0) == Cell::Text;
     for (int i = 1; i < length && lines > 1; ++i)
         hasCategories |= kindAt(0, i) == Cell::Text;
+    hasCategories |= lines > 1 && hasNames && isCounting(book, at(0, 1), length - 1, inColumns);
     const int first = std::clamp(counts.categories < 0 ? int(hasCategories) : counts.categories, 0, lines - 1);
     const int begin = std::clamp(counts.names < 0 ? int(hasNames) : counts.names, 0, length - 1);
-    const auto block = [&](int series) {
+    const auto block = [&](int series, int count = 1) {
         Range values = at(series, begin);
-        const Range end = at(series, length - 1);
+        const Range end = at(series + count - 1, length - 1);
         values.bottom = end.bottom, values.right = end.right;
         return values;
     };
@@ -782,7 +833,7 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
         const char *const along = numbers ? "c:xVal" : "c:cat";
         series->remove(along);
         if (first)
-            takeOver(*series->make(along), book, { block(first - 1) }, false);
+            takeOver(*series->make(along), book, { numbers ? block(first - 1) : block(0, first) }, false);
         takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { block(line) }, true);
         if (hasSizes && line + 1 < lines)
             takeOver(*series->make("c:bubbleSize"), book, { block(line + 1) }, true);

@@ -57,6 +57,8 @@ Node *addSeries(Node &root, Node *group = nullptr);
 /// kinds and labels go with the series, or points, that they belong to.
 void shiftSeries(Node &root, int at, int count);
 void shiftPoints(Node &root, int at, int count);
+/// The same for the cells that names, categories and values come from; rows when each series stands in a column.
+void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows);
 /// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 void removeSeries(Node &root, int index);

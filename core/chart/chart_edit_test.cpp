@@ -89,6 +89,58 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_FALSE(inColumns);
 }
 
+TEST(ChartEdit, seriesKeepTheirCellsWhenRowsComeAndGo)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    removeSeries(*root, 1); // leaves a column out
+    const auto cells = [&root] {
+        QStringList all;
+        for (const Node *series : seriesOf(*root)) {
+            for (const char *data : { "c:tx", "c:cat", "c:val" })
+                all.append(cellsOf(*series, data).toFormula().section(QLatin1Char('!'), 1).remove(QLatin1Char('$')));
+        }
+        return all.join(QLatin1Char(' '));
+    };
+    const struct {
+        const char *what;
+        int at, count;
+        const char *now;
+    } cases[] = {
+        { "behind the last", 5, 2, "B1 A2:A7 B2:B7 D1 A2:A7 D2:D7" },
+        { "before the first", 1, 1, "B1 A2:A8 B2:B8 D1 A2:A8 D2:D8" },
+        { "above all", 0, 1, "B2 A3:A9 B3:B9 D2 A3:A9 D3:D9" },
+        { "far below", 20, 3, "B2 A3:A9 B3:B9 D2 A3:A9 D3:D9" },
+        { "some at the end", 7, -4, "B2 A3:A7 B3:B7 D2 A3:A7 D3:D7" },
+        { "the one above all", 0, -1, "B1 A2:A6 B2:B6 D1 A2:A6 D2:D6" },
+        { "the first", 1, -1, "B1 A2:A5 B2:B5 D1 A2:A5 D2:D5" },
+    };
+    for (const auto &each : cases) {
+        shiftCells(*root, book.sheetNames().first(), each.at, each.count, true);
+        EXPECT_EQ(QLatin1String(each.now), cells()) << each.what;
+    }
+}
+
+TEST(ChartEdit, yearsAreCategoriesAndSoAreTheirMonths)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    const char *const lines[][3] = { { "Year", "Month", "Visitors" }, { "2021", "May", "70" }, { "2022", "June", "75" }, { "2023", "July", "62" } };
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column)
+            book.type(sheet, row, column, QLatin1String(lines[row][column]));
+    }
+    setSource(*root, book, { sheet, 0, 0, 3, 2 }, true, { 1, 2 });
+    ASSERT_EQ(1u, seriesOf(*root).size());
+    EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$B$4"), cellsOf(*seriesOf(*root)[0], "c:cat").toFormula());
+    EXPECT_EQ(2u, seriesOf(*root)[0]->find("c:cat/c:multiLvlStrRef/c:multiLvlStrCache")->all("c:lvl").size());
+    book.shift(sheet, 1, -1, false);
+    setSource(*root, book, { sheet, 0, 0, 3, 1 }, true);
+    ASSERT_EQ(1u, seriesOf(*root).size());
+    EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$A$4"), cellsOf(*seriesOf(*root)[0], "c:cat").toFormula());
+}
+
 TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
 {
     Workbook book;

@@ -628,9 +628,11 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     }
     const bool isNegative = isLoss || parts.captured(2) == QLatin1String("-");
     set(sheet, row, column, (isNegative ? -number : number) / (isShare ? 100 : 1));
-    // Who types 4,305,000 wants to read it so on the axis, too.
+    // Who types 4,305,000 wants to read it so on the axis, too. A look that somebody chose stays, unless a share would read as 0.
     const bool hasGroups = digits.contains(reader.groupSeparator());
-    if (!(hasGroups || isShare || isLoss || !before.isEmpty() || !after.isEmpty()) || formatOf(cell(sheet, row, column)) != QLatin1String("General"))
+    const QString format = formatOf(cell(sheet, row, column));
+    if (!(hasGroups || isShare || isLoss || !before.isEmpty() || !after.isEmpty())
+        || (format != QLatin1String("General") && (!isShare || format.contains(QLatin1Char('%')))))
         return;
     const QString decimals = digits.section(reader.decimalPoint(), 1);
     QString pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0")) + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0')));

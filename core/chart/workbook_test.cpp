@@ -75,6 +75,12 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         EXPECT_DOUBLE_EQ(c.number, book.cell(0, 0).number) << c.typed;
         EXPECT_EQ(QString::fromUtf8(c.shown), book.shownText(book.cell(0, 0))) << c.typed;
     }
+    const Range place { {}, 0, 0, 0, 0 };
+    for (const auto &[typed, shown] : { std::pair("12.5 %", "12.5%"), std::pair("1,234", "1234"), std::pair("3.7", "4") }) {
+        book.setFormat(place, QStringLiteral("0"));
+        book.type({}, 0, 0, QLatin1String(typed));
+        EXPECT_EQ(QLatin1String(shown), book.shownText(book.cell(0, 0))) << "in a cell of whole numbers: " << typed;
+    }
     for (const char *words : { "(1,234", "1,234)", "Q1 (best)", "(3) apples", "$", "12-13", "1.2.3", "( )" }) {
         book.type({}, 0, 0, QString::fromUtf8(words));
         EXPECT_EQ(QString::fromUtf8(words), book.cell(0, 0).text) << words;

@@ -106,9 +106,9 @@ HRESULT ShapeMode::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, in
             return NotHandled;
         stopDrag();
         {
-            // A press may have changed something already.
+            // A press may have changed something already. Taking back nothing would end the mode, as all are told to look anew.
             KTransToolGuard step(m_drawing->getTransactionTool(), stepName());
-            step.done = apply() == S_OK;
+            step.done = SUCCEEDED(apply());
         }
         read();
         return S_OK;

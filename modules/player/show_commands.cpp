@@ -15,6 +15,8 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
 
+#include <algorithm>
+
 using zbase::tv_stdptr;
 
 static int runDialog(int id, IUnknown *object, IUnknown *environment, void *answer)
@@ -386,8 +388,26 @@ void KShowView::playNamedShow(const QString &name, bool returns)
     tv_stdptr<IKShowSlides> slides;
     if (FAILED(m_show->GetNamedShow(name, slides.put())))
         return;
-    if (returns)
-        m_left.push_back(*m_order);
+    m_left.push_back({ *m_order, returns });
     m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, false);
     showSlide(WithTransition);
+}
+
+bool KShowView::resumeLeft()
+{
+    const auto waiting = std::find_if(m_left.rbegin(), m_left.rend(), [](const LeftShow &left) { return left.goesOn; });
+    if (waiting == m_left.rend())
+        return false;
+    m_order.emplace(waiting->order);
+    m_left.erase(waiting.base() - 1, m_left.end());
+    return true;
+}
+
+bool KShowView::goByLink(ISlide *slide)
+{
+    while (!m_left.empty() && !m_order->has(slide)) {
+        m_order.emplace(m_left.back().order);
+        m_left.pop_back();
+    }
+    return m_order->go(slide);
 }

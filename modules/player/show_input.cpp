@@ -102,7 +102,7 @@ void KShowView::follow(const SlideAction &action)
     } else if (action.kind == SlideAction::NamedShow) {
         playNamedShow(action.show, action.returns);
     } else if (!action.slide.isEmpty()) {
-        if (m_order->go(slideOfAction(m_order->slide(), action.slide)))
+        if (goByLink(slideOfAction(m_order->slide(), action.slide)))
             showSlide(AsLeft);
     }
     playSound(action.sound);

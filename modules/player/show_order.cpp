@@ -136,6 +136,11 @@ bool ShowOrder::lastViewed()
     return go(viewed.get());
 }
 
+bool ShowOrder::has(ISlide *slide) const
+{
+    return std::find(m_slides.begin(), m_slides.end(), slide) != m_slides.end();
+}
+
 bool ShowOrder::go(ISlide *slide)
 {
     if (!isInDocument(m_presentation, slide))

@@ -42,6 +42,7 @@ public:
     bool last();
     /// The one that was seen before this one, wherever it lies.
     bool lastViewed();
+    bool has(ISlide *slide) const;
     /// Any slide of the document. The show goes on behind it, if it is a part of the show.
     bool go(ISlide *slide);
 

@@ -371,11 +371,7 @@ void KShowView::moveOn()
     if (playNextStep())
         return;
     m_order->next();
-    if (m_order->isAtEnd() && !m_left.empty()) {
-        m_order.emplace(m_left.back());
-        m_left.pop_back();
-    }
-    if (m_order->isAtEnd())
+    if (m_order->isAtEnd() && !resumeLeft())
         announce(NotifyShowFinished);
     if (m_order->isAtEnd() && !m_show->GetBlackSlideAtEnd())
         return finish();

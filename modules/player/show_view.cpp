@@ -17,6 +17,7 @@
 #include <QHash>
 #include <QTime>
 
+#include <algorithm>
 #include <limits>
 
 using zbase::tv_stdptr;
@@ -439,7 +440,8 @@ void KShowView::MapToGlobal(int *x, int *y)
 int KShowView::GetNextIndex()
 {
     const int next = m_order ? m_order->nextIndex() : 0;
-    return next + (m_order && !m_order->after() && !m_left.empty());
+    const bool isAround = std::any_of(m_left.begin(), m_left.end(), [](const LeftShow &left) { return left.goesOn; });
+    return next + (m_order && !m_order->after() && isAround);
 }
 
 HRESULT KShowView::GetShowSlides(IKShowSlides **out)

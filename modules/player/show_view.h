@@ -200,6 +200,10 @@ private:
     void chooseSlide();
     /// returns: afterwards the show goes on where it was left.
     void playNamedShow(const QString &name, bool returns);
+    /// Links that lead out of a named show end it: the show around it goes on from there.
+    bool goByLink(ISlide *slide);
+    /// Back to the last show that waits for the end of this one.
+    bool resumeLeft();
     bool goToNumber(int number);
 
     // ---- Mouse and keys ----
@@ -249,7 +253,11 @@ private:
     bool m_isSpeakersMouse = false; ///< that moved last
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
-    std::vector<ShowOrder> m_left; ///< shows that go on after the present one
+    struct LeftShow {
+        ShowOrder order;
+        bool goesOn; ///< after the present one
+    };
+    std::vector<LeftShow> m_left; ///< the shows around the present one
 
     std::optional<ShowScenes> m_scenes;
     std::shared_ptr<const SlideScene> m_scene; ///< null: black

@@ -12,8 +12,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QFontComboBox>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -172,4 +174,15 @@ TEST(SymbolDialog, insertsTheChosenSymbolWithItsFont)
     Q_EMIT fonts->activated(fonts->currentIndex());
     insert();
     EXPECT_EQ(fonts->currentFont().family(), place.font);
+}
+
+TEST(NumberField, aDoubleClickTakesTheWholeNumberWithoutItsUnit)
+{
+    KDoubleSpinBoxBase field;
+    field.setSuffix(QStringLiteral(" cm"));
+    field.setValue(9.69);
+    const QPointF atPoint(field.lineEdit()->width() - 2, 4);
+    QMouseEvent click(QEvent::MouseButtonDblClick, atPoint, Qt::LeftButton, Qt::LeftButton, {});
+    QApplication::sendEvent(field.lineEdit(), &click);
+    EXPECT_EQ(QStringLiteral("9.69"), field.lineEdit()->selectedText());
 }

@@ -9,6 +9,8 @@
 #include "core/runtime/typed_number.h"
 #include "vyn/commands/charts/charts.h"
 
+#include <QRegularExpression>
+
 using namespace chart;
 using F = KFormatField;
 
@@ -419,7 +421,16 @@ template <int Kind> F errorAmount(const char *label)
         });
 }
 
-/// "=Sheet1!$B$2:$B$5", or numbers with semicolons between them.
+/// Semicolons stand between numbers, or the commas that no number of this language has; people know braces around them, too.
+static QStringList listed(QString text)
+{
+    static const QRegularExpression around(QStringLiteral("^=?\\s*\\{(.*)\\}$"));
+    text.replace(around, QStringLiteral("\\1"));
+    const bool hasCommas = currentLocale().decimalPoint() != QLatin1Char(',') && !text.contains(QLatin1Char(';'));
+    return text.split(QLatin1Char(hasCommas ? ',' : ';'), Qt::SkipEmptyParts);
+}
+
+/// "=Sheet1!$B$2:$B$5", or numbers.
 template <const char *Side> F errorValues(const char *label)
 {
     return field(label, F::Text,
@@ -440,7 +451,7 @@ template <const char *Side> F errorValues(const char *label)
             const Range range = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
             const auto book = charts::active() ? charts::active()->chart()->workbook() : nullptr;
             std::vector<double> numbers;
-            for (const QString &each : range.isEmpty() ? text.split(QLatin1Char(';'), Qt::SkipEmptyParts) : QStringList()) {
+            for (const QString &each : range.isEmpty() ? listed(text) : QStringList()) {
                 bool good = false;
                 numbers.push_back(typedNumber(each, currentLocale(), &good));
                 if (!good)

@@ -88,22 +88,19 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
         return createFirstSlide(event, shift, point.x(), point.y());
     if (mouseAction(event) == MousePress && viewKind() == NotesView)
         prepareNotes();
-    if (m_comments) {
-        const HRESULT result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));
-        if (result != NotHandled)
-            return answerOf(result, event);
+    // What lies above the slide is there to be taken, but not while a tool is at work: it draws across everything.
+    HRESULT result = NotHandled;
+    if (!findLocalOrCaptureLayerControl()) {
+        if (m_comments)
+            result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));
+        if (result == NotHandled && m_animations)
+            result = m_animations->onMouse(event, shift, point);
+        if (result == NotHandled && m_guides)
+            result = m_guides->onMouse(event, shift, point);
     }
-    if (m_animations) {
-        const HRESULT result = m_animations->onMouse(event, shift, point);
-        if (result != NotHandled)
-            return answerOf(result, event);
-    }
-    if (m_guides) {
-        const HRESULT result = m_guides->onMouse(event, shift, point);
-        if (result != NotHandled)
-            return answerOf(result, event);
-    }
-    const HRESULT result = AbstractLayerControl::onMouse(event, shift, point.x(), point.y());
+    if (result != NotHandled)
+        return answerOf(result, event);
+    result = AbstractLayerControl::onMouse(event, shift, point.x(), point.y());
     // Notes are a text and nothing else: who clicks beside the words wants to write, too.
     if (event == MousePress && viewKind() == NotesView)
         enterNotes();

@@ -1,5 +1,6 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/selection.h"
+#include "core/layer/uil_control.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -147,4 +148,25 @@ TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)
     pane->control->onKeyboard(KeyDown, KeyCtrl, CtrlKey);
     pane->control->onKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_EQ((std::vector<int> { 50 }), places());
+}
+
+TEST_F(Guides, toolsDrawAcrossThem)
+{
+    struct Tool : KMsgHandler<IKMsgHandler> {
+        HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int, int) override
+        {
+            presses += event == MousePress;
+            return S_OK;
+        }
+        int presses = 0;
+    };
+    guides->AddGuide({ false, 0.5 });
+    AbstractLayerControl *shapes = slide->getShapeTree()->getLayerControl(pane->control->getContext());
+    const auto tool = zbase::adoptPtr<Tool>(zbase::KComObject<Tool>::create());
+    tool->setLayerControl(shapes);
+    shapes->getUilControl()->EnterLocalUil(tool.get());
+    pane->drag(place(0.2, 0.5), place(0.4, 0.8), 0);
+    EXPECT_EQ(1, tool->presses);
+    EXPECT_EQ(0.5, guides->guides()[0].position);
+    shapes->getUilControl()->LeaveLocalUil();
 }

@@ -284,9 +284,9 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
 
     // Three buttons in a row, each a fifth of the slide wide.
     const QSizeF page = getSlideSizeF(presentation->coreDocument());
-    const auto addButton = [&](int place, int action, const QString &target) {
+    const auto addButton = [&](int place, int action, const QString &target, int number = 1, bool returns = true) {
         KTransToolGuard step(&presentation->undo(), u"button");
-        VynIndividualShape *shape = LayoutCreator::CreateShape(slide(1));
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide(number));
         const double width = page.width() / 5 * EmuPerTwip;
         shape->setOffset({ width * place, 0 });
         shape->setExtents({ width, width });
@@ -298,7 +298,7 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
         settings->GetItem(IKActionSettingsImpl::MouseClick, click.put());
         click->SetAction(action);
         click->SetSlideShowName(wstr(target));
-        click->SetShowAndReturn(1);
+        click->SetShowAndReturn(returns);
         presentation->coreDocument()->hyperlinkManager(links.put());
         links->Create(link.put());
         link->SetSubAddress(wstr(target));
@@ -309,12 +309,17 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     // The number is out of date, the id is not.
     addButton(1, SlideAction::OpenLink, QStringLiteral("%1,2,Moved").arg(numberOf(slide(4))));
     addButton(2, SlideAction::NamedShow, QStringLiteral("Aside"));
+    addButton(4, SlideAction::NamedShow, QStringLiteral("Aside"), 1, false);
+    addButton(0, SlideAction::OpenLink, QStringLiteral("%1,2,").arg(numberOf(slide(2))), 3);
     start();
-    const auto clickOn = [&](int place) {
-        press("1\r");
+    const auto click = [&](int place) {
         const double width = 180 * page.width() / page.height();
         view->GetViewEvent()->OnMouse(MouseClick, 0, 0, int(160 - width / 2 + width / 5 * (place + 0.5)), 20);
         return shown();
+    };
+    const auto clickOn = [&](int place) {
+        press("1\r");
+        return click(place);
     };
     EXPECT_EQ(clickOn(0), 5);
     EXPECT_EQ(clickOn(1), 4);
@@ -322,6 +327,12 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     press("N");
     EXPECT_EQ(shown(), 1);
     EXPECT_EQ(clickOn(3), 2);
+    EXPECT_EQ(clickOn(4), 3);
+    EXPECT_EQ(click(0), 2) << "out of the named show";
+    press("N");
+    EXPECT_EQ(shown(), 3);
+    press("N");
+    EXPECT_EQ(shown(), 4) << "the show around it goes on";
 }
 
 TEST_F(ShowTest, wordsActOnceTheyAreSeen)

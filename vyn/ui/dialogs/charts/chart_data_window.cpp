@@ -155,8 +155,8 @@ public:
             && column + width >= range.left;
         if (touches && hasContent) {
             // Names go above numbers that had none.
-            range.top = m_hasTopLabels ? range.top : std::min(range.top, row);
-            range.left = m_hasLeftLabels ? range.left : std::min(range.left, column);
+            range.top = hasTopLabels() ? range.top : std::min(range.top, row);
+            range.left = hasLeftLabels() ? range.left : std::min(range.left, column);
             range.bottom = std::max(range.bottom, row + int(lines.size()) - 1);
             range.right = std::max(range.right, column + width - 1);
         }
@@ -173,33 +173,20 @@ public:
                         book.set(m_range.sheet, row + i, column + k, number);
                 }
             }
-        }, range, m_inColumns);
+        }, [&](Node &root, const Workbook &book) { show(root, book, range); });
     }
-    void edit(const std::function<void(Workbook &)> &change, const Range &range, bool inColumns, const std::function<void(Node &)> &prepare = {})
+    void showOnly(const Range &range, bool inColumns)
     {
-        const bool moved = range != m_range || inColumns != m_inColumns;
-        charts::changeData(m_chart.get(), kStep, [&](Node &root, Workbook &book) {
-            if (change) {
-                const Workbook before = book;
-                change(book);
-                book.calculate(before);
-            }
-            if (prepare)
-                prepare(root);
-            if (moved || prepare)
-                setSource(root, book, range, inColumns);
-            else
-                refreshValues(root, book);
-        });
-        read();
+        edit({}, [&](Node &root, const Workbook &book) { setSource(root, book, range, inColumns); });
     }
     /// Rows or columns are put in or taken out before a place; all behind it moves.
     void shift(int at, int count, bool rows)
     {
         Range range = m_range;
         int &begin = rows ? range.top : range.left, &end = rows ? range.bottom : range.right;
-        const int labels = rows ? m_hasTopLabels : m_hasLeftLabels, first = begin + labels, from = std::max(at, first);
+        const int labels = rows == m_inColumns ? m_labels.names : m_labels.categories, first = begin + labels, from = std::max(at, first);
         const int data = count > 0 ? (at >= first && at <= end + 1 ? count : 0) : -std::max(0, std::min(at - count - 1, end) - from + 1);
+        const bool hasLabels = count > 0 || at >= first || at - count <= begin; // none of them goes
         if (count > 0) {
             begin += at < first ? count : 0;
             end += at <= end + 1 ? count : 0;
@@ -209,28 +196,56 @@ public:
             begin -= before;
             end = std::max(begin, end - before - inside);
         }
-        edit([&](Workbook &book) {
-            book.shift(m_range.sheet, at, count, rows);
-        }, range, m_inColumns, [&](Node &root) {
+        edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
             if (data)
                 (rows == m_inColumns ? shiftPoints : shiftSeries)(root, from - first, data);
+            if (rows != m_inColumns || !hasLabels)
+                return setSource(root, book, range, m_inColumns, hasLabels ? m_labels : LabelCounts());
+            shiftCells(root, range.sheet, at, count, rows);
+            refreshValues(root, book);
         });
     }
 
 private:
+    void edit(const std::function<void(Workbook &)> &change, const std::function<void(Node &, const Workbook &)> &follow)
+    {
+        charts::changeData(m_chart.get(), kStep, [&](Node &root, Workbook &book) {
+            if (change) {
+                const Workbook before = book;
+                change(book);
+                book.calculate(before);
+            }
+            follow(root, book);
+        });
+        read();
+    }
+    /// The chart takes in cells at its sides. Names and categories stay what they are, whatever they look like.
+    void show(Node &root, const Workbook &book, const Range &range) const
+    {
+        const bool beginsThere = range.sheet == m_range.sheet && range.top == m_range.top && range.left == m_range.left;
+        const int end = m_inColumns ? m_range.bottom : m_range.right, newEnd = m_inColumns ? range.bottom : range.right;
+        if (!beginsThere || (m_inColumns ? range.right != m_range.right : range.bottom != m_range.bottom))
+            return setSource(root, book, range, m_inColumns, beginsThere ? m_labels : LabelCounts());
+        if (newEnd > end)
+            shiftCells(root, range.sheet, end + 1, newEnd - end, m_inColumns);
+        refreshValues(root, book);
+    }
     void read()
     {
         const std::unique_ptr<Node> root = m_chart->shown().clone();
         const std::shared_ptr<const Workbook> book = m_chart->workbook();
         m_book = book ? *book : makeWorkbook(*root);
         m_range = sourceRange(*root, &m_inColumns);
-        const auto has = [&root](const char *one, const char *other) {
-            const std::vector<Node *> all = seriesOf(*root);
-            return std::any_of(all.begin(), all.end(), [&](const Node *series) { return !cellsOf(*series, one).isEmpty() || !cellsOf(*series, other).isEmpty(); });
+        // Categories can have several levels, each in a line of its own.
+        const auto count = [&](const char *one, const char *other, bool across) {
+            int most = 0;
+            for (const Node *series : seriesOf(*root)) {
+                const Range range = cellsOf(*series, series->find(one) ? one : other);
+                most = range.isEmpty() ? most : std::max(most, across ? range.columns() : range.rows());
+            }
+            return most;
         };
-        const bool hasNames = has("c:tx", "c:tx"), hasCategories = has("c:cat", "c:xVal");
-        m_hasTopLabels = m_inColumns ? hasNames : hasCategories;
-        m_hasLeftLabels = m_inColumns ? hasCategories : hasNames;
+        m_labels = { count("c:tx", "c:tx", !m_inColumns), count("c:cat", "c:xVal", m_inColumns) };
         if (m_range.sheet.isEmpty())
             m_range.sheet = m_book.sheetNames().first();
         m_known = m_chart->markup();
@@ -251,6 +266,8 @@ private:
         }
         Q_EMIT dataChanged(index(0, 0), index(m_rows - 1, m_columns - 1));
     }
+    bool hasTopLabels() const { return m_inColumns ? m_labels.names : m_labels.categories; }
+    bool hasLeftLabels() const { return m_inColumns ? m_labels.categories : m_labels.names; }
     /// Names, categories and values have colours of their own.
     QVariant tintOf(int row, int column) const
     {
@@ -261,7 +278,7 @@ private:
         });
         if (isMarked)
             return QColor(0xA9, 0xCD, 0xF0);
-        const bool isFirstRow = m_hasTopLabels && row == m_range.top, isFirstColumn = m_hasLeftLabels && column == m_range.left;
+        const bool isFirstRow = hasTopLabels() && row == m_range.top, isFirstColumn = hasLeftLabels() && column == m_range.left;
         if (isFirstRow && isFirstColumn)
             return QColor(0xF4, 0xF4, 0xF4);
         if (isFirstRow || isFirstColumn)
@@ -273,7 +290,7 @@ private:
     Workbook m_book;
     Range m_range;
     bool m_inColumns = true;
-    bool m_hasTopLabels = true, m_hasLeftLabels = true; ///< its first row and column are names or categories
+    LabelCounts m_labels; ///< how many lines of the range hold names and categories
     // Held, so that nothing new can lie at their address.
     QByteArray m_known;
     std::shared_ptr<const Workbook> m_knownBook;
@@ -476,9 +493,9 @@ public:
         add("Use Selected Cells", [this] {
             const Range range = m_view->selected();
             if (range.count() > 1)
-                m_model->edit({}, range, m_model->inColumns());
+                m_model->showOnly(range, m_model->inColumns());
         })->setToolTip(words("The chart shows the selected cells"));
-        m_rows = add("Series in Rows", [this] { m_model->edit({}, m_model->range(), !m_model->inColumns()); });
+        m_rows = add("Series in Rows", [this] { m_model->showOnly(m_model->range(), !m_model->inColumns()); });
         m_rows->setCheckable(true);
         bar->addSeparator();
         add("Insert Row", [this] { shift(1, true); });
