@@ -148,6 +148,18 @@ TEST(PageImport, slidesAreDuplicatedWithinTheirDesign)
     EXPECT_EQ("a b c", deck.titles());
 }
 
+TEST(PageImport, linksHoldBetweenVersionsOfAPresentation)
+{
+    Deck newer({ "a", "b & c", "d" }), older({ "a", "b & c", "other" });
+    for (int to : { 1, 2 })
+        linkTo(newer, newer.slide(0)->getShapeTree()->childAt(to - 1), newer.slide(to));
+    const TestStep step(older);
+    ASSERT_EQ(S_OK, copySlides(newer, { 0 }, older, 3, false));
+    const VynShapeTree *copy = older.slide(3)->getShapeTree();
+    EXPECT_EQ(numberOf(older.slide(1)), QString::fromStdU16String(linkOf(copy->childAt(0))).section(',', 0, 0));
+    EXPECT_EQ(u"", linkOf(copy->childAt(1))) << "that slide is another one here";
+}
+
 TEST(PageImport, slidesThatAreCutStayTheTargetOfLinks)
 {
     Deck deck({ "a", "b", "c" });

@@ -10,26 +10,15 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
-#include "vyn/model/slides/slide_order.h"
 
 #include <QHash>
 
-#include <algorithm>
 #include <map>
 
 using zbase::tv_stdptr;
 
-/// Another version of the same presentation has the slide as well.
-static bool hasSameSlide(IPresentation *presentation, const QString &place)
-{
-    const std::vector<ISlide *> slides = slidesOf(presentation);
-    return std::any_of(slides.begin(), slides.end(), [&place](ISlide *slide) {
-        return numberOf(slide) == place.section(QLatin1Char(','), 0, 0).toInt() && getSlideTitleText(slide) == place.section(QLatin1Char(','), 2);
-    });
-}
-
 /// Links name slides by numbers that mean others here. Those to slides that stayed behind lead nowhere.
-static void leadToCopies(IPresentation *target, IKHyperlinkMgr *links, int firstNew, const QHash<int, int> &numbers)
+static void leadToCopies(IPresentation *source, IPresentation *target, IKHyperlinkMgr *links, int firstNew, const QHash<int, int> &numbers)
 {
     for (int i = firstNew; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
@@ -40,7 +29,7 @@ static void leadToCopies(IPresentation *target, IKHyperlinkMgr *links, int first
         if (!toQString(link->GetAddress()).isEmpty() || number <= 0)
             continue;
         const int now = numbers.value(number);
-        if (!now && hasSameSlide(target, place))
+        if (!now && hasSharedSlide(target, number, getSlideTitleText(slideOfNumber(source, number))))
             continue;
         link->SetSubAddress(now ? wstr(QString::number(now) + place.midRef(comma)) : nullptr);
     }
@@ -78,6 +67,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
             return hr;
         numbers.insert(numberOf(source), numberOf(slide.get()));
     }
-    leadToCopies(target, links.get(), knownLinks, numbers);
+    if (!sources.empty())
+        leadToCopies(sources.front()->getPresentation(), target, links.get(), knownLinks, numbers);
     return S_OK;
 }
