@@ -247,7 +247,7 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
         const int number = place.section(QLatin1Char(','), 0, 0).toInt();
         const PageNames::Page *slide = pages.findSlide(number & int(SlideNumberMask));
         if (!c.package) // only compared
-            return { place, QStringLiteral("hlinksldjump") };
+            return { pages.isForAnySlides ? QString() : place, QStringLiteral("hlinksldjump") };
         if (slide)
             return { c.relate("slide", slide->part), QStringLiteral("hlinksldjump") };
         if (!number || !pages.source) // the slide that it led to is gone

@@ -1,10 +1,8 @@
 #include "vyn/application/designs/insert_slides.h"
 
-#include "core/base/strings.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
-#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -17,41 +15,20 @@
 
 using zbase::tv_stdptr;
 
-/// Links name slides by numbers that mean others here. Those to slides that stayed behind lead nowhere.
-static void leadToCopies(IPresentation *source, IPresentation *target, IKHyperlinkMgr *links, int firstNew, const QHash<int, int> &numbers)
-{
-    for (int i = firstNew; i < links->GetCount(); ++i) {
-        tv_stdptr<IKHyperlink> link;
-        links->GetItem(i, link.put());
-        const QString place = toQString(link->GetSubAddress());
-        const int comma = place.indexOf(QLatin1Char(',')), number = place.leftRef(comma).toInt();
-        // Others are places of another file, or words such as the next slide.
-        if (!toQString(link->GetAddress()).isEmpty() || number <= 0)
-            continue;
-        const int now = numbers.value(number);
-        if (!now && hasSharedSlide(target, number, getSlideTitleText(slideOfNumber(source, number))))
-            continue;
-        link->SetSubAddress(now ? wstr(QString::number(now) + place.midRef(comma)) : nullptr);
-    }
-}
-
 HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target, int position, bool withDesign)
 {
     IMaster *beside = masterOf(target->slides()->item(qMax(0, position - 1)));
     if (!beside)
         beside = target->designs()->masterItem(0);
-    tv_stdptr<IKHyperlinkMgr> links;
-    HRESULT hr = target->hyperlinkManager(links.put());
-    if (FAILED(hr))
-        return hr;
-    const int knownLinks = links->GetCount();
+    HRESULT hr = S_OK;
+    const SlideLinks links(target);
     QHash<int, int> numbers;
     std::map<IMaster *, IMaster *> designs;
     for (ISlide *source : sources) {
         IMaster *master = beside;
         if (withDesign && masterOf(source)) {
             IMaster *&own = designs[masterOf(source)];
-            hr = own ? S_OK : applyDesign(target, masterOf(source), { DesignUse::None, 0 }, {}, &own);
+            hr = own ? S_OK : applyDesign(target, masterOf(source), { DesignUse::None, DesignUse::LinkedSlidesFollow }, {}, &own);
             if (FAILED(hr))
                 return hr;
             master = own;
@@ -68,6 +45,6 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         numbers.insert(numberOf(source), numberOf(slide.get()));
     }
     if (!sources.empty())
-        leadToCopies(sources.front()->getPresentation(), target, links.get(), knownLinks, numbers);
+        links.adopt(sources.front()->getPresentation(), numbers);
     return S_OK;
 }
