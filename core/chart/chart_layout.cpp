@@ -598,14 +598,14 @@ void Layout::placeEntries()
             m_legend.pop_back();
         const double total = double(m_legend.size()) * height;
         double y = std::max(m_free.top(), m_free.center().y() - total / 2);
-        constexpr double Air = 4; // between names and the legend's own edge
+        constexpr double Air = 6; // between names and the legend's own edge
         const double x = legend.side == 'r' ? m_free.right() - widest - Air : m_free.left() + Air;
         for (LegendEntry &entry : m_legend) {
             entry.box = { x, y, widest, height };
             y += height;
         }
         const Group::Kind kind = m_source.groups.empty() ? Group::None : m_source.groups[0].kind;
-        const double apart = (kind == Group::Pie || kind == Group::Radar ? 1 : 2) * Gap + Air;
+        const double apart = kind == Group::Radar ? Air : kind == Group::Pie || kind == Group::Lines ? 2 * Air : 3.5 * Air;
         if (!legend.overlay && legend.side == 'r')
             m_free.setRight(x - apart);
         else if (!legend.overlay)
@@ -677,7 +677,7 @@ void Layout::placePlot()
         double width = 0;
         for (int i = 0; i < categoryCount(); ++i)
             width = std::max(width, textWidth(category(i), m_text));
-        const double height = std::min(lineHeight(m_text) + Gap, m_free.height() / 4);
+        const double height = std::min(lineHeight(m_text) + Margin, m_free.height() / 4);
         width = std::min(width + Gap, m_free.width() / 4);
         m_plot.adjust(width, height, -width, -height);
         return;
@@ -693,9 +693,15 @@ void Layout::placePlot()
         m_free.setLeft(std::max(m_free.left(), m_chart.left() + tableHead() - 30));
         m_plot = m_free;
     }
+    // Values keep further from the chart's edges than words do.
+    const double beside = manual ? 0 : std::min(4.5, m_chart.width() / 50);
+    if (m_free.right() == withoutMargins(m_chart).right())
+        m_free.setRight(m_free.right() - beside);
     // How many labels there are depends on the room, which depends on the labels.
     for (int pass = 0; pass < 3; ++pass) {
-        const QMarginsF needed = placeAxes();
+        QMarginsF needed = placeAxes();
+        if (m_free.left() == withoutMargins(m_chart).left())
+            needed.setLeft(std::max(needed.left() + 1, beside));
         // Even in a small chart something of the values is seen.
         constexpr double Most = 0.8;
         const double across = std::max(1.0, (needed.left() + needed.right()) / (m_free.width() * Most));

@@ -314,11 +314,14 @@ static QPainterPath labelFrame(const QByteArray &form, const QRectF &box, const 
     return path.translated(box.topLeft());
 }
 
-/// Of a box that lies beyond the point, as seen from a round edge, and leaves the edge free.
+/// The middle of a box beyond the point, as seen from a round edge. It meets the edge with a corner; right above, below
+/// or beside the circle it slides over to the next one.
 static QPointF besideEdge(const QPointF &edge, const QPointF &point, const QSizeF &size)
 {
+    constexpr double Sliding = 20; // degrees from the axes
     const QPointF way = point - edge, out = way / std::max(0.01, std::hypot(way.x(), way.y()));
-    return point + out * (std::abs(out.x()) * size.width() + std::abs(out.y()) * size.height()) / 2;
+    const auto side = [](double share) { return std::clamp(std::asin(share) * 180 / M_PI / Sliding, -1.0, 1.0); };
+    return point + QPointF(side(out.x()) * size.width(), side(out.y()) * size.height()) / 2;
 }
 
 /// position: where labels go that don't say it; "away" is beyond `at`, as seen from the edge. edge: where lines to moved

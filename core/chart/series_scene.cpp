@@ -736,10 +736,11 @@ void SceneBuilder::radarGrid(const Group &group)
         const double width = textWidth(name, look) + 4, height = lineHeight(look);
         const double length = std::max(1.0, std::hypot(out.x(), out.y()));
         // Beside the corner, or above and below it where the spoke is upright
-        constexpr double Gap = 4, Upright = 0.01;
+        constexpr double Beside = 1.5, Above = 4, Upright = 0.01;
         const QPointF way = out / length;
-        const QPointF middle = end + way * Gap
-            + (std::abs(way.x()) < Upright ? QPointF(0, std::copysign(height / 2, way.y())) : QPointF(std::copysign(width / 2, way.x()), 0));
+        const QPointF middle = end
+            + (std::abs(way.x()) < Upright ? QPointF(0, std::copysign(height / 2 + Above, way.y()))
+                                           : way * Beside + QPointF(std::copysign(width / 2, way.x()), 0));
         words({ middle.x() - width / 2, middle.y() - height / 2, width, height }, name, look);
     }
     as({ Part::Gridlines, -1, -1, valueAxis });

@@ -31,6 +31,8 @@ public:
     virtual drawing::Outline ownLine() { return line(); }
     virtual HRESULT setLine(const drawing::Outline &) { return E_NOTIMPL; }
     virtual HRESULT showLine(bool show) = 0;
+    /// Between the dashes of a pattern. Without one it is white and stays so.
+    virtual bool hasLineBack() const { return true; }
     virtual drawing::EffectList effects() { return {}; }
     virtual HRESULT setEffects(const drawing::EffectList &) { return E_NOTIMPL; }
     virtual drawing::Shape3D shape3D() { return {}; }

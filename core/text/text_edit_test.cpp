@@ -601,3 +601,16 @@ TEST(TextFonts, sayWhatAllLettersHaveInCommon)
     EXPECT_EQ(S_OK, fonts({ 0, 7 }).GetEffectList(&found));
     EXPECT_FALSE(found == glowing);
 }
+
+TEST(TextEditing, decorativeTextOfOldDecksIsAsLargeAsItsFrame)
+{
+    Editor e("zebu", { 6000, 900 });
+    {
+        TestStep step(*e.document);
+        e.frame->setPresetTextGeometry(TextPlain);
+        e.frame->setFromWordArt(true);
+    }
+    const QRectF letters = e.visual()->calcTextRegion(nullptr, true, 0);
+    EXPECT_NEAR(6000, letters.width(), 20);
+    EXPECT_NEAR(900, letters.height(), 20);
+}

@@ -67,7 +67,9 @@ IThemeAgent *AbstractTextframeVisual::getTheme() const
 
 QMargins AbstractTextframeVisual::textInset() const
 {
-    return getTextFrame() ? getTextFrame()->textInset() : QMargins();
+    const AbstractTextFrame *frame = getTextFrame();
+    // Decorative text of old presentations is as large as its frame.
+    return frame && !(frame->fromWordArt() && warpedArttext(false)) ? frame->textInset() : QMargins();
 }
 
 QRectF AbstractTextframeVisual::getRenderRect() const

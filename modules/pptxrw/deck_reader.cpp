@@ -575,14 +575,6 @@ DeckReader::Contents DeckReader::contents() const
     return found;
 }
 
-void DeckReader::setSlidePlace(const QString &part, ISlide *slide)
-{
-    int id = 0, index = 0;
-    slide->getSlideId(&id);
-    m_presentation->slides()->indexOf(slide, &index);
-    m_numbers.setPlace(part, id & int(SlideNumberMask), index + 1);
-}
-
 HRESULT DeckReader::readSlideInto(const QString &part, ISlide *slide)
 {
     adoptAuthors();

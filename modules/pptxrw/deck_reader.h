@@ -48,8 +48,8 @@ public:
     };
     /// The parts that the package holds.
     Contents contents() const;
-    /// Links among the slides that are read lead to this one.
-    void setSlidePlace(const QString &part, ISlide *slide);
+    /// Links to the slide find it under this number, and at this position, from 1.
+    void setSlidePlace(const QString &part, int number, int position) { m_numbers.setPlace(part, number, position); }
     /// The whole slide with its notes and comments, in place of what is on it.
     HRESULT readSlideInto(const QString &part, ISlide *slide);
     /// A master with its theme, but without layouts.

@@ -128,7 +128,7 @@ void DeckWriter::addDesignOf(ISlideBase *page)
 HRESULT DeckWriter::writePages(const std::vector<ISlideBase *> &pages)
 {
     m_isWhole = false;
-    m_names.source = m_presentation->identity();
+    m_names.source = m_presentation;
     for (ISlideBase *page : pages) {
         ISlideBase *design = page;
         if (page->getCategory() == CategorySlide) {
@@ -151,7 +151,7 @@ HRESULT DeckWriter::writePages(const std::vector<ISlideBase *> &pages)
 HRESULT DeckWriter::writeShapes(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes)
 {
     m_isWhole = false;
-    m_names.source = m_presentation->identity();
+    m_names.source = m_presentation;
     m_shapesPage = page;
     m_shapes = shapes;
     addDesignOf(page->getCategory() == CategorySlide && page->getFollowedSlide() ? page->getFollowedSlide() : page);

@@ -46,7 +46,7 @@ HRESULT DeckWriter::writePiece(const zav::RawParts *raw, const std::function<voi
     xml::Writer out;
     dml::WriteContext c = context(out, QStringLiteral("ppt/piece.xml"), raw ? raw : &none);
     c.withPictures = true;
-    m_names.source = m_presentation->identity(); // slides stay where they are, and links to them go by their numbers
+    m_names.source = m_presentation; // slides stay where they are, and links to them go by their numbers
     write(c);
     m_package.add(c.part, QStringLiteral("application/xml"), withNamespaces(out.finish()));
     m_package.setRelationships(c.part, c.relationships);

@@ -256,7 +256,7 @@ void DeckWriter::writeSections(dml::WriteContext &c, ISections *sections)
 void DeckWriter::writeSource(dml::WriteContext &c)
 {
     c.xml.start("p:extLst").start("p:ext").attribute("uri", kSourceExtension);
-    c.xml.start("source").attribute("xmlns", "urn:vyn:source").attribute("presentation", m_names.source);
+    c.xml.start("source").attribute("xmlns", "urn:vyn:source").attribute("presentation", m_names.source->identity());
     const auto write = [&](ISlideBase *page) {
         int id = 0;
         page->getSlideId(&id);

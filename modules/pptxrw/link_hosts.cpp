@@ -18,7 +18,6 @@ PageNames namesInMemory()
 {
     PageNames names;
     names.isInMemory = true;
-    names.source = QStringLiteral("memory"); // custom shows go by their names, too
     return names;
 }
 const PageNames kNames = namesInMemory();

@@ -179,9 +179,9 @@ ISlideLayout *PageImport::layoutFor(const QString &part)
     if (!master)
         return layout;
     if (ISlideBase *source = scratch().pages.value(part)) {
-        const QByteArray wanted = PageWriter::digest(scratch().presentation.get(), source);
+        const QByteArray wanted = PageWriter::layoutDigest(scratch().presentation.get(), source);
         for (int i = 0; i < master->followLayoutCount() && !layout; ++i) {
-            if (PageWriter::digest(m_target, master->followLayout(i)) == wanted)
+            if (PageWriter::layoutDigest(m_target, master->followLayout(i)) == wanted)
                 layout = master->followLayout(i);
         }
     }
@@ -247,6 +247,15 @@ static void keepPlaces(ISlideBase *source, ISlideBase *slide)
 
 HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
 {
+    // All have their numbers before the first page is read: links on slides and designs may lead to any of them.
+    QHash<QString, int> ids;
+    const int before = position < 0 ? m_target->getSlideCount(CategorySlide) : position;
+    for (const QString &part : m_contents.slides) {
+        // A slide that was cut comes back as itself: links and shows that name it find it again.
+        const int own = m_sourceIds.value(part);
+        ids[part] = own && !m_target->getSlideById(own) ? own : int(m_target->getSlideIdManager()->allocateId(CategorySlide));
+        m_reader.setSlidePlace(part, ids[part] & int(SlideNumberMask), before + ids.size());
+    }
     std::vector<std::pair<QString, ISlide *>> made;
     for (const QString &part : m_contents.slides) {
         const QString layoutPart = layoutPartOf(part);
@@ -255,18 +264,13 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         tv_stdptr<ISlide> slide;
         if (!layout || FAILED(layout->getSlideId(&id)))
             return E_FAIL;
-        // A slide that was cut comes back as itself: links and shows that name it find it again.
-        if (const int own = m_sourceIds.value(part); own && !m_target->getSlideById(own))
-            m_target->getSlideIdManager()->reuse(own);
+        m_target->getSlideIdManager()->reuse(ids[part]);
         const HRESULT result
             = m_target->slides()->insert(position < 0 ? -1 : position + int(made.size()), id, slide.put(), 0);
         if (FAILED(result))
             return result;
         made.emplace_back(part, slide.get());
     }
-    // All of them are there before the first is read: links may lead to any.
-    for (const auto &[part, slide] : made)
-        m_reader.setSlidePlace(part, slide);
     for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)

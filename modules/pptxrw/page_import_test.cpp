@@ -8,6 +8,7 @@
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -146,6 +147,37 @@ TEST(PageImport, slidesAreDuplicatedWithinTheirDesign)
     EXPECT_TRUE(leadsTo(3, 2)) << "to the copy, as the original leads to the original";
     deck.tool->Undo(0, 1);
     EXPECT_EQ("a b c", deck.titles());
+}
+
+TEST(PageImport, linksHoldBetweenVersionsOfAPresentation)
+{
+    Deck newer({ "a", "b & c", "d" }), older({ "a", "b & c", "other" });
+    for (int to : { 1, 2 })
+        linkTo(newer, newer.slide(0)->getShapeTree()->childAt(to - 1), newer.slide(to));
+    const TestStep step(older);
+    ASSERT_EQ(S_OK, copySlides(newer, { 0 }, older, 3, false));
+    const VynShapeTree *copy = older.slide(3)->getShapeTree();
+    EXPECT_EQ(numberOf(older.slide(1)), QString::fromStdU16String(linkOf(copy->childAt(0))).section(',', 0, 0));
+    EXPECT_EQ(u"", linkOf(copy->childAt(1))) << "that slide is another one here";
+}
+
+TEST(PageImport, buttonsOfDesignsLeadToTheSlidesThatComeAlong)
+{
+    Deck source({ "a", "b" }), target({ "x", "y", "z" });
+    IMaster *master = source->designs()->masterItem(0);
+    master->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+    linkTo(source, master->getShapeTree()->childAt(0), source.slide(1));
+    const auto button = [&](int design) { return QString::fromStdU16String(linkOf(target->designs()->masterItem(design)->getShapeTree()->childAt(0))); };
+    const TestStep step(target);
+    tv_stdptr<IMaster> alone;
+    ASSERT_EQ(S_OK, copyMaster(master, target.document.get(), -1, alone.put()));
+    EXPECT_EQ("", button(1));
+    ASSERT_EQ(S_OK, target->designs()->deleteDesign(alone->design()));
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_EQ(S_OK, copySlides(source, { 0, 1 }, target, 3, true));
+        EXPECT_EQ(2, target.masterCount()) << "it is the same design wherever its button leads";
+        EXPECT_EQ(numberOf(target.slide(time ? 6 : 4)), button(1).section(',', 0, 0));
+    }
 }
 
 TEST(PageImport, slidesThatAreCutStayTheTargetOfLinks)

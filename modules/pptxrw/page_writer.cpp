@@ -349,29 +349,10 @@ static QByteArray without(const QList<QByteArray> &parts, QByteArray markup)
     return markup;
 }
 
-QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master, Additions additions)
+static QByteArray digestOf(KPresentation *presentation, ISlideBase *page, const PageNames &names, PageWriter::Additions additions,
+    const QList<QByteArray> &leftOut)
 {
-    const WCHAR *name = nullptr;
-    QList<QByteArray> leftOut { " preserve=\"1\"" };
-    if (SUCCEEDED(master->getName(&name)) && name && *name)
-        leftOut.append(" name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"');
-    tv_stdptr<ITheme> theme;
-    xml::Writer out;
-    dml::WriteContext c { out };
-    const auto *own = SUCCEEDED(master->getTheme(theme.put())) ? dynamic_cast<const KTheme *>(theme.get()) : nullptr;
-    if (own) {
-        c.raw = &own->rawParts;
-        dml::writeTheme(c, own);
-    }
-    return digest(presentation, master, additions, leftOut)
-        + QCryptographicHash::hash(without(leftOut, out.finish()), QCryptographicHash::Md5);
-}
-
-QByteArray PageWriter::digest(
-    KPresentation *presentation, ISlideBase *page, Additions additions, const QList<QByteArray> &leftOut)
-{
-    const PageNames none;
-    WriteHost host(presentation, none);
+    WriteHost host(presentation, names);
     tv_stdptr<IKFontTable> fonts;
     presentation->getFontTable(fonts.put());
     xml::Writer out;
@@ -391,6 +372,41 @@ QByteArray PageWriter::digest(
             hash.addData(way.target.toUtf8());
     }
     return hash.result();
+}
+
+QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page)
+{
+    return digestOf(presentation, page, {}, WithAdditions, {});
+}
+
+static PageNames ofAnySlides()
+{
+    PageNames names;
+    names.isForAnySlides = true;
+    return names;
+}
+
+QByteArray PageWriter::layoutDigest(KPresentation *presentation, ISlideBase *layout, Additions additions)
+{
+    return digestOf(presentation, layout, ofAnySlides(), additions, {});
+}
+
+QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master, Additions additions)
+{
+    const WCHAR *name = nullptr;
+    QList<QByteArray> leftOut { " preserve=\"1\"" };
+    if (SUCCEEDED(master->getName(&name)) && name && *name)
+        leftOut.append(" name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"');
+    tv_stdptr<ITheme> theme;
+    xml::Writer out;
+    dml::WriteContext c { out };
+    const auto *own = SUCCEEDED(master->getTheme(theme.put())) ? dynamic_cast<const KTheme *>(theme.get()) : nullptr;
+    if (own) {
+        c.raw = &own->rawParts;
+        dml::writeTheme(c, own);
+    }
+    return digestOf(presentation, master, ofAnySlides(), additions, leftOut)
+        + QCryptographicHash::hash(without(leftOut, out.finish()), QCryptographicHash::Md5);
 }
 
 }

@@ -37,8 +37,9 @@ public:
     bool writeThemeOverride(dml::WriteContext &) const;
 
     /// Equal as long as the same would be written.
-    static QByteArray digest(
-        KPresentation *, ISlideBase *page, Additions = WithAdditions, const QList<QByteArray> &leftOut = {});
+    static QByteArray digest(KPresentation *, ISlideBase *page);
+    /// Equal for layouts of several presentations that look the same, whichever slides their links lead to.
+    static QByteArray layoutDigest(KPresentation *, ISlideBase *layout, Additions = WithAdditions);
     /// The same for a master with its theme. Copies of a design have other names, and may be kept unused.
     static QByteArray designDigest(KPresentation *, IMasterBase *master, Additions = WithAdditions);
 

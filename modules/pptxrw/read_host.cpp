@@ -13,6 +13,7 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
 
 #include <QSet>
@@ -311,8 +312,10 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
             place = QLatin1String("-1,-1,") + QLatin1String(places[kind - ActionNextSlide]);
     } else if (verb == QLatin1String("hlinksldjump")) {
         place = m_slides.address(target);
-        if (place.isEmpty() && query.queryItemValue(QStringLiteral("source")) == m_presentation->identity())
-            place = query.queryItemValue(QStringLiteral("slide")) + QLatin1String(",0,"); // stayed where it was
+        const QString number = query.queryItemValue(QStringLiteral("slide")); // of one that stayed where it was
+        if (place.isEmpty() && (query.queryItemValue(QStringLiteral("source")) == m_presentation->identity()
+                || hasSharedSlide(m_presentation, number.toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded))))
+            place = number + QLatin1String(",0,");
     } else if (verb == QLatin1String("customshow")) {
         kind = ActionNamedSlideShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);

@@ -123,7 +123,7 @@ QByteArray writeTextPiece(KPresentation *presentation, const std::vector<TxPart>
     }
 
     PageNames names;
-    names.source = presentation->identity();
+    names.source = presentation;
     WriteHost host(presentation, names);
     tv_stdptr<IKFontTable> fonts;
     presentation->getFontTable(fonts.put());

@@ -136,6 +136,6 @@ MODULE_ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool 
     bool isEqual = layouts == second->followLayoutCount()
         && PageWriter::designDigest(one, first, kind) == PageWriter::designDigest(other, second, kind);
     for (int i = 0; i < layouts && isEqual; ++i)
-        isEqual = PageWriter::digest(one, first->followLayout(i), kind) == PageWriter::digest(other, second->followLayout(i), kind);
+        isEqual = PageWriter::layoutDigest(one, first->followLayout(i), kind) == PageWriter::layoutDigest(other, second->followLayout(i), kind);
     return isEqual ? S_OK : S_FALSE;
 }

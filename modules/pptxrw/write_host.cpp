@@ -17,6 +17,7 @@
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/styles/table_style.h"
 
 #include <QUrl>
@@ -251,12 +252,14 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
         }
         const int number = place.section(QLatin1Char(','), 0, 0).toInt();
         if (!c.package) // only compared: its place and title may change
-            return { QString::number(number), QStringLiteral("hlinksldjump") };
+            return { pages.isForAnySlides ? QString() : QString::number(number), QStringLiteral("hlinksldjump") };
         const QString slide = pages.slidePart(number & int(SlideNumberMask));
         if (!slide.isEmpty())
             return { c.relate("slide", slide), QStringLiteral("hlinksldjump") };
-        const bool staysBehind = number && !pages.source.isEmpty(); // else the slide that it led to is gone
-        return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2").arg(number).arg(pages.source), staysBehind };
+        if (!number || !pages.source) // the slide that it led to is gone
+            return { {}, {}, false };
+        const QByteArray title = QUrl::toPercentEncoding(getSlideTitleText(slideOfNumber(pages.source, number)));
+        return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&title=").arg(number).arg(pages.source->identity()) + QLatin1String(title) };
     }
     const QString target = place.isEmpty() ? address : address + QLatin1Char('#') + place;
     const QUrl url(address);
@@ -281,7 +284,7 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKAc
     case ActionNamedSlideShow: {
         const QString name = toQString(setting->GetSlideShowName());
         const int id = pages.showIds.value(name, -1);
-        if (id < 0 && c.package && pages.source.isEmpty())
+        if (id < 0 && c.package && !pages.source && !pages.isInMemory)
             return { {}, {}, false };
         const QString show = id < 0 ? QLatin1String("name=") + QString::fromLatin1(QUrl::toPercentEncoding(name))
                                     : QStringLiteral("id=%1").arg(id);

@@ -30,7 +30,8 @@ public:
 
     QHash<QString, int> showIds; ///< of custom shows, by name
     /// For pages that go to other open presentations: the one that they come from. Links to what stays behind work there.
-    QString source;
+    KPresentation *source = nullptr;
+    bool isForAnySlides = false; ///< only compared, with pages of presentations whose slides have other numbers
     bool isInMemory = false; ///< no file: see SlideNumbers::inMemory
 
 private:

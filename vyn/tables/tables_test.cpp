@@ -310,6 +310,15 @@ TEST_F(Tables, takeCellsFromElsewhere)
     EXPECT_EQ(table->area(0, 0), (Range { 0, 2, 0, 1 }));
     EXPECT_EQ(table->cellAt(0, 0)->line(BottomLine), pen);
 
+    // New words look like those whose place they take.
+    make(1, 1);
+    auto *text = static_cast<KTextStreamBase *>(table->cellAt(0, 0)->textFrame()->textstream());
+    zav::KPropertyBagRef large(getDefaultTextPropTable());
+    large.set(Chp::FontSize, 900);
+    text->SetTextProp({ 0, 1 }, large.get(), TxMerge, 0, 0, nullptr);
+    pasteCells(table, { 0, 1, 0, 1 }, block("x"));
+    EXPECT_EQ(900, text->data().spans.first().chp.value(Chp::FontSize));
+
     // What lies beyond of a merged cell stays one.
     make(3, 3);
     mergeCells(table, { 0, 3, 1, 2 });

@@ -7,13 +7,13 @@
 #include "core/app/ribbon/recent_files_pane.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/style/icon_loader.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/paint/file_preview.h"
 #include "core/runtime/thread_pool.h"
 
 #include <QDateTime>
-#include <QFileIconProvider>
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -21,7 +21,6 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QLocale>
-#include <QMimeDatabase>
 #include <QPainter>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -121,17 +120,6 @@ QLabel *heading(const QString &text, QWidget *parent)
     return label;
 }
 
-/// By its name alone: the file may lie on a server that doesn't answer.
-QIcon iconOf(const QString &name)
-{
-    for (const QMimeType &type : QMimeDatabase().mimeTypesForFileName(name)) {
-        const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
-        if (!icon.isNull())
-            return icon;
-    }
-    return QFileIconProvider().icon(QFileIconProvider::File);
-}
-
 /// What only the disk knows comes when it answers.
 void describeLater(QListWidget *list, int row, const QString &path)
 {
@@ -164,7 +152,7 @@ QWidget *recentFilesPane(const QStringList &files, QWidget *parent)
     list->setItemDelegate(new FileDelegate(list));
     for (const QString &path : files) {
         const QString name = QFileInfo(path).fileName();
-        auto *item = new QListWidgetItem(iconOf(name), QString(), list);
+        auto *item = new QListWidgetItem(KIconLoader::ofFile(name), QString(), list);
         item->setData(Qt::UserRole, path);
         item->setToolTip(QDir::toNativeSeparators(path));
         item->setData(Qt::AccessibleTextRole, name);

@@ -18,6 +18,7 @@
 #include <QStackedWidget>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include <utility>
 
@@ -212,7 +213,8 @@ KRbTabWidget::KRbTabWidget(QWidget *parent)
         showPage(tabAt(index));
     });
     connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this](int index) {
-        if (index >= 0 && _zav_RegQueryValueI(RootCommon, u"Application Settings", u"HideRibbonWithTab", 0))
+        const bool isFolded = m_tabs->status() == KRbSubTabBar::Folded; // it always comes back
+        if (index >= 0 && (isFolded || _zav_RegQueryValueI(RootCommon, u"Application Settings", u"HideRibbonWithTab", 0)))
             toggleFolded();
     });
     connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int index) {
@@ -483,6 +485,24 @@ void KRbTabWidget::openOverDocument()
         m_floating = nullptr;
     });
     m_floating->showAt(KPopupWidget::getWidgetGlobalRect(m_row));
+    m_floating->windowHandle()->installEventFilter(this); // the widget hears nothing of double clicks beside it
+}
+
+/// Clicks on tabs go to the pop-up while it is open.
+bool KRbTabWidget::eventFilter(QObject *watched, QEvent *event)
+{
+    const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
+    const auto *mouse = isDouble || event->type() == QEvent::MouseButtonPress ? static_cast<QMouseEvent *>(event) : nullptr;
+    const int tab = mouse && m_floating ? m_tabs->tabAt(m_tabs->mapFromGlobal(mouse->globalPos())) : -1;
+    if (tab < 0)
+        return QWidget::eventFilter(watched, event);
+    if (isDouble)
+        Q_EMIT m_tabs->tabBarDoubleClicked(tab);
+    else if (tab != m_tabs->currentIndex())
+        m_tabs->setCurrentIndex(tab);
+    else if (!(mouse->flags() & Qt::MouseEventCreatedDoubleClick))
+        m_floating->forceClose();
+    return true;
 }
 
 void KRbTabWidget::keyPressEvent(QKeyEvent *event)

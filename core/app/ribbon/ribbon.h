@@ -78,6 +78,7 @@ public:
     void updateContextTabs();
 
 protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
     /// Escape leads back to the document.
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;

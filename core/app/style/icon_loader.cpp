@@ -4,8 +4,10 @@
 #include "core/app/style/skin.h"
 
 #include <QApplication>
+#include <QFileIconProvider>
 #include <QFileInfo>
 #include <QIconEngine>
+#include <QMimeDatabase>
 #include <QPainter>
 #include <QPixmapCache>
 #include <QStandardPaths>
@@ -153,6 +155,16 @@ QString KIconLoader::ownDrawing(const QString &name)
 {
     const QString path = appResourceFile(QStringLiteral("res/icons/%1.svg").arg(name));
     return QFileInfo::exists(path) ? path : QString();
+}
+
+QIcon KIconLoader::ofFile(const QString &name)
+{
+    for (const QMimeType &type : QMimeDatabase().mimeTypesForFileName(name)) {
+        const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
+        if (!icon.isNull())
+            return icon;
+    }
+    return QFileIconProvider().icon(QFileIconProvider::File);
 }
 
 bool KIconLoader::exists(const QString &name) const

@@ -26,6 +26,8 @@ public:
     bool exists(const QString &name) const;
     /// Our own drawing for the name, empty when there is none.
     static QString ownDrawing(const QString &name);
+    /// By the file's name alone: it may lie on a server that doesn't answer, or not exist yet.
+    static QIcon ofFile(const QString &name);
 
 private:
     KIconLoader();

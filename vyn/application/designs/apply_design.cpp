@@ -46,7 +46,7 @@ HRESULT bringIn(KPresentation *target, IMaster *design, const DesignUse &use, IM
     if (*own)
         return S_OK;
     tv_stdptr<IMaster> copy;
-    HRESULT hr = copyMaster(design, target, -1, copy.put());
+    HRESULT hr = copyMaster(design, target, -1, copy.put(), use.also & DesignUse::LinkedSlidesFollow ? LinkedSlides::Follow : LinkedSlides::Stay);
     if (FAILED(hr))
         return hr;
     // An earlier copy was fitted to the slides, too.

@@ -26,6 +26,7 @@ struct DesignUse {
         RemoveOthers = 0x10, ///< all but this one and those to be kept
         WholeFile = 0x20, ///< the other masters of the design's presentation come in, too
         Preserve = 0x40, ///< it stays though nobody uses it
+        LinkedSlidesFollow = 0x80, ///< as with copyMaster
     };
     Slides slides;
     unsigned also;

@@ -1,68 +1,34 @@
 #include "vyn/application/designs/insert_slides.h"
 
-#include "core/base/strings.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
-#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
-#include "vyn/model/slides/slide_order.h"
 
 #include <QHash>
 
-#include <algorithm>
 #include <map>
 
 using zbase::tv_stdptr;
-
-/// Another version of the same presentation has the slide as well.
-static bool hasSameSlide(IPresentation *presentation, const QString &place)
-{
-    const std::vector<ISlide *> slides = slidesOf(presentation);
-    return std::any_of(slides.begin(), slides.end(), [&place](ISlide *slide) {
-        return numberOf(slide) == place.section(QLatin1Char(','), 0, 0).toInt() && getSlideTitleText(slide) == place.section(QLatin1Char(','), 2);
-    });
-}
-
-/// Links name slides by numbers that mean others here. Those to slides that stayed behind lead nowhere.
-static void leadToCopies(IPresentation *target, IKHyperlinkMgr *links, int firstNew, const QHash<int, int> &numbers)
-{
-    for (int i = firstNew; i < links->GetCount(); ++i) {
-        tv_stdptr<IKHyperlink> link;
-        links->GetItem(i, link.put());
-        const QString place = toQString(link->GetSubAddress());
-        const int comma = place.indexOf(QLatin1Char(',')), number = place.leftRef(comma).toInt();
-        // Others are places of another file, or words such as the next slide.
-        if (!toQString(link->GetAddress()).isEmpty() || number <= 0)
-            continue;
-        const int now = numbers.value(number);
-        if (!now && hasSameSlide(target, place))
-            continue;
-        link->SetSubAddress(now ? wstr(QString::number(now) + place.midRef(comma)) : nullptr);
-    }
-}
 
 HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target, int position, bool withDesign)
 {
     IMaster *beside = masterOf(target->slides()->item(qMax(0, position - 1)));
     if (!beside)
         beside = target->designs()->masterItem(0);
-    tv_stdptr<IKHyperlinkMgr> links;
-    HRESULT hr = target->hyperlinkManager(links.put());
-    if (FAILED(hr))
-        return hr;
-    const int knownLinks = links->GetCount();
+    HRESULT hr = S_OK;
+    const SlideLinks links(target);
     QHash<int, int> numbers;
     std::map<IMaster *, IMaster *> designs;
     for (ISlide *source : sources) {
         IMaster *master = beside;
         if (withDesign && masterOf(source)) {
             IMaster *&own = designs[masterOf(source)];
-            hr = own ? S_OK : applyDesign(target, masterOf(source), { DesignUse::None, 0 }, {}, &own);
+            hr = own ? S_OK : applyDesign(target, masterOf(source), { DesignUse::None, DesignUse::LinkedSlidesFollow }, {}, &own);
             if (FAILED(hr))
                 return hr;
             master = own;
@@ -78,6 +44,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
             return hr;
         numbers.insert(numberOf(source), numberOf(slide.get()));
     }
-    leadToCopies(target, links.get(), knownLinks, numbers);
+    if (!sources.empty())
+        links.adopt(sources.front()->getPresentation(), numbers);
     return S_OK;
 }

@@ -445,6 +445,16 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
     }
 }
 
+TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
+{
+    QMimeData data;
+    data.setHtml("<p>Sales</p><table><tr><th></th><th>North</th></tr><tr><td rowspan=2>May</td><td>12</td></tr><tr><td>13</td></tr></table>");
+    const QVector<QStringList> expected { { "", "North" }, { "May", "12" }, { "", "13" } };
+    EXPECT_EQ(expected, cellTextsIn(&data));
+    data.setText("a\t\"b\nc\"");
+    EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));
+}
+
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
 {
     using objtable::TableGraphic;

@@ -7,8 +7,11 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/html/html_table.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
+
+#include <QMimeData>
 
 using namespace objtable;
 using Range = KObjTableCellRange;
@@ -178,40 +181,46 @@ static QString withoutLast(const QString &characters, const QString &plain)
 
 bool hasTabs(const QString &plain) { return withoutLast(QStringLiteral("\r\n\t"), plain).contains('\t'); }
 
-CellBlock splitTextIntoGrid(const QString &plain)
+static QVector<QStringList> splitIntoCells(const QString &plain)
 {
     const QString text = withoutLast(QStringLiteral("\r\n"), plain).replace(QLatin1String("\r\n"), QLatin1String("\n"));
-    CellBlock block { 1, 1, {} };
-    block.repeats = false;
-    int column = 0;
-    const auto add = [&](const QString &cell) {
-        block.columns = std::max(block.columns, column + 1);
-        block.cells.push_back({ { block.rows - 1, block.rows, column, column + 1 }, [cell](CellModel *to) {
-                                   insertPlainText(dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), 0, cell);
-                               } });
-    };
+    QVector<QStringList> rows(1);
     for (int at = 0;; ++at) {
-        QString cell;
         // Quotes hold a cell together when they end where it ends.
         int quote = at < text.size() && text[at] == '"' ? at + 1 : text.size();
         while (quote < text.size() && (text[quote] != '"' || (quote + 1 < text.size() && text[quote + 1] == '"')))
             quote += text[quote] == '"' ? 2 : 1;
         const bool isQuoted = quote < text.size() && (quote + 1 == text.size() || text[quote + 1] == '\t' || text[quote + 1] == '\n');
         if (isQuoted) {
-            cell = text.mid(at + 1, quote - at - 1).replace(QLatin1String("\"\""), QLatin1String("\""));
+            rows.last().append(text.mid(at + 1, quote - at - 1).replace(QLatin1String("\"\""), QLatin1String("\"")));
             at = quote + 1;
         } else {
             const int start = at;
             while (at < text.size() && text[at] != '\t' && text[at] != '\n' && text[at] != '\v')
                 ++at;
-            cell = text.mid(start, at - start);
+            rows.last().append(text.mid(start, at - start));
         }
-        add(cell);
         if (at >= text.size())
-            return block;
-        column = text[at] == '\t' ? column + 1 : 0;
-        block.rows += column == 0;
+            return rows;
+        if (text[at] != '\t')
+            rows.append(QStringList());
     }
+}
+
+CellBlock splitTextIntoGrid(const QString &plain)
+{
+    const QVector<QStringList> texts = splitIntoCells(plain);
+    CellBlock block { texts.size(), 1, {} };
+    block.repeats = false;
+    for (int row = 0; row < texts.size(); ++row) {
+        block.columns = std::max(block.columns, texts[row].size());
+        for (int column = 0; column < texts[row].size(); ++column) {
+            block.cells.push_back({ { row, row + 1, column, column + 1 }, [text = texts[row][column]](CellModel *to) {
+                                       insertPlainText(dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), 0, text);
+                                   } });
+        }
+    }
+    return block;
 }
 
 // ---- Markup
@@ -222,4 +231,28 @@ CellBlock cellsInHtml(const QString &html, HtmlLook look)
         return {};
     const KImportHtml page(html);
     return page.pieces().size() == 1 ? cellsOf(page.pieces().front(), look) : CellBlock();
+}
+
+QVector<QStringList> cellTextsIn(const QMimeData *data)
+{
+    if (!data->text().isEmpty())
+        return splitIntoCells(data->text());
+    const KImportHtml page(htmlIn(data));
+    const auto piece = std::find_if(page.pieces().begin(), page.pieces().end(), [](const HtmlPiece &one) { return bool(one.table); });
+    if (piece == page.pieces().end())
+        return {};
+    QStringList row;
+    for (int i = 0; i < piece->table->columns; ++i)
+        row.append(QString());
+    QVector<QStringList> rows(piece->table->rows, row);
+    for (const KHtmlTableCell &cell : piece->table->cells) {
+        QStringList lines;
+        for (const HtmlParagraph &paragraph : cell.paragraphs) {
+            lines.append(QString());
+            for (const HtmlRun &run : paragraph.runs)
+                lines.last() += run.text;
+        }
+        rows[cell.area.firstRow][cell.area.firstCol] = lines.join(QLatin1Char('\n'));
+    }
+    return rows;
 }

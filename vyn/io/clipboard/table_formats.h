@@ -2,13 +2,18 @@
 // Cells as other programs exchange them.
 #include "vyn/io/html/import_html.h"
 
-#include <QString>
+#include <QStringList>
+#include <QVector>
+
+class QMimeData;
 
 /// Rows and tabs; texts that hold such themselves stand in quotes.
 QString plainTextOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 
 bool hasTabs(const QString &plain);
+/// The words of a copied table, row by row, from plain text or else from markup.
+QVector<QStringList> cellTextsIn(const QMimeData *data);
 objtable::CellBlock splitTextIntoGrid(const QString &plain);
 
 /// Without cells when there is anything else than one table.

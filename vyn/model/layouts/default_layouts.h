@@ -39,9 +39,11 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
 /// To a position among the layouts of a master, which may be another one of the same presentation. What it showed of its
 /// old master and misses on the new one keeps its place.
 HRESULT moveLayout(ISlideLayout *layout, IMaster *master, int position);
+/// The slides that links on a master lead to may follow it into another presentation. Then the caller adopts these links.
+enum class LinkedSlides { Stay, Follow };
 /// A master with its theme, texts and layouts, fitted to the slides of the presentation, which may be another one. index:
 /// among the masters; -1 appends.
-HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out);
+HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out, LinkedSlides slides = LinkedSlides::Stay);
 /// Background, colours and what the page shows of its master.
 void copyPageLook(ISlideBase *source, ISlideBase *copy);
 /// On top of the page's shapes.

@@ -101,10 +101,11 @@ static void copyTextStyles(IMaster *source, IMaster *copy)
     }
 }
 
-HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out)
+HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out, LinkedSlides slides)
 {
     if (!source || !target || !out)
         return E_INVALIDARG;
+    const SlideLinks links(target);
     HRESULT hr = target->designs()->add(index, out);
     if (FAILED(hr))
         return hr;
@@ -126,5 +127,7 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
         KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(copy, MasterShapes::Proportional);
+    if (slides == LinkedSlides::Stay)
+        links.adopt(source->getPresentation());
     return hr;
 }

@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_copy.h"
 
+#include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
@@ -9,13 +10,13 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 
-#include <QHash>
 #include <QRegularExpression>
 
 using drawing::AbstractShape;
@@ -214,4 +215,32 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (was != is && !was.isEmpty() && !is.isEmpty())
         KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);
     return S_OK;
+}
+
+// ---- Links
+
+SlideLinks::SlideLinks(IPresentation *target)
+    : m_target(target)
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    if (SUCCEEDED(target->hyperlinkManager(links.put())))
+        m_known = links->GetCount();
+}
+
+void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) const
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    m_target->hyperlinkManager(links.put());
+    for (int i = m_known; links && i < links->GetCount(); ++i) {
+        tv_stdptr<IKHyperlink> link;
+        links->GetItem(i, link.put());
+        const QString place = toQString(link->GetSubAddress());
+        const int comma = place.indexOf(QLatin1Char(',')), number = place.leftRef(comma).toInt();
+        // Others are places of another file, or words such as the next slide.
+        if (!toQString(link->GetAddress()).isEmpty() || number <= 0)
+            continue;
+        const int now = copies.value(number);
+        if (now || (source != m_target && !hasSharedSlide(m_target, number, getSlideTitleText(slideOfNumber(source, number)))))
+            link->SetSubAddress(now ? wstr(QString::number(now) + place.midRef(comma)) : nullptr);
+    }
 }

@@ -1,7 +1,10 @@
 #pragma once
 #include "core/base/types.h"
 
+#include <QHash>
+
 struct IKTags;
+struct IPresentation;
 struct ISlide;
 struct ISlideBase;
 
@@ -10,6 +13,20 @@ struct ISlideBase;
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out);
 /// The same for the presentation of the layout, which may be another one, in its design and fitted to its size.
 HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out);
+
+/// Links name slides by numbers, which mean others in another presentation.
+class SlideLinks {
+public:
+    /// Links that the presentation has now stay as they are.
+    explicit SlideLinks(IPresentation *target);
+    /// Those that came in since lead to the copies, by their old numbers, or to slides that both presentations share. Others
+    /// lead nowhere.
+    void adopt(IPresentation *source, const QHash<int, int> &copies = {}) const;
+
+private:
+    IPresentation *const m_target;
+    int m_known = 0;
+};
 
 /// All shapes of a page in place of those of another one, with the page's transition and animations.
 void copyContent(ISlideBase *source, ISlideBase *copy);

@@ -5,6 +5,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -41,6 +42,18 @@ int idOf(ISlideBase *slide)
 int numberOf(ISlideBase *slide)
 {
     return int(uint32_t(idOf(slide)) & SlideNumberMask);
+}
+
+ISlide *slideOfNumber(IPresentation *presentation, int number)
+{
+    zbase::tv_stdptr<ISlide> slide;
+    presentation->slides()->getById(makeSlideId(CategorySlide, uint32_t(number)), slide.put());
+    return slide.get();
+}
+
+bool hasSharedSlide(IPresentation *presentation, int number, const QString &title)
+{
+    return !title.isEmpty() && getSlideTitleText(slideOfNumber(presentation, number)) == title;
 }
 
 bool isNotesMaster(ISlideBase *slide)

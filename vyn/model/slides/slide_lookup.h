@@ -9,6 +9,8 @@ class AbstractModel;
 class QString;
 class VynDocumentLayer;
 class VynIndividualShape;
+struct IPresentation;
+struct ISlide;
 struct ISlideBase;
 
 namespace drawing {
@@ -22,6 +24,9 @@ VynDocumentLayer *getDocumentLayer(const AbstractModel *model);
 int idOf(ISlideBase *slide);
 /// By which links, sections and shows know a slide.
 int numberOf(ISlideBase *slide);
+ISlide *slideOfNumber(IPresentation *presentation, int number); ///< null when there is none
+/// Versions of one presentation share slides: those with the same number and title. Without a title there is no telling.
+bool hasSharedSlide(IPresentation *presentation, int number, const QString &title);
 bool isNotesMaster(ISlideBase *slide);
 /// The layouts of a master, the slides of a layout, the pages of the notes master.
 std::vector<ISlideBase *> followingSlides(ISlideBase *slide);

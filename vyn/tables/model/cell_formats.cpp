@@ -62,15 +62,10 @@ public:
     }
     /// Cells know no half lines: what is changed starts from all that shows, and a hidden line appears.
     Outline ownLine() override { return shownLine(line()); }
-    HRESULT setLine(const Outline &wanted) override
+    bool hasLineBack() const override { return false; }
+    HRESULT setLine(const Outline &line) override
     {
         const int row = m_piece.row, column = m_piece.column;
-        Outline line = wanted;
-        if (line.fill().type() == FillSolid) { // lines of cells have no second colour
-            Fill plain(FillSolid);
-            plain.setColor(line.fill().color());
-            line.setFill(plain);
-        }
         const KObjTableCellRange cell { row, row + 1, column, column + 1 };
         switch (m_piece.part) {
         case TopLine:
@@ -192,6 +187,7 @@ public:
         return LineItem(m_table, edge.front()).line();
     }
     Outline ownLine() override { return shownLine(line()); }
+    bool hasLineBack() const override { return false; }
     HRESULT setLine(const Outline &line) override
     {
         for (const CellBorderInfo &piece : edge())

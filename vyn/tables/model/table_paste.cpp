@@ -1,5 +1,6 @@
 #include "vyn/tables/model/table_paste.h"
 
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -66,13 +67,21 @@ static void separate(TableGraphic *table, const Range &range)
     }
 }
 
+/// What comes into the cell next looks as its words did.
 static bool clearText(CellModel *cell)
 {
-    AbstractTextStream *text = cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
+    auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
     const TxBeanGCPRange all { 0, text ? text->GetLength() - 1 : 0 };
-    if (all.length > 0)
-        text->DeleteText(&all, 1, 1, 0);
-    return all.length > 0;
+    if (all.length <= 0)
+        return false;
+    zav::KPropertyBagRef look = text->data().lookOfNew(0, all.length);
+    for (const uint32_t id : { Chp::Actions, Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
+        look.remove(id);
+    for (const uint32_t id : kMathProps)
+        look.remove(id);
+    text->DeleteText(&all, 1, 1, 0);
+    text->SetTextProp({ 0, 1 }, look.get(), TxReplace, 0, 0, nullptr);
+    return true;
 }
 
 bool clearTexts(TableGraphic *table, const Range &range)

@@ -69,6 +69,9 @@ under.ForeColor.RGB = 0x0000FF;
 under.DashStyle = 4;
 const above = table.Cell(3, 2).Borders(1);
 same([above.Visible, above.Weight, above.ForeColor.RGB, above.DashStyle], [-1, 4.5, 0x0000FF, 4], "line that two cells share");
+under.Pattern = 5;
+under.BackColor.RGB = 0x00FF00;
+same([under.BackColor.RGB, under.Pattern], [0xFFFFFF, 5], "lines of cells are white between their dashes");
 table.Rows(2).Cells.Borders(8).Visible = false;
 same([1, 2, 3].map(row => table.Cell(row, 2).Borders(4).Visible), "-1,0,-1", "lines between columns");
 for (const member of ["FirstRow", "LastRow", "FirstCol", "LastCol", "HorizBanding", "VertBanding"]) {

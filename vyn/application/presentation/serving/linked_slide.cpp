@@ -13,22 +13,10 @@
 
 #include <QImage>
 
-/// The first one without a number; null when there is none of that number any more.
-static ISlide *slideOfNumber(IPresentation *presentation, int number)
-{
-    int count = 0;
-    presentation->slides()->getCount(&count);
-    for (int i = 0; i < count; ++i) {
-        if (!number || numberOf(presentation->slides()->item(i)) == number)
-            return presentation->slides()->item(i);
-    }
-    return nullptr;
-}
-
 HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
 {
     constexpr double Part = 0.5;
-    ISlide *slide = slideOfNumber(presentation, number);
+    ISlide *slide = number ? slideOfNumber(presentation, number) : presentation->slides()->item(0);
     if (!slide)
         return number ? LinkedSlideMissing : E_FAIL;
     const KDrawUtil4IO drawing(slide);

@@ -121,8 +121,8 @@ Color colorOf(FormatItem &item, ApiColorKind kind, int stop)
     case ColorOfLine:
         return foreColor(item.line().fill());
     case ColorOfLineBack: {
-        const Color back = backColor(item.line().fill());
-        return back.isEmpty() ? Color::fromRgb(0xFFFFFF) : back; // what shows between the dashes of a pattern
+        const Color back = item.hasLineBack() ? backColor(item.line().fill()) : Color();
+        return back.isEmpty() ? Color::fromRgb(0xFFFFFF) : back;
     }
     case ColorOfLineStop:
         return stopColor(item.line().fill(), stop);
@@ -153,6 +153,8 @@ HRESULT setColorOf(FormatItem &item, ApiColorKind kind, int stop, const Color &c
     case ColorOfLine:
     case ColorOfLineBack:
     case ColorOfLineStop: {
+        if (kind == ColorOfLineBack && !item.hasLineBack())
+            return S_OK;
         Fill fill = item.line().fill();
         if (!setFillColor(fill, fillKindOf(kind), stop, color))
             return E_INVALIDARG;

@@ -283,6 +283,13 @@ HRESULT KVynPictureFormat::HasLargeCompressiblePicture(int32_t *has)
     });
 }
 
+HRESULT KVynPictureFormat::CheckPictureBlips(BOOL *result)
+{
+    HRESULT hr = E_FAIL;
+    m_target->read(FormatReach::AsSelected, [&hr](FormatItem &) { return hr = S_OK; });
+    return FAILED(hr) ? hr : answer<BOOL>(result, 0);
+}
+
 /// Without its frame.
 static IKBlipAtom *originalOf(const Fill &picture)
 {

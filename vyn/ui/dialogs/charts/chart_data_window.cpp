@@ -14,6 +14,8 @@
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/io/clipboard/table_formats.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/ui/dialogs/save_key.h"
 #include "vyn/ui/registration.h"
 
@@ -344,22 +346,15 @@ public:
     void paste()
     {
         constexpr int MostPasted = 100000;
-        QString text = QApplication::clipboard()->text();
-        text.replace(QLatin1String("\r\n"), QLatin1String("\n"));
-        if (text.endsWith(QLatin1Char('\n')))
-            text.chop(1);
+        const QMimeData *copied = QApplication::clipboard()->mimeData();
         const Range range = selected();
-        if (text.isEmpty() || range.isEmpty())
-            return;
-        QVector<QStringList> lines;
-        int count = 0;
-        for (const QString &line : text.split(QLatin1Char('\n'))) {
-            lines.append(line.split(QLatin1Char('\t')));
-            count += lines.last().size();
-            if (count > MostPasted)
-                break;
-        }
-        sheet()->write(lines, range.top, range.left, exactNumbers(QApplication::clipboard()->mimeData()->html(), lines));
+        QVector<QStringList> lines = copied && !range.isEmpty() ? cellTextsIn(copied) : QVector<QStringList>();
+        int count = 0, rows = 0;
+        while (rows < lines.size() && count <= MostPasted)
+            count += lines[rows++].size();
+        lines.resize(rows);
+        if (!lines.isEmpty())
+            sheet()->write(lines, range.top, range.left, exactNumbers(htmlIn(copied), lines));
     }
 
 protected:

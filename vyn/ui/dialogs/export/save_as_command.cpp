@@ -1,4 +1,5 @@
 #include "core/app/command/command_factory.h"
+#include "core/app/style/icon_loader.h"
 #include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -11,12 +12,21 @@ namespace {
 class KxVynFileMenuFormatSaveAsCommand : public KTriggerCommand {
     Q_OBJECT
     Q_PROPERTY(int fileFormat MEMBER m_format) ///< a VySaveFormat
+    /// Without an icon of its own the command shows that of files which end so.
+    Q_PROPERTY(QString associateSuffix MEMBER m_suffix WRITE setAssociateSuffix)
 public:
     using KTriggerCommand::KTriggerCommand;
     void copyProperties(KCommand *target) override
     {
         KTriggerCommand::copyProperties(target);
         target->setProperty("fileFormat", m_format);
+        target->setProperty("associateSuffix", m_suffix);
+    }
+    void setAssociateSuffix(const QString &suffix)
+    {
+        m_suffix = suffix;
+        if (icon().isNull() && !suffix.isEmpty())
+            setIcon(KIconLoader::ofFile(QStringLiteral("any.") + suffix));
     }
     void update() override
     {
@@ -32,6 +42,7 @@ public:
 
 private:
     int m_format = FormatPptx;
+    QString m_suffix;
 };
 
 const KCommandRegistration<KxVynFileMenuFormatSaveAsCommand, KxMainWindow> command(u"KxVynFileMenuFormatSaveAsCommand");
