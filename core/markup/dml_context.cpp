@@ -152,6 +152,22 @@ void keepRelationship(const ReadContext &c, const QString &id, const QString &pl
     keep(*c.package, c.part, id, place, raw, dynamic_cast<SlideWays *>(c.host));
 }
 
+static std::function<LinkHosts(const drawing::AbstractShape *)> &linkHostMaker()
+{
+    static std::function<LinkHosts(const drawing::AbstractShape *)> maker;
+    return maker;
+}
+
+void setLinkHostMaker(std::function<LinkHosts(const drawing::AbstractShape *)> maker)
+{
+    linkHostMaker() = std::move(maker);
+}
+
+LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
+{
+    return linkHostMaker() ? linkHostMaker()(shape) : LinkHosts();
+}
+
 void keepElement(ReadContext &c, const char *place)
 {
     if (!c.raw) {

@@ -262,7 +262,7 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
     xml::Reader reader(shown.markup);
     if (!reader.readRoot())
         return;
-    ReadContext inner { reader, c.package, shown.part, c.pictures, c.fonts, nullptr, c.cache };
+    ReadContext inner { reader, c.package, shown.part, c.pictures, c.fonts, c.host, c.cache };
     QHash<unsigned, unsigned> ids;
     ShapeReader shapes(inner, ids);
     if (reader.name() == "spTree"_x)

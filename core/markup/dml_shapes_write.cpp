@@ -8,6 +8,7 @@
 #include "core/markup/ink_markup.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/shape_look.h"
+#include "core/markup/slide_ways.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -305,7 +306,8 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
 static QByteArray plainMarkup(AbstractShape *shape)
 {
     xml::Writer out;
-    WriteContext c { out, nullptr, QString(), {}, nullptr, nullptr, nullptr, "" };
+    const LinkHosts hosts = linkHostsOf(shape);
+    WriteContext c { out, nullptr, QString(), {}, nullptr, hosts.writer.get(), nullptr, "" };
     writeOwn(c, shape);
     return out.finish();
 }

@@ -1,6 +1,9 @@
 #pragma once
 #include "core/markup/dml.h"
 
+#include <functional>
+#include <memory>
+
 namespace dml {
 
 /// Hosts of documents with slides: by this, links in kept markup find their slide again when it is written elsewhere.
@@ -15,5 +18,14 @@ protected:
 
 /// As the other one, with links to slides.
 void keepRelationship(const ReadContext &, const QString &id, const QString &place, zav::RawParts &raw);
+
+/// For markup that is read again before it reaches a file: its links stay what they are. Slides are named by their numbers.
+/// Null members for documents without links, and in programs that don't register any.
+struct LinkHosts {
+    std::unique_ptr<ReadHost> reader;
+    std::unique_ptr<WriteHost> writer; ///< writes links and nothing else
+};
+LinkHosts linkHostsOf(const drawing::AbstractShape *);
+void setLinkHostMaker(std::function<LinkHosts(const drawing::AbstractShape *)> maker);
 
 }

@@ -17,6 +17,7 @@
 #include "core/smartart/grown_drawing.h"
 #include "core/smartart/kept_drawing.h"
 #include "core/smartart/registration.h"
+#include "core/smartart/shape_names.h"
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -30,6 +31,13 @@
 #include <cmath>
 
 namespace drawing::smartart {
+
+/// Where markup that a writer makes puts its pictures and links.
+struct Surroundings {
+    opc::PackageWriter *package = nullptr;
+    opc::Relationships *ways = nullptr;
+    dml::WriteHost *host = nullptr;
+};
 
 namespace {
 
@@ -63,18 +71,19 @@ std::shared_ptr<opc::Package> packageOf(Write &&write)
 
 /// The markup that one of the drawing's writers makes.
 template <class Write>
-Element written(Write &&write, opc::PackageWriter *package = nullptr, opc::Relationships *ways = nullptr)
+Element written(Write &&write, const Surroundings &around = {})
 {
     xml::Writer out;
     out.start("x").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
     out.attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     out.attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
-    dml::WriteContext context { out, package, kData };
-    if (ways)
-        context.relationships = *ways;
+    dml::WriteContext context { out, around.package, kData };
+    context.host = around.host;
+    if (around.ways)
+        context.relationships = *around.ways;
     write(context);
-    if (ways)
-        *ways = context.relationships;
+    if (around.ways)
+        *around.ways = context.relationships;
     const Element all = Element::parse(out.finish());
     return all.children.empty() ? Element() : all.children.front();
 }
@@ -144,6 +153,7 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const 
 
 Diagram::Diagram(GroupShape *group)
     : m_group(group)
+    , m_hosts(group ? dml::linkHostsOf(group) : dml::LinkHosts())
 {
     if (group && group->hasSmartArt()) {
         load();
@@ -161,6 +171,7 @@ Diagram::Diagram(GroupShape *group, DataModel model, Element layout, Element col
     , colors(std::move(colors))
     , style(std::move(style))
     , m_group(group)
+    , m_hosts(dml::linkHostsOf(group))
 {
 }
 
@@ -172,6 +183,7 @@ void Diagram::load()
         xml::Writer out;
         out.start("page");
         dml::WriteContext context { out, &writer, kPage };
+        context.host = m_hosts.writer.get();
         context.raw = &m_group->rawParts();
         dml::writeKept(context, "graphicData");
         writer.add(kPage, QStringLiteral("application/xml"), out.finish());
@@ -242,8 +254,9 @@ void Diagram::takeOverShapes()
         const size_t known = m_ways.size();
         const auto pictures = packageOf([&](opc::PackageWriter &writer) {
             for (const auto &[shape, drawn] : changed) {
-                takeOverText(shape, *drawn);
-                takeOverShape(shape, *drawn, writer, ways);
+                const Surroundings around { &writer, &ways, m_hosts.writer.get() };
+                takeOverText(shape, *drawn, around);
+                takeOverShape(shape, *drawn, around);
             }
             writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
         });
@@ -342,7 +355,7 @@ void Diagram::keepWords(const QString &shapeId, Element text)
     owner.children.insert(end, std::move(text));
 }
 
-void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
+void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around)
 {
     if (!shape->textFrame())
         return;
@@ -351,7 +364,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
     shown.erase(std::remove_if(shown.begin(), shown.end(), [this](const QString &id) { return !model.find(id); }), shown.end());
     const Element *before = shown.empty() ? nullptr : drawn.child("dsp:txBody");
     const Element now = plainText(
-        written([shape](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", shape->textFrame()); }), before ? *before : Element());
+        written([shape](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", shape->textFrame()); }, around), before ? *before : Element());
     std::vector<Element> paragraphs;
     for (const Element &paragraph : now.children) {
         if (paragraph.name == "a:p")
@@ -396,7 +409,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
     }
 }
 
-void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, opc::PackageWriter &writer, opc::Relationships &ways)
+void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around)
 {
     const QString id = drawn.attribute("modelId");
     const auto point = std::find_if(model.shapes.begin(), model.shapes.end(),
@@ -432,11 +445,13 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, opc::Pac
             written([&](dml::WriteContext &c) { dml::writeFill(c, now.fill); }), 1);
     else if (now.fill.type() == FillPicture && now.fill.blip().blipAtom())
         put({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" },
-            written([&](dml::WriteContext &c) { dml::writeFill(c, now.fill); }, &writer, &ways), 1);
+            written([&](dml::WriteContext &c) { dml::writeFill(c, now.fill); }, around), 1);
     if (now.outline != before.outline)
         put({ "a:ln" }, written([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", now.outline); }), 2);
     if (now.effects != before.effects && !now.effects.isNull())
         put({ "a:effectLst" }, written([&](dml::WriteContext &c) { dml::writeEffects(c, now.effects); }), 3);
+
+    keepNames(*point, namesOf(written([shape](dml::WriteContext &c) { dml::writeShape(c, shape); }, around)));
 
     // Places relative to the one that the layout found, so that they move along with it.
     Element &properties = point->ensureFirst("dgm:prSet");
@@ -558,7 +573,7 @@ QByteArray Diagram::packageWith(const Element &drawing, opc::Relationships drawi
     opc::Relationships dataWays;
     for (const Way &way : m_ways) {
         opc::Relationship own = way.relationship;
-        if (!own.external)
+        if (!own.external && !opc::Relationships::isType(own, "slide"))
             own.target = writer.copy(*way.package, own.target);
         if (own.target.isEmpty())
             continue;
@@ -581,7 +596,7 @@ QByteArray Diagram::packageWith(const Element &drawing, opc::Relationships drawi
     return writer.finish() ? buffer.data() : QByteArray();
 }
 
-static bool show(GroupShape *group, const QByteArray &bytes)
+static bool show(GroupShape *group, const QByteArray &bytes, dml::ReadHost *host)
 {
     const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(bytes);
     xml::Reader reader(package ? package->read(kPage) : QByteArray());
@@ -591,7 +606,7 @@ static bool show(GroupShape *group, const QByteArray &bytes)
     zbase::tv_stdptr<IKDrawingDataMgr> pictures;
     zbase::tv_stdptr<IKFontTable> fonts;
     tree->GetDrawingDataMgr(pictures.put());
-    dml::ReadContext context { reader, package.get(), kPage, pictures.get(), fontsOf(group, fonts) };
+    dml::ReadContext context { reader, package.get(), kPage, pictures.get(), fontsOf(group, fonts), host };
     dml::readDiagram(context, group);
     return true;
 }
@@ -737,7 +752,7 @@ bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes,
     model.shapeConnections = std::move(connections);
     if (m_group->hasDiagram())
         m_group->forgetDiagram();
-    const bool isShown = show(m_group, packageWith(drawing, {}));
+    const bool isShown = show(m_group, packageWith(drawing, {}), m_hosts.reader.get());
     if (isShown)
         names.giveBack(*this, m_group);
     if (isShown && s_listener)
@@ -1098,14 +1113,16 @@ Element Diagram::drawingOfShapes(opc::Relationships &ways)
         { Element("dsp:nvGrpSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvGrpSpPr") }),
             Element("dsp:grpSpPr") });
     const auto pictures = packageOf([&](opc::PackageWriter &writer) {
+        const Surroundings around { &writer, &ways, m_hosts.writer.get() };
         for (int i = 0; i < m_group->childCount(); ++i) {
             AbstractShape *shape = m_group->childAt(i);
             const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
-            Element own = origin ? written([shape](dml::WriteContext &c) { dml::writeShape(c, shape); }, &writer, &ways) : Element();
+            Element own = origin ? written([shape](dml::WriteContext &c) { dml::writeShape(c, shape); }, around) : Element();
             if (own.name != "p:sp" && own.name != "p:cxnSp") {
                 tree = Element();
                 return;
             }
+            const Element names = namesOf(own);
             own.name = "dsp:sp";
             fitToFrame(own, m_group);
             own.set("modelId", origin->name);
@@ -1113,7 +1130,7 @@ Element Diagram::drawingOfShapes(opc::Relationships &ways)
             for (Element &part : own.children) {
                 part.name = "dsp:" + part.name.mid(2);
                 if (part.name == "dsp:nvSpPr" || part.name == "dsp:nvCxnSpPr")
-                    part = Element("dsp:nvSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvSpPr") });
+                    part = Element("dsp:nvSpPr", {}, { names, Element("dsp:cNvSpPr") });
             }
             tree.children.push_back(std::move(own));
         }
@@ -1146,10 +1163,11 @@ bool Diagram::keepInto(zav::RawParts &raw)
             raw.append(part);
     }
     dml::ReadContext context { reader, package.get(), kPage };
+    context.host = m_hosts.reader.get();
     context.raw = &raw;
     const Element content = *Element::parse(package->read(kPage)).child("a:graphic")->child("a:graphicData");
     dml::keepMarkup(context, "graphicData", content.fragment(), kUri);
-    dml::keepRelationship(*package, kPage, QLatin1String(DrawingId), QStringLiteral("graphicData"), raw);
+    dml::keepRelationship(context, QLatin1String(DrawingId), QStringLiteral("graphicData"), raw);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // A diagram on a page: a group of shapes that keeps what it was made from.
 #include "core/markup/package.h"
+#include "core/markup/slide_ways.h"
 #include "core/smartart/data_model.h"
 
 #include <QList>
@@ -27,6 +28,7 @@ struct LaidShape;
 struct Looks;
 struct Layout;
 struct ShownPoint;
+struct Surroundings;
 
 /// The diagram as it is now: texts and looks that people gave its shapes are in the model. Changes of the members show
 /// when they are applied.
@@ -92,8 +94,8 @@ private:
     Element drawnWhenOpened(const dml::DiagramParts &parts) const;
     void restoreFrame();
     void takeOverShapes();
-    void takeOverShape(AbstractShape *shape, const Element &drawn, opc::PackageWriter &writer, opc::Relationships &ways);
-    void takeOverText(AbstractShape *shape, const Element &drawn);
+    void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
+    void takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around);
     void keepWords(const QString &shapeId, Element text);
     void forgetDeleted(const Element &drawing);
     void nameDefinitions();
@@ -112,6 +114,7 @@ private:
     std::vector<ShownPoint> shownPoints() const;
 
     GroupShape *m_group;
+    dml::LinkHosts m_hosts;
     Element m_drawing; ///< the shapes as they were when they were laid out
     bool m_isChanged = false; ///< some aren't like that any more
     DataModel m_laidOut; ///< what they were made from, if so

@@ -6,6 +6,7 @@
 #include "core/drawing/contrast.h"
 #include "core/markup/dml.h"
 #include "core/smartart/diagram_styles.h"
+#include "core/smartart/shape_names.h"
 
 #include <QHash>
 
@@ -167,7 +168,7 @@ public:
     Element write() const
     {
         Element shape("dsp:sp", { { "modelId", m_shape.point.attribute("modelId") } });
-        shape.children = { Element("dsp:nvSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvSpPr") }),
+        shape.children = { Element("dsp:nvSpPr", {}, { keptNames(m_shape.point), Element("dsp:cNvSpPr") }),
             properties() };
         const Element *style = m_style ? m_style->child("dgm:style") : nullptr;
         if (style) {

@@ -389,7 +389,7 @@ void KShowView::playNamedShow(const QString &name, bool returns)
     if (FAILED(m_show->GetNamedShow(name, slides.put())))
         return;
     m_left.push_back({ *m_order, returns });
-    m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, false);
+    m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, false, m_order->slide());
     showSlide(WithTransition);
 }
 

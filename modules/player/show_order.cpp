@@ -6,9 +6,10 @@
 
 #include <algorithm>
 
-ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops)
+ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops, ISlide *viewed)
     : m_presentation(presentation)
     , m_list(slides)
+    , m_viewed(viewed)
     , m_index(start)
     , m_loops(loops)
 {

@@ -10,8 +10,8 @@ struct IPresentation;
 /// Where a show is, and which slide comes when. Slides may be hidden or deleted while it runs: they are passed over.
 class ShowOrder {
 public:
-    /// start: index of the first slide to see.
-    ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops);
+    /// start: index of the first slide to see. viewed: the one seen before.
+    ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops, ISlide *viewed = nullptr);
     ~ShowOrder();
 
     /// Null behind the last one.

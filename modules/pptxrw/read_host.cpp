@@ -63,8 +63,22 @@ SlideNumbers::SlideNumbers(const opc::Package &package, const QString &mainPart)
     }
 }
 
+SlideNumbers SlideNumbers::inMemory()
+{
+    SlideNumbers numbers;
+    numbers.m_isInMemory = true;
+    return numbers;
+}
+
+int SlideNumbers::ofPart(const QString &part) const
+{
+    return m_isInMemory ? numberInMemory(part) : m_byPart.value(part).first;
+}
+
 QString SlideNumbers::address(const QString &part) const
 {
+    if (const int number = m_isInMemory ? numberInMemory(part) : 0)
+        return QStringLiteral("%1,0,").arg(number);
     const auto slide = m_byPart.constFind(part);
     return slide == m_byPart.constEnd() ? QString()
                                         : QStringLiteral("%1,%2,Slide %2").arg(slide->first).arg(slide->second);

@@ -15,8 +15,11 @@ public:
     SlideNumbers() = default;
     SlideNumbers(const opc::Package &package, const QString &mainPart);
 
+    /// For markup that no file holds: parts are named by the slides' own numbers.
+    static SlideNumbers inMemory();
+
     int ofId(unsigned id) const { return m_byId.value(id); } ///< 0: no such slide
-    int ofPart(const QString &part) const { return m_byPart.value(part).first; }
+    int ofPart(const QString &part) const;
     /// The slide has another number here than the file thinks.
     void setPlace(const QString &part, int number, int position) { m_byPart.insert(part, { number, position }); }
     /// "256,3,Slide 3": how links name a slide.
@@ -25,6 +28,7 @@ public:
 private:
     QHash<unsigned, int> m_byId;
     QHash<QString, std::pair<int, int>> m_byPart; ///< number and position
+    bool m_isInMemory = false;
 };
 
 /// What shapes of a presentation have beyond their drawing: placeholders, media, actions, fields.

@@ -1,5 +1,7 @@
 #pragma once
 // Words of the presentation markup, at the number of their enumerator.
+#include <QString>
+
 #include <iterator>
 #include <utility>
 
@@ -47,6 +49,16 @@ enum Action : int {
 };
 constexpr const char *kJumps[] = { "noaction", "nextslide", "previousslide", "firstslide", "lastslide",
     "lastslideviewed", "endshow" };
+
+/// Slides in markup that no file holds.
+inline QString partInMemory(int number)
+{
+    return QStringLiteral("ppt/slides/slide%1.xml").arg(number);
+}
+inline int numberInMemory(const QString &part)
+{
+    return part.section(QLatin1String("slide"), -1).section(QLatin1Char('.'), 0, 0).toInt();
+}
 
 /// How files number the ways to hash a password.
 constexpr std::pair<int, const char *> kHashAlgorithms[] = { { 1, "MD2" }, { 2, "MD4" }, { 3, "MD5" }, { 4, "SHA-1" },

@@ -54,6 +54,12 @@ const PageNames::Page *PageNames::findSlide(int number) const
     return find(m_slides.value(number));
 }
 
+QString PageNames::slidePart(int number) const
+{
+    const Page *slide = isInMemory ? nullptr : findSlide(number);
+    return isInMemory && number ? partInMemory(number) : slide ? slide->part : QString();
+}
+
 void WriteHost::keepTableStyle(const objtable::TableStyle &style)
 {
     tableStyles.add(style.id, style.markup);
@@ -245,11 +251,11 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
                 return { {}, QLatin1String("hlinkshowjump?jump=") + QLatin1String(jump) };
         }
         const int number = place.section(QLatin1Char(','), 0, 0).toInt();
-        const PageNames::Page *slide = pages.findSlide(number & int(SlideNumberMask));
-        if (!c.package) // only compared
-            return { pages.isForAnySlides ? QString() : place, QStringLiteral("hlinksldjump") };
-        if (slide)
-            return { c.relate("slide", slide->part), QStringLiteral("hlinksldjump") };
+        if (!c.package) // only compared: its place and title may change
+            return { pages.isForAnySlides ? QString() : QString::number(number), QStringLiteral("hlinksldjump") };
+        const QString slide = pages.slidePart(number & int(SlideNumberMask));
+        if (!slide.isEmpty())
+            return { c.relate("slide", slide), QStringLiteral("hlinksldjump") };
         if (!number || !pages.source) // the slide that it led to is gone
             return { {}, {}, false };
         const QByteArray title = QUrl::toPercentEncoding(getSlideTitleText(slideOfNumber(pages.source, number)));
@@ -278,7 +284,7 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKAc
     case ActionNamedSlideShow: {
         const QString name = toQString(setting->GetSlideShowName());
         const int id = pages.showIds.value(name, -1);
-        if (id < 0 && c.package && !pages.source)
+        if (id < 0 && c.package && !pages.source && !pages.isInMemory)
             return { {}, {}, false };
         const QString show = id < 0 ? QLatin1String("name=") + QString::fromLatin1(QUrl::toPercentEncoding(name))
                                     : QStringLiteral("id=%1").arg(id);

@@ -23,6 +23,8 @@ public:
     void insert(ISlideBase *page, const Page &place);
     const Page *find(ISlideBase *page) const; ///< null for pages that are not written
     const Page *findSlide(int number) const;
+    /// Empty for slides that are not written.
+    QString slidePart(int number) const;
     /// The page that was read from that part.
     const Page *findOrigin(const opc::Package *package, const QString &part) const;
 
@@ -30,6 +32,7 @@ public:
     /// For pages that go to other open presentations: the one that they come from. Links to what stays behind work there.
     KPresentation *source = nullptr;
     bool isForAnySlides = false; ///< only compared, with pages of presentations whose slides have other numbers
+    bool isInMemory = false; ///< no file: see SlideNumbers::inMemory
 
 private:
     std::unordered_map<ISlideBase *, Page> m_pages;
@@ -49,7 +52,7 @@ public:
     void writeActions(dml::WriteContext &, drawing::AbstractShape *, IUnknown *runActions) override;
     const drawing::Fill *linkFill(IUnknown *runActions) override;
     IKBlipAtom *bulletPicture(int index) override;
-    QString slidePart(int number) override { return m_pages.findSlide(number) ? m_pages.findSlide(number)->part : QString(); }
+    QString slidePart(int number) override { return m_pages.slidePart(number); }
     void keepTableStyle(const objtable::TableStyle &style) override;
 
     TableStyleList tableStyles;

@@ -106,10 +106,10 @@ QByteArray textElements(ISlide *slide, AbstractVisual *page)
     return out;
 }
 
-QByteArray linkElements(ISlide *slide, AbstractVisual *page, const std::function<QString(const QString &place)> &slideAddress)
+QByteArray linkElements(const std::vector<SlideLink> &all, const std::function<QString(const QString &place)> &slideAddress)
 {
     QByteArray out;
-    for (const SlideLink &link : slideLinks(slide, page->getContext())) {
+    for (const SlideLink &link : all) {
         const QString address = link.address.isEmpty() ? slideAddress(link.place) : safeAddress(link.address);
         if (address.isEmpty())
             continue;

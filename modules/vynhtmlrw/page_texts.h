@@ -3,10 +3,12 @@
 #include <QByteArray>
 
 #include <functional>
+#include <vector>
 
 class AbstractVisual;
 class QString;
 struct ISlide;
+struct SlideLink;
 
 namespace vynhtmlrw {
 
@@ -15,8 +17,10 @@ QByteArray escaped(const QString &text);
 /// Empty for addresses that would run something.
 QString safeAddress(const QString &address);
 
-/// SVG elements in twips of the slide. `page` shows it; `slideAddress` names the page's own place for a slide.
+// SVG elements in twips of the slide.
+/// `page` shows it.
 QByteArray textElements(ISlide *slide, AbstractVisual *page);
-QByteArray linkElements(ISlide *slide, AbstractVisual *page, const std::function<QString(const QString &place)> &slideAddress);
+/// slideAddress: names the page's own place for a slide.
+QByteArray linkElements(const std::vector<SlideLink> &all, const std::function<QString(const QString &place)> &slideAddress);
 
 }

@@ -101,11 +101,11 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
                 visual->paint(&painter, {});
             }
             texts = textElements(slide, visual);
-            links = linkElements(slide, visual, [&](const QString &place) {
-                const int target = slideOfLink(presentation, i, place);
-                const bool isShown = target >= 0 && !presentation->slides()->item(target)->isHidden();
-                return isShown ? QLatin1Char('#') + QString::fromLatin1(anchor(target)) : QString();
-            });
+        });
+        links = linkElements(generator.links(slide, { QPointF(), page }), [&](const QString &place) {
+            const int target = slideOfLink(presentation, i, place);
+            const bool isShown = target >= 0 && !presentation->slides()->item(target)->isHidden();
+            return isShown ? QLatin1Char('#') + QString::fromLatin1(anchor(target)) : QString();
         });
         const QByteArray twips = "\" transform=\"scale(" + QByteArray::number(scale) + ")\">\n";
         device->write("<section id=\"" + anchor(i) + "\">\n<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 "

@@ -6,3 +6,5 @@ void registerTextClipboard();
 void registerConverter();
 /// Texts whose headings become slides.
 void registerOutlines();
+/// Shapes of diagrams keep their links. Once, by registerParts().
+void registerLinkHosts();

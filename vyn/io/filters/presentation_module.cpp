@@ -1,6 +1,8 @@
 #include "vyn/io/filters/presentation_module.h"
 
 #include "core/base/module_loader.h"
+#include "core/markup/slide_ways.h"
+#include "vyn/io/registration.h"
 
 template <class Entry, class... Arguments>
 static HRESULT call(const char *name, Arguments... arguments)
@@ -8,6 +10,18 @@ static HRESULT call(const char *name, Arguments... arguments)
     KModule module(QStringLiteral("pptxrw"));
     auto *entry = module.load() ? module.resolve<Entry>(name) : nullptr;
     return entry ? entry(arguments...) : E_FAIL;
+}
+
+void registerLinkHosts()
+{
+    dml::setLinkHostMaker([](const drawing::AbstractShape *shape) {
+        KModule module(QStringLiteral("pptxrw"));
+        auto *make = module.load() ? module.resolve<MakeLinkHostsEntry>("MakeLinkHosts") : nullptr;
+        dml::LinkHosts hosts;
+        if (make)
+            make(shape, &hosts);
+        return hosts;
+    });
 }
 
 HRESULT exportPages(IStream *stream, IPresentation *presentation, const PageList &pages)

@@ -12,6 +12,9 @@ struct IStream;
 class KTextStreamBase;
 class VynShapeTree;
 struct TxPart;
+namespace dml {
+struct LinkHosts;
+}
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -69,6 +72,7 @@ HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece);
 HRESULT exportMetroBlob(IStream *stream, drawing::AbstractShape *shape);
 
 // The module's entries.
+using MakeLinkHostsEntry = void(const drawing::AbstractShape *, dml::LinkHosts *);
 using CompareDesignObjectsEntry = HRESULT(IMaster *, IMaster *, bool);
 using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
 using ImportSlidesEntry = HRESULT(SlidesImportEnvParam *);

@@ -21,6 +21,7 @@ void registerParts()
     registerChartShapes();
     registerTextClipboard();
     registerConverter();
+    registerLinkHosts();
     registerOutlines();
     registerAutomation();
     registerShows();

@@ -246,3 +246,30 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
     same(child.Shape.Name.length > 0, true, "the box of a new node");
     same(node.Children.Count, before + 1, "children after a new layout");
 }
+{
+    // Boxes and words lead where people said, also when the diagram is laid out anew, and slides may move meanwhile
+    const deck = Application.Presentations.Add();
+    const target = [1, 2, 3].map(place => deck.Slides.Add(place, 12))[2].SlideID;
+    const made = deck.Slides(1).Shapes.AddSmartArt(Application.SmartArtLayouts.Item(1), 50, 50, 600, 300), [first, second] = [1, 2].map(i => made.GroupItems.Item(i));
+    made.SmartArt.AllNodes(2).Text = "read more here";
+    first.AlternativeText = "A box";
+    first.ActionSettings(1).Hyperlink.Address = "https://example.org/box";
+    second.ActionSettings(1).Hyperlink.SubAddress = target + ",3,";
+    second.TextFrame.TextRange.Characters(6, 4).ActionSettings(1).Hyperlink.Address = "https://example.org/word";
+    const check = (deck, what) => {
+        const links = [...deck.Slides(1).Hyperlinks].map(link => link.Address || link.SubAddress.split(",")[0]);
+        same([deck.Slides(1).Shapes(1).GroupItems.Item(1).AlternativeText, ...links], ["A box", "https://example.org/box", target, "https://example.org/word"], "links " + what);
+    };
+    check(deck, "of a diagram");
+    deck.SaveAs(arguments[0] + "/links.pptx");
+    deck.Close();
+    const copy = Application.Presentations.Open(arguments[0] + "/links.pptx");
+    check(copy, "of the file");
+    copy.Slides(1).Shapes(1).SmartArt.AllNodes(2).AddNode().Text = "new";
+    check(copy, "of a diagram with one more point");
+    copy.Slides(3).MoveTo(1);
+    copy.Slides(2).MoveTo(1);
+    copy.SaveAs(arguments[0] + "/moved.pptx");
+    copy.Close();
+    check(Application.Presentations.Open(arguments[0] + "/moved.pptx"), "after a slide has moved");
+}

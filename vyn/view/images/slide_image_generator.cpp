@@ -117,12 +117,12 @@ QImage paintSlide(ISlideBase *slide, const QSize &pixels, int view)
 
 std::vector<SlideLink> SlideImgGenerator::links(ISlideBase *slide, const QRectF &target)
 {
-    SlideLayer *layer = slide->getSlideLayer();
-    AbstractVisual *visual = layer->getVisual(m_context);
-    if (!visual)
-        return {};
-    visual->setGeometry(target);
-    std::vector<SlideLink> found = slideLinks(slide, m_context);
-    layer->destroyDataOfView(m_context);
+    std::vector<SlideLink> found;
+    for (ISlideBase *page = slide; page; page = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr) {
+        withVisual(page, target, [&](AbstractVisual *) {
+            const std::vector<SlideLink> own = slideLinks(page, m_context);
+            found.insert(found.begin(), own.begin(), own.end()); // those of the master lie below
+        });
+    }
     return found;
 }

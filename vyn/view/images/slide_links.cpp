@@ -6,9 +6,11 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -126,6 +128,18 @@ void markFollowed(ISlideBase *slide, const QString &address, const QString &plac
         visitLinks(tree->childAt(i), mark);
 }
 
+static int firstOfShow(IPresentation *presentation, const QString &name)
+{
+    const auto shows = customShowsOf(presentation);
+    zbase::tv_stdptr<INamedSlideShow> show;
+    zbase::tv_stdptr<ISlide> first;
+    int id = 0, index = -1;
+    if (shows && SUCCEEDED(shows->FindByName(wstr(name), show.put())) && show && SUCCEEDED(show->GetSlideId(0, &id))
+        && SUCCEEDED(presentation->slides()->getById(id, first.put())))
+        presentation->slides()->indexOf(first.get(), &index);
+    return index;
+}
+
 int slideOfLink(IPresentation *presentation, int current, const QString &place)
 {
     const QStringList parts = place.split(QLatin1Char(','));
@@ -155,5 +169,7 @@ int slideOfLink(IPresentation *presentation, int current, const QString &place)
         target = std::min(current + 1, count - 1);
     else if (word == QLatin1String("PREV"))
         target = std::max(current - 1, 0);
+    else
+        target = firstOfShow(presentation, parts.mid(2).join(QLatin1Char(',')));
     return target;
 }

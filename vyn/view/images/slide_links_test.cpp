@@ -61,19 +61,27 @@ TEST_F(ShapesTest, followedLinksAreMarked)
 
 TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
 {
-    const auto shape = box();
-    tv_stdptr<vynoldapi::ActionSettings> actions;
-    tv_stdptr<vynoldapi::ActionSetting> click;
-    tv_stdptr<vynoldapi::Hyperlink> link;
-    ASSERT_EQ(S_OK, shape->get_ActionSettings(actions.put()));
-    ASSERT_EQ(S_OK, actions->Item(1, click.put()));
-    ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
-    ASSERT_EQ(S_OK, link->put_Address(tv_bstr("https://one.example/").get()));
+    const auto link = [](vynoldapi::Shape *shape, const char *address) {
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        ASSERT_EQ(S_OK, shape->get_ActionSettings(actions.put()));
+        ASSERT_EQ(S_OK, actions->Item(1, click.put()));
+        ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
+        ASSERT_EQ(S_OK, link->put_Address(tv_bstr(address).get()));
+    };
+    link(box().get(), "https://one.example/");
+    tv_stdptr<vynoldapi::Shapes> below;
+    tv_stdptr<vynoldapi::Shape> button;
+    ASSERT_EQ(S_OK, createShapes(presentation, slide()->getFollowedSlide()->getShapeTree(), below.put()));
+    ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 50, button.put()));
+    link(button.get(), "https://home.example/");
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
-    ASSERT_EQ(1u, links.size());
-    EXPECT_EQ(QStringLiteral("https://one.example/"), links[0].address);
-    EXPECT_FALSE(links[0].rect.isEmpty());
+    ASSERT_EQ(2u, links.size());
+    EXPECT_EQ(QStringLiteral("https://home.example/"), links[0].address) << "below the slide's own";
+    EXPECT_EQ(QStringLiteral("https://one.example/"), links[1].address);
+    EXPECT_FALSE(links[1].rect.isEmpty());
 }
 
 TEST_F(ShapesTest, linksKnowSlidesThatWereMovedOrDeleted)
