@@ -9,7 +9,9 @@
 #include <QSet>
 #include <QtEndian>
 #include <QVector>
+#include <algorithm>
 #include <memory>
+#include <utility>
 
 namespace TxFonts {
 
@@ -192,15 +194,6 @@ QString substitute(const QString &name, Kind kind)
     return fonts.families.isEmpty() ? QStringLiteral("sans-serif") : fonts.families.first();
 }
 
-const TxFontFit *fitOf(const QString &missing)
-{
-    for (const NamedFit &each : kFontFits) {
-        if (!missing.compare(QLatin1String(each.name), Qt::CaseInsensitive))
-            return &each.fit;
-    }
-    return nullptr;
-}
-
 // ------------------------------------------------------------------------------------------------------------- faces
 
 QFont font(const QString &family, double size, bool bold, bool italic)
@@ -224,6 +217,42 @@ static const QRawFont &rawFont(const QString &family, bool bold = false, bool it
     if (found == fonts.end())
         found = fonts.insert(key, QRawFont::fromFont(font(family, 1000, bold, italic)));
     return *found;
+}
+
+/// Of running text, for a size of 1.
+static double letterWidth(const QString &family, bool bold)
+{
+    static const QString usual = QStringLiteral("                  eeeeeeeeeetttttttaaaaaaaoooooonnnnnniiiiiisssssrrrrrhhhhhllllddddcccuuummffppggwwyybvk,.TSA");
+    const QRawFont &font = rawFont(family, bold);
+    double width = 0;
+    for (const QPointF &advance : font.advancesForGlyphIndexes(font.glyphIndexesForString(usual)))
+        width += advance.x();
+    return width / usual.size() / font.pixelSize();
+}
+
+const TxFontFit *fitOf(const QString &missing)
+{
+    thread_local QHash<QString, TxFontFit> known;
+    thread_local int knownGeneration = -1;
+    if (std::exchange(knownGeneration, s_generation) != s_generation)
+        known.clear();
+    auto found = known.find(missing);
+    if (found == known.end()) {
+        found = known.insert(missing, {});
+        // "Roboto Light" takes about the room of "Roboto", "Roboto Mono" has a substitute of its own.
+        for (QString stem = missing; !stem.isEmpty(); stem.truncate(std::max(0, stem.lastIndexOf(QLatin1Char(' '))))) {
+            const auto *room = std::find_if(std::begin(kFontRooms), std::end(kFontRooms),
+                [&](const NamedRoom &each) { return !stem.compare(QLatin1String(each.name), Qt::CaseInsensitive); });
+            if (room != std::end(kFontRooms) && installedFamily(stem).isEmpty()) {
+                const QString family = substitute(missing);
+                const auto spacing = [&](double width, bool bold) { return width > 0 ? width - letterWidth(family, bold) : 0; };
+                *found = { room->ascent, room->descent, spacing(room->width, false), spacing(room->boldWidth, true) };
+            }
+            if (found->ascent > 0 || !installedFamily(stem).isEmpty() || installed().substitutes.contains(stem.toCaseFolded()))
+                break;
+        }
+    }
+    return found->ascent > 0 ? &*found : nullptr;
 }
 
 bool hasCharacter(const QString &family, uint32_t character)

@@ -14,8 +14,8 @@ struct TxFontMetrics {
 
 /// The room that letters of a missing font took, for a size of 1.
 struct TxFontFit {
-    double ascent, descent; ///< of its lines
-    double spacing, boldSpacing; ///< between its substitute's letters, so that words are as long
+    double ascent = 0, descent = 0; ///< of its lines
+    double spacing = 0, boldSpacing = 0; ///< between its substitute's letters, so that words are as long
 };
 
 namespace TxFonts {

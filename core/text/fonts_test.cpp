@@ -1,0 +1,34 @@
+#include "core/text/fonts.h"
+
+#include <gtest/gtest.h>
+
+#include <QFontMetricsF>
+
+#include <cmath>
+
+TEST(Fonts, missingOnesLeaveTheirRoomToSubstitutes)
+{
+    const struct {
+        const char *name, *like; ///< null: the substitute takes its own room
+    } cases[] = {
+        { "Lexend Light", "Lexend" }, { "lexend", "Lexend" }, { "Roboto Mono", nullptr }, { "Arial", nullptr },
+        { "Nobody's Font", nullptr },
+    };
+    for (const auto &c : cases) {
+        const TxFontFit *fit = TxFonts::fitOf(QString::fromUtf8(c.name));
+        ASSERT_EQ(c.like != nullptr, fit != nullptr) << c.name;
+        if (c.like) {
+            EXPECT_EQ(TxFonts::fitOf(QString::fromUtf8(c.like))->ascent, fit->ascent) << c.name;
+            EXPECT_LT(std::abs(fit->spacing), 0.05) << c.name;
+        }
+    }
+    // Whatever stands for it, a wide font stays wider than a narrow one.
+    const auto room = [](const char *name) {
+        const QString font = QString::fromUtf8(name), words = QStringLiteral("Room for many letters");
+        return QFontMetricsF(TxFonts::font(TxFonts::substitute(font), 1000, false, false)).horizontalAdvance(words) / 1000
+            + words.size() * TxFonts::fitOf(font)->spacing;
+    };
+    EXPECT_LT(room("Oswald"), room("Lato"));
+    EXPECT_LT(room("Lato"), room("Open Sans"));
+    EXPECT_LT(room("Open Sans"), room("Montserrat"));
+}
