@@ -2,6 +2,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape_tree.h"
 #include "core/store/block.h"
+#include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -104,6 +105,7 @@ void scaleText(AbstractTextFrame *frame, double factor)
     scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor);
     // Placeholders take their sizes from masters, which change with the page. Nobody changes those of other text.
     const bool isInheritedScaled = frame->isPlaceHolder();
+    const ExactRuns exact(frame->mathFace());
     TxBeanGCPRange run;
     for (int pos = 0; pos < text->GetLength(); pos = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
