@@ -594,6 +594,17 @@ Range sourceRange(const Node &root, bool *inColumns)
     return all;
 }
 
+Range withSheet(Range cells, const Node &root, const Workbook *workbook)
+{
+    for (const Node *series : allSeriesOf(root)) {
+        for (const char *data : { "c:val", "c:yVal", "c:tx" })
+            cells.sheet = cells.sheet.isEmpty() ? cellsOf(*series, data).sheet : cells.sheet;
+    }
+    if (cells.sheet.isEmpty() && workbook)
+        cells.sheet = workbook->sheetNames().first();
+    return cells;
+}
+
 Node *addSeries(Node &root, Node *group)
 {
     std::vector<Node *> groups = groupsOf(root);

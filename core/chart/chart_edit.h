@@ -31,6 +31,8 @@ void changeSeriesType(Node &root, int series, ChartType type, bool secondary);
 std::unique_ptr<Node> newChart(ChartType type, Workbook &workbook);
 /// Where the values of all series lie, with names and categories; empty when they don't form one block.
 Range sourceRange(const Node &root, bool *inColumns = nullptr);
+/// What was named without its sheet lies on that of the chart's data.
+Range withSheet(Range cells, const Node &root, const Workbook *workbook);
 /// Makes a series of each column, or row, of the range. The first ones hold names and categories: as many as is said here,
 /// else what the cells look like.
 struct LabelCounts {

@@ -638,6 +638,14 @@ void SceneBuilder::dataTable()
 
 // ------------------------------------------------------------------------------------------------------------ the whole
 
+/// Around words as they are turned.
+static QRectF boxOf(const SceneText &text)
+{
+    QTransform turned;
+    turned.rotate(text.rotation);
+    return turned.mapRect(text.box.translated(-text.box.center())).translated(text.box.center());
+}
+
 Scene SceneBuilder::build()
 {
     const Look &look = m_source.look;
@@ -677,6 +685,9 @@ Scene SceneBuilder::build()
     const QRectF plot = m_layout.plot();
     m_scene.plot = { plot.topLeft() * TwipsPerPoint, plot.size() * TwipsPerPoint };
     m_scene.legend = { m_layout.legendBox().topLeft() * TwipsPerPoint, m_layout.legendBox().size() * TwipsPerPoint };
+    m_scene.reach = m_scene.plot;
+    for (const SceneText &text : m_scene.texts)
+        m_scene.reach |= boxOf(text);
     return std::move(m_scene);
 }
 
@@ -727,12 +738,8 @@ QRectF Scene::bounds(const PartRef &element) const
             bounds = bounds.isNull() ? item.path.boundingRect() : bounds.united(item.path.boundingRect());
     }
     for (const SceneText &text : texts) {
-        if (!belongs(text.of))
-            continue;
-        QTransform turned;
-        turned.rotate(text.rotation);
-        const QRectF box = turned.mapRect(text.box.translated(-text.box.center())).translated(text.box.center());
-        bounds = bounds.isNull() ? box : bounds.united(box);
+        if (belongs(text.of))
+            bounds = bounds.isNull() ? boxOf(text) : bounds.united(boxOf(text));
     }
     return bounds;
 }

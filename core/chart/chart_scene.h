@@ -90,6 +90,7 @@ struct Scene {
     std::vector<SceneText> texts; ///< over all items
     QRectF plot; ///< without the words around it
     QRectF legend; ///< null when it is as large as its entries
+    QRectF reach; ///< what may be painted: words and a plot that were placed by hand can lie outside of the chart
 
     /// The topmost element at a point. `reach`: how far beside a thin line it is still found.
     PartRef at(const QPointF &point, double reach) const;

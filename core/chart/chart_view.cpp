@@ -39,6 +39,11 @@ KCTChartLayer *ChartVisual::chart() const
     return static_cast<KCTChartLayer *>(getModel());
 }
 
+QRectF ChartVisual::boundingRectSelf(int flag) const
+{
+    return flag && !rect().isEmpty() && chart()->frame() ? rect() | chart()->scene(rect().size())->reach : rect();
+}
+
 static void paintSelected(QPainter *painter, const Scene &scene, const PartRef &element)
 {
     const QRectF bounds = scene.bounds(element);

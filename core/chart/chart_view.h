@@ -20,7 +20,7 @@ public:
 
     KCTChartLayer *chart() const;
     bool isLayerVisual() const override { return true; }
-    QRectF boundingRectSelf(int = 0) const override { return rect(); }
+    QRectF boundingRectSelf(int flag = 0) const override;
     void paintEvent(VisualPaintEvent *event) override;
     /// The frame is taken as any shape; the control only listens.
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;

@@ -3,7 +3,6 @@
 #include "core/chart/cell_formula.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
-#include "core/runtime/number_format.h"
 
 #include <QBuffer>
 #include <QElapsedTimer>
@@ -181,13 +180,13 @@ QString Cell::value() const
 
 Workbook::Workbook()
     : m_sheets { { QStringLiteral("Sheet1"), QStringLiteral("xl/worksheets/sheet1.xml"), std::make_shared<Cells>(), true } }
-    , m_formats { 0 }
+    , m_styles(1)
 {
 }
 
 void Workbook::readStyles(const QByteArray &markup)
 {
-    m_formats.clear();
+    m_styles.clear();
     xml::Reader xml(markup);
     if (xml.readRoot()) {
         for (xml::Children part(xml); part.next();) {
@@ -197,16 +196,16 @@ void Workbook::readStyles(const QByteArray &markup)
             for (xml::Children each(xml); each.next();) {
                 const int number = int(xml.integer("numFmtId"_x));
                 if (isCells)
-                    m_formats.push_back(number);
+                    m_styles.push_back({ number, int(m_styles.size()) });
                 else
                     m_patterns.insert(number, xml.string("formatCode"_x));
             }
         }
     }
-    m_readFormats = markup.contains("</cellXfs>") && markup.contains("<styleSheet") ? m_formats.size() : 0;
+    m_readStyles = markup.contains("</cellXfs>") && markup.contains("<styleSheet") ? m_styles.size() : 0;
     m_lastReadPattern = lastPattern();
-    if (m_formats.empty())
-        m_formats.push_back(0);
+    if (m_styles.empty())
+        m_styles.emplace_back();
 }
 
 int Workbook::lastPattern() const
@@ -414,20 +413,28 @@ static QByteArray withoutOtherTexts(const QByteArray &texts, const QSet<int> &us
 
 QByteArray Workbook::withNewStyles(const QByteArray &styles) const
 {
-    QByteArray patterns, cells;
-    for (size_t i = m_readFormats; i < m_formats.size(); ++i) {
-        const QByteArray number = QByteArray::number(m_formats[i]);
-        cells += "<xf numFmtId=\"" + number + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\" applyNumberFormat=\"1\"/>";
-        if (const QString pattern = m_patterns.value(m_formats[i]); !pattern.isEmpty() && m_formats[i] > m_lastReadPattern)
-            patterns += "<numFmt numFmtId=\"" + number + "\" formatCode=\"" + escaped(pattern) + "\"/>";
-    }
-    if (cells.isEmpty())
+    if (m_styles.size() <= m_readStyles)
         return styles;
+    // Each looks like one that was there, but for its numbers.
+    QString text = QString::fromUtf8(styles), cells;
+    static const QRegularExpression look(QStringLiteral("<xf\\b[^>]*?(?:/>|>.*?</xf>)"), QRegularExpression::DotMatchesEverythingOption),
+        numbers(QStringLiteral("\\s(?:numFmtId|applyNumberFormat)=\"[^\"]*\""));
+    QStringList looks;
+    for (auto all = look.globalMatch(text, std::max(0, text.indexOf(QLatin1String("<cellXfs")))); all.hasNext();)
+        looks.append(all.next().captured().remove(numbers));
+    QByteArray patterns;
+    QSet<int> written;
+    for (size_t i = m_readStyles; i < m_styles.size(); ++i) {
+        const int number = m_styles[i].pattern;
+        cells += looks.value(m_styles[i].look).replace(0, 3, QStringLiteral("<xf numFmtId=\"%1\" applyNumberFormat=\"1\"").arg(number));
+        if (const QString pattern = m_patterns.value(number); !pattern.isEmpty() && number > m_lastReadPattern && !written.contains(number))
+            patterns += "<numFmt numFmtId=\"" + QByteArray::number(number) + "\" formatCode=\"" + escaped(pattern) + "\"/>";
+        written.insert(number);
+    }
     // The counts may be left out, and would be wrong now.
-    QString text = QString::fromUtf8(styles);
     static const QRegularExpression counts(QStringLiteral("(<(?:numFmts|cellXfs)\\b[^>]*?)\\s+count=\"\\d*\"")), start(QStringLiteral("<styleSheet\\b[^>]*>"));
     text.replace(counts, QStringLiteral("\\1"));
-    text.replace(QLatin1String("</cellXfs>"), QString::fromUtf8(cells) + QLatin1String("</cellXfs>"));
+    text.replace(QLatin1String("</cellXfs>"), cells + QLatin1String("</cellXfs>"));
     if (text.contains(QLatin1String("</numFmts>")))
         text.replace(QLatin1String("</numFmts>"), QString::fromUtf8(patterns) + QLatin1String("</numFmts>"));
     else if (!patterns.isEmpty())
@@ -466,15 +473,16 @@ QByteArray Workbook::write() const
             patterns += "<numFmt numFmtId=\"" + QByteArray::number(pattern.key()) + "\" formatCode=\"" + escaped(pattern.value()) + "\"/>";
         if (!patterns.isEmpty())
             patterns = "<numFmts count=\"" + QByteArray::number(m_patterns.size()) + "\">" + patterns + "</numFmts>";
-        for (const int number : m_formats)
-            cellStyles += "<xf numFmtId=\"" + QByteArray::number(number) + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"" + (number ? " applyNumberFormat=\"1\"/>" : "/>");
+        for (const Style &style : m_styles)
+            cellStyles += "<xf numFmtId=\"" + QByteArray::number(style.pattern) + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\""
+                + (style.pattern ? " applyNumberFormat=\"1\"/>" : "/>");
         writer.add(styles, types + QLatin1String("styles+xml"),
             head + "<styleSheet xmlns=\"" + kMain + "\">" + patterns
                 + "<fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/><family val=\"2\"/></font></fonts>"
                   "<fills count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill patternType=\"gray125\"/></fill></fills>"
                   "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
                   "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\"/></cellStyleXfs>"
-                  "<cellXfs count=\"" + QByteArray::number(int(m_formats.size())) + "\">" + cellStyles
+                  "<cellXfs count=\"" + QByteArray::number(int(m_styles.size())) + "\">" + cellStyles
                 + "</cellXfs><cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles></styleSheet>");
         // Programs that fill in charts expect the texts here, though files may do without.
         QStringList texts;
@@ -601,48 +609,103 @@ void Workbook::clear(const QString &sheet, int row, int column)
         cells.erase(found);
 }
 
-void Workbook::type(const QString &sheet, int row, int column, const QString &text)
+void Workbook::clear(const QString &sheet)
 {
-    const QString typed = text.trimmed();
-    if (typed.isEmpty()) {
+    edit(sheet).clear();
+}
+
+namespace {
+
+struct Amount {
+    double number;
+    QString sign; ///< "%" or that of a currency
+    QString pattern; ///< null when it was typed without any look
+};
+
+/// Amounts have a currency's sign on one side, and losses stand in brackets.
+std::optional<Amount> readAmount(const QString &typed, const QLocale &signs)
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+-]?)(\\p{Sc}?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*(\\p{Sc}?)(\\))?\\s*$"));
+    const QRegularExpressionMatch parts = form.match(typed);
+    const QString digits = parts.captured(4), before = parts.captured(3), after = parts.captured(6), share = parts.captured(5);
+    const bool isLoss = !parts.captured(1).isEmpty(), isNegative = isLoss || parts.captured(2) == QLatin1String("-");
+    bool good = false;
+    const double number = signs.toDouble(digits, &good) / (share.isEmpty() ? 1 : 100);
+    if (!good || !std::isfinite(number) || isLoss == parts.captured(7).isEmpty())
+        return {};
+    Amount amount { isNegative ? -number : number, share + before + after, {} };
+    // Who types 4,305,000 wants to read it so on the axis, too.
+    const bool hasGroups = digits.contains(signs.groupSeparator());
+    if (!hasGroups && !isLoss && amount.sign.isEmpty())
+        return amount;
+    const QString decimals = digits.section(signs.decimalPoint(), 1);
+    amount.pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0"))
+        + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0'))) + share;
+    if (!before.isEmpty())
+        amount.pattern.prepend(QLatin1Char('"') + before + QLatin1Char('"'));
+    if (!after.isEmpty())
+        amount.pattern += QStringLiteral(" \"") + after + QLatin1Char('"');
+    if (isLoss)
+        amount.pattern = amount.pattern + QStringLiteral(";(") + amount.pattern + QLatin1Char(')');
+    return amount;
+}
+
+QLocale otherSigns(const QLocale &signs)
+{
+    return QLocale(signs.decimalPoint() == QLatin1Char('.') ? QLocale::German : QLocale::English);
+}
+
+}
+
+QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact)
+{
+    const QLocale own = currentLocale(), other = otherSigns(own);
+    bool isOther = false;
+    for (int i = 0; i < texts.size(); ++i) {
+        const QStringList known = exact.value(i);
+        for (int k = 0; k < texts[i].size(); ++k) {
+            const std::optional<Amount> one = readAmount(texts[i][k], own), two = readAmount(texts[i][k], other);
+            bool isKnown = false;
+            const double number = known.value(k).toDouble(&isKnown);
+            if (one && two && (!isKnown || one->number == two->number))
+                continue;
+            if (one && (!two || std::abs(one->number - number) <= std::abs(two->number - number)))
+                return own;
+            isOther = isOther || two;
+        }
+    }
+    return isOther ? other : own;
+}
+
+/// What is only wrong with these signs is meant the other way round.
+static std::optional<Amount> readEither(const QString &text, const QLocale &signs)
+{
+    const std::optional<Amount> amount = readAmount(text, signs);
+    return amount || !text.contains(QLatin1Char('.')) ? amount : readAmount(text, otherSigns(signs));
+}
+
+std::optional<double> typedAmount(const QString &text)
+{
+    const std::optional<Amount> amount = readEither(text, signsOf({ { text } }));
+    return amount ? std::optional(amount->number) : std::nullopt;
+}
+
+void Workbook::type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs)
+{
+    if (text.trimmed().isEmpty()) {
         clear(sheet, row, column);
         return;
     }
-    // Amounts have a currency's sign on one side, and losses stand in brackets.
-    static const QRegularExpression form(QStringLiteral("^(\\()?([+-]?)(\\p{Sc}?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*(\\p{Sc}?)(\\))?$"));
-    const QRegularExpressionMatch parts = form.match(typed);
-    const QString digits = parts.captured(4), before = parts.captured(3), after = parts.captured(6);
-    const bool isLoss = !parts.captured(1).isEmpty(), isShare = !parts.captured(5).isEmpty();
-    QLocale reader = currentLocale();
-    bool good = false;
-    double number = reader.toDouble(digits, &good);
-    if (!good)
-        number = digits.toDouble(&good);
-    if (!good && digits.contains(QLatin1Char('.')) && digits.contains(QLatin1Char(','))) { // it can only be meant the other way round
-        reader = reader.decimalPoint() == QLatin1Char(',') ? QLocale(QLocale::English) : QLocale(QLocale::German);
-        number = reader.toDouble(digits, &good);
-    }
-    if (!good || !std::isfinite(number) || isLoss == parts.captured(7).isEmpty()) {
+    const std::optional<Amount> amount = readEither(text, signs);
+    if (!amount) {
         set(sheet, row, column, text);
         return;
     }
-    const bool isNegative = isLoss || parts.captured(2) == QLatin1String("-");
-    set(sheet, row, column, (isNegative ? -number : number) / (isShare ? 100 : 1));
-    // Who types 4,305,000 wants to read it so on the axis, too. A look that somebody chose stays, unless a share would read as 0.
-    const bool hasGroups = digits.contains(reader.groupSeparator());
+    set(sheet, row, column, amount->number);
+    // A look that somebody chose stays, unless shares would read as 0 or as euros.
     const QString format = formatOf(cell(sheet, row, column));
-    if (!(hasGroups || isShare || isLoss || !before.isEmpty() || !after.isEmpty())
-        || (format != QLatin1String("General") && (!isShare || format.contains(QLatin1Char('%')))))
-        return;
-    const QString decimals = digits.section(reader.decimalPoint(), 1);
-    QString pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0")) + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0')));
-    if (isShare)
-        pattern += QLatin1Char('%');
-    if (!before.isEmpty())
-        pattern.prepend(QLatin1Char('"') + before + QLatin1Char('"'));
-    if (!after.isEmpty())
-        pattern += QStringLiteral(" \"") + after + QLatin1Char('"');
-    setFormat({ sheet, row, column, row, column }, isLoss ? pattern + QStringLiteral(";(") + pattern + QLatin1Char(')') : pattern);
+    if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign)))
+        setFormat({ sheet, row, column, row, column }, amount->pattern);
 }
 
 void Workbook::shift(const QString &name, int at, int count, bool rows)
@@ -725,7 +788,7 @@ int Workbook::columnCount(const QString &name) const
 
 QString Workbook::formatOf(const Cell &cell) const
 {
-    const int number = size_t(cell.style) < m_formats.size() ? m_formats[size_t(cell.style)] : 0;
+    const int number = size_t(cell.style) < m_styles.size() ? m_styles[size_t(cell.style)].pattern : 0;
     const QString own = m_patterns.value(number);
     return own.isEmpty() ? knownPatterns().value(number, QStringLiteral("General")) : own;
 }
@@ -733,20 +796,20 @@ QString Workbook::formatOf(const Cell &cell) const
 void Workbook::setFormat(const Range &cells, const QString &pattern)
 {
     constexpr int FirstOwnPattern = 164;
-    if ((!m_file.isNull() && !m_readFormats) || pattern.isEmpty() || pattern == QLatin1String("General"))
+    if ((!m_file.isNull() && !m_readStyles) || pattern.isEmpty() || pattern == QLatin1String("General"))
         return;
     const int number = m_patterns.key(pattern, knownPatterns().key(pattern, std::max(FirstOwnPattern, lastPattern() + 1)));
     if (number >= FirstOwnPattern)
         m_patterns.insert(number, pattern);
-    auto style = std::find(m_formats.begin(), m_formats.end(), number);
-    if (style == m_formats.end())
-        style = m_formats.insert(m_formats.end(), number);
     Cells &all = edit(cells.sheet);
     for (int row = cells.top; row <= cells.bottom; ++row) {
         for (int column = cells.left; column <= cells.right; ++column) {
             Cell &cell = all[{ row, column }];
-            if (m_file.isNull() || !cell.style)
-                cell.style = int(style - m_formats.begin());
+            const int look = size_t(cell.style) < m_styles.size() ? m_styles[size_t(cell.style)].look : 0;
+            auto style = std::find_if(m_styles.begin(), m_styles.end(), [&](const Style &each) { return each.pattern == number && each.look == look; });
+            if (style == m_styles.end())
+                style = m_styles.insert(m_styles.end(), { number, look });
+            cell.style = int(style - m_styles.begin());
         }
     }
 }

@@ -1,12 +1,16 @@
 #pragma once
 // The small workbook behind a chart: what people see in its data window, and where the chart finds its numbers.
+#include "core/runtime/number_format.h"
+
 #include <QByteArray>
 #include <QHash>
 #include <QString>
 #include <QStringList>
+#include <QVector>
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace chart {
@@ -50,6 +54,13 @@ struct Cell {
     }
 };
 
+/// The signs that a block of texts writes its numbers with: the user's own, unless they can only be read the other way.
+/// exact: what the texts stand for, as files write it, where it is known.
+QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact = {});
+
+/// A number as people type it, with signs of currencies or per cent; null for anything else.
+std::optional<double> typedAmount(const QString &text);
+
 /// Copies share the cells that nobody changed. What it doesn't know is written back as it lay in the file.
 class Workbook {
 public:
@@ -66,11 +77,14 @@ public:
     /// The first sheet for an unknown name.
     const Cell &cell(const QString &sheet, int row, int column) const;
     const Cell &cell(int row, int column) const { return cell(QString(), row, column); }
-    /// As if it was typed: what reads as a number in the user's language, or as one with a per cent sign, becomes one.
-    void type(const QString &sheet, int row, int column, const QString &text);
+    /// As if it was typed: what reads as a number with these signs, or as one with a per cent sign, becomes one.
+    void type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs = currentLocale());
     void set(const QString &sheet, int row, int column, double number);
     void set(const QString &sheet, int row, int column, const QString &text);
+    /// Its style stays.
     void clear(const QString &sheet, int row, int column);
+    /// All cells with their styles.
+    void clear(const QString &sheet);
     /// With its style, from another place of the same workbook.
     void put(const QString &sheet, int row, int column, const Cell &cell);
     /// Puts rows or columns in before a place, or takes as many out from there on when count is negative. Formulas follow.
@@ -82,7 +96,7 @@ public:
     int columnCount(const QString &sheet = {}) const;
     /// The pattern of numbers; "General" when there is none.
     QString formatOf(const Cell &cell) const;
-    /// Cells of a file that have a style keep it.
+    /// Whatever else belongs to the style of a file's cells stays.
     void setFormat(const Range &cells, const QString &pattern);
     /// As people see it.
     QString shownText(const Cell &cell) const;
@@ -103,8 +117,12 @@ private:
     QByteArray sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared = nullptr) const;
 
     std::vector<Sheet> m_sheets;
-    std::vector<int> m_formats; ///< number of the pattern of each style
-    size_t m_readFormats = 0; ///< of these stand in the file
+    struct Style {
+        int pattern = 0; ///< its number
+        int look = 0; ///< the style of the file that it is otherwise like
+    };
+    std::vector<Style> m_styles;
+    size_t m_readStyles = 0; ///< of these stand in the file
     QHash<int, QString> m_patterns;
     int m_lastReadPattern = 0;
     QByteArray m_file; ///< where it came from; null for a new one

@@ -81,9 +81,38 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         book.type({}, 0, 0, QLatin1String(typed));
         EXPECT_EQ(QLatin1String(shown), book.shownText(book.cell(0, 0))) << "in a cell of whole numbers: " << typed;
     }
+    book.setFormat(place, QStringLiteral("0.00 \"€\""));
+    for (const auto &[typed, shown] : { std::pair("91.0%", "91.0%"), std::pair("€ 5", "€5"), std::pair("7", "€7") }) {
+        book.clear({}, 0, 0);
+        book.type({}, 0, 0, QString::fromUtf8(typed));
+        EXPECT_EQ(QString::fromUtf8(shown), book.shownText(book.cell(0, 0))) << "where other amounts stood: " << typed;
+    }
     for (const char *words : { "(1,234", "1,234)", "Q1 (best)", "(3) apples", "$", "12-13", "1.2.3", "( )" }) {
         book.type({}, 0, 0, QString::fromUtf8(words));
         EXPECT_EQ(QString::fromUtf8(words), book.cell(0, 0).text) << words;
+    }
+}
+
+TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
+{
+    const struct {
+        QStringList texts, exact;
+        std::vector<double> numbers; ///< in place of words 0
+    } cases[] = {
+        { { "2021", "2,3", "1,250", "51,5 %" }, {}, { 2021, 2.3, 1.25, 0.515 } },
+        { { "2,3", "1,250", "4.5" }, {}, { 0, 1250, 4.5 } },
+        { { "1,250", "North" }, {}, { 1250, 0 } },
+        { { "1,250" }, { "1.25" }, { 1.25 } },
+        { { "1,250" }, { "1249.7" }, { 1250 } },
+        { { "1.250", "", "48.250,50 €" }, {}, { 1250, 0, 48250.5 } },
+    };
+    for (const auto &c : cases) {
+        const QLocale signs = signsOf({ c.texts }, { c.exact });
+        Workbook book;
+        for (int i = 0; i < c.texts.size(); ++i) {
+            book.type({}, 0, i, c.texts[i], signs);
+            EXPECT_EQ(c.numbers[size_t(i)], book.cell(0, i).number) << qPrintable(c.texts.join(QLatin1Char(' '))) << ", " << i;
+        }
     }
 }
 
@@ -111,7 +140,7 @@ static QByteArray foreignBook()
             { "calcChain", "xl/calcChain.xml" } });
     add("xl/sharedStrings.xml", "<sst " + space + "><si><r><t>Nor</t></r><r><t>th</t></r><rPh><t>x</t></rPh></si><si><t>Sum</t></si></sst>");
     add("xl/styles.xml", "<styleSheet " + space + "><numFmts><numFmt numFmtId=\"170\" formatCode=\"0.0 &quot;kg&quot;\"/></numFmts>"
-                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\"/></cellXfs></styleSheet>");
+                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf></cellXfs></styleSheet>");
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/></cols><sheetData>"
             "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
@@ -139,6 +168,13 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     EXPECT_FALSE(package->read(QStringLiteral("xl/sharedStrings.xml")).contains("Sum")) << "nobody else reads what was replaced";
     EXPECT_FALSE(package->has(QStringLiteral("xl/calcChain.xml")));
     EXPECT_EQ(nullptr, package->relationships(QStringLiteral("xl/workbook.xml")).first("calcChain"));
+    book.type(QStringLiteral("Data"), 1, 1, QStringLiteral("7.2 %"));
+    Workbook again;
+    const QByteArray changed = book.write();
+    ASSERT_TRUE(again.read(changed));
+    EXPECT_EQ(QStringLiteral("7.2%"), again.shownText(again.cell(1, 1)));
+    const QByteArray styles = opc::Package::fromBytes(changed)->read(QStringLiteral("xl/styles.xml"));
+    EXPECT_EQ(2, styles.count("fillId=\"3\"")) << "it looks as before, but for its number: " << styles.constData();
 }
 
 TEST(ChartWorkbook, refusesWhatIsNone)

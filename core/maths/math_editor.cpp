@@ -2,6 +2,7 @@
 
 #include "core/runtime/texts.h"
 #include "core/text/font_table.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 
 #include <algorithm>
@@ -35,17 +36,6 @@ Fragment MathEditor::read(const TxBeanGCPRange &range) const
 
 namespace {
 
-/// Text and formats go in exactly as they are given.
-struct Exact {
-    IKOMathMgr *manager;
-    explicit Exact(IKOMathMgr *m)
-        : manager(m)
-    {
-        manager->LockMathEdit(true);
-    }
-    ~Exact() { manager->LockMathEdit(false); }
-};
-
 bool isSame(const KPropertyBagRef &a, const KPropertyBagRef &b)
 {
     return isEqualPropertyBag(a.get(), b.get());
@@ -69,7 +59,7 @@ template <class Visit> HRESULT forRuns(const Fragment &cells, Visit &&visit)
 
 HRESULT MathEditor::replace(const TxBeanGCPRange &range, const Fragment &fragment)
 {
-    const Exact exact(m_manager);
+    const ExactRuns exact(m_manager);
     const Fragment old = read(range);
     const int most = std::min(old.size(), fragment.size());
     int front = 0, back = 0;
@@ -113,7 +103,7 @@ KPropertyBagRef MathEditor::withoutMath(KPropertyBagRef format)
 
 HRESULT MathEditor::setMark(int position, uint32_t property, ZVALUE value)
 {
-    const Exact exact(m_manager);
+    const ExactRuns exact(m_manager);
     KPropertyBagRef bag(getDefaultTextPropTable());
     bag.set(property, value);
     return m_stream->SetTextProp({ position, 1 }, bag.get(), TxMerge, 0, 0, nullptr);

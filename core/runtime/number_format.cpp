@@ -263,6 +263,44 @@ QString NumberFormat::format(double value, const QLocale &given) const
     return sign && !isZero ? QLatin1Char('-') + text : text;
 }
 
+/// Exchanges the signs between the places of numbers. Elsewhere they belong to dates, or stand for themselves.
+static QString withSigns(const QString &pattern, QChar point, QChar group, QChar newPoint, QChar newGroup)
+{
+    const auto isPlace = [&](int at) { return at >= 0 && at < pattern.size() && QStringLiteral("0#?").contains(pattern[at]); };
+    QString changed = pattern;
+    QChar closing;
+    bool isInNumber = false;
+    for (int i = 0; i < pattern.size(); ++i) {
+        const QChar c = pattern[i];
+        if (!closing.isNull() || c == QLatin1Char('"') || c == QLatin1Char('[')) {
+            closing = closing.isNull() ? QLatin1Char(c == QLatin1Char('[') ? ']' : '"') : c == closing ? QChar() : closing;
+            isInNumber = false;
+        } else if (c == QLatin1Char('\\')) {
+            ++i;
+            isInNumber = false;
+        } else if (!isPlace(i)) {
+            // People type an ordinary blank where numbers are grouped with a narrow one.
+            const bool isGroup = c == group || (c.isSpace() && group.isSpace() && isPlace(i - 1) && isPlace(i + 1));
+            isInNumber = (c == point || isGroup) && (isInNumber || isPlace(i + 1));
+            if (isInNumber)
+                changed[i] = isGroup ? newGroup : newPoint;
+        } else {
+            isInNumber = true;
+        }
+    }
+    return changed;
+}
+
+QString localPattern(const QString &pattern, const QLocale &locale)
+{
+    return withSigns(pattern, QLatin1Char('.'), QLatin1Char(','), locale.decimalPoint(), locale.groupSeparator());
+}
+
+QString patternOfLocal(const QString &typed, const QLocale &locale)
+{
+    return withSigns(typed, locale.decimalPoint(), locale.groupSeparator(), QLatin1Char('.'), QLatin1Char(','));
+}
+
 QLocale currentLocale()
 {
     return QLocale(zrt::i18n::language());

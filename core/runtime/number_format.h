@@ -41,5 +41,9 @@ private:
     std::vector<Part> m_parts;
 };
 
+/// A pattern with the signs of a language, as people write it there: "#.##0,00" in German; and back.
+QString localPattern(const QString &pattern, const QLocale &locale);
+QString patternOfLocal(const QString &typed, const QLocale &locale);
+
 /// The language that the user works in, with its own decimal sign.
 QLocale currentLocale();

@@ -85,3 +85,18 @@ TEST(InhibitSleep, doesWithoutADesktop)
 {
     const KInhibitSleep show("Slide show");
 }
+
+TEST(NumberFormat, patternsAreWrittenWithTheSignsOfALanguage)
+{
+    const struct {
+        const char *pattern, *german;
+    } cases[] = { { "#,##0.00", "#.##0,00" }, { "0.0%", "0,0%" }, { "dd.mm.yyyy", "dd.mm.yyyy" }, { "mm:ss.0", "mm:ss,0" }, { "0.0,,\" Mio., 1.0\"", "0,0..\" Mio., 1.0\"" },
+        { "#,##0 [$.0,0]\\.0;General", "#.##0 [$.0,0]\\.0;General" } };
+    for (const auto &c : cases) {
+        const QString pattern = QString::fromLatin1(c.pattern), german = QString::fromLatin1(c.german);
+        EXPECT_EQ(german, localPattern(pattern, QLocale(QLocale::German)));
+        EXPECT_EQ(pattern, patternOfLocal(german, QLocale(QLocale::German)));
+        EXPECT_EQ(pattern, localPattern(pattern, QLocale(QLocale::English)));
+    }
+    EXPECT_EQ(QStringLiteral("#,##0.0 %"), patternOfLocal(QStringLiteral("# ##0,0 %"), QLocale(QLocale::French)));
+}

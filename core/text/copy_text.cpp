@@ -3,6 +3,8 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/layer/input.h"
+#include "core/text/math_face.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
 
@@ -54,6 +56,7 @@ HRESULT copySelectionTextToFrame(drawing::AbstractTextFrame *frame, const TextPi
     part.replace(range.end(), int(part.text.size()) - 1 - range.end(), {}, {});
     part.replace(0, range.start, {}, {});
     to->setData(std::move(part));
+    const ExactRuns exact(frame->mathFace());
     return FAILED(hr) ? hr : TextTarget({ selected.part(range) }).readRuns([&](IKTextFont *font, const TextPiece &run) {
         const TxBeanGCPRange there { run.start() - range.start, run.length() };
         keepFace(font);

@@ -69,3 +69,25 @@ struct IKOMathTextFace : IUnknown {
 };
 Z_NAMED_IID(IKOMathTextFace)
 
+/// While it lives, text and formats go in exactly as they are given. Whoever changes a text run by run needs it: what is
+/// meant for one run of an equation would else go to the whole function around it.
+class ExactRuns {
+public:
+    /// Null where the text has no equations.
+    explicit ExactRuns(IKOMathTextFace *math)
+        : m_math(math)
+    {
+        if (m_math)
+            m_math->LockMathEdit(true);
+    }
+    ~ExactRuns()
+    {
+        if (m_math)
+            m_math->LockMathEdit(false);
+    }
+    ExactRuns(const ExactRuns &) = delete;
+    ExactRuns &operator=(const ExactRuns &) = delete;
+
+private:
+    IKOMathTextFace *m_math;
+};

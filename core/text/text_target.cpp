@@ -188,31 +188,6 @@ HRESULT TextTarget::changeFonts(const FontVisit &change, AtCaret atCaret) const
     return forEachPiece(*this, [&](const TextPiece &piece) { return storeFont(formatted(piece, atCaret), change, true); });
 }
 
-namespace {
-
-/// What a run of an equation is would else go to the whole function around it, together with its looks.
-class ExactRuns {
-public:
-    explicit ExactRuns(const TextPiece &text)
-        : m_math(text.frame() ? text.frame()->mathFace() : nullptr)
-    {
-        if (m_math)
-            m_math->LockMathEdit(true);
-    }
-    ~ExactRuns()
-    {
-        if (m_math)
-            m_math->LockMathEdit(false);
-    }
-    ExactRuns(const ExactRuns &) = delete;
-    ExactRuns &operator=(const ExactRuns &) = delete;
-
-private:
-    IKOMathTextFace *m_math;
-};
-
-}
-
 HRESULT TextTarget::changeRuns(const FontVisit &change, AtCaret atCaret) const
 {
     return forEachPiece(*this, [&](const TextPiece &piece) {
@@ -220,7 +195,7 @@ HRESULT TextTarget::changeRuns(const FontVisit &change, AtCaret atCaret) const
         if (!all.length())
             return storeFont(all, change, false);
         all = all.part(all.stream()->integralRange(all.where()));
-        const ExactRuns exact(all);
+        const ExactRuns exact(all.frame() ? all.frame()->mathFace() : nullptr);
         // Storing formats divides and joins runs.
         std::vector<TextPiece> runs;
         HRESULT hr = forEachRun(all, all.where(), [&](const TextPiece &run) {

@@ -64,8 +64,12 @@ protected:
     /// "Party 3/5" names no folder, and quotation marks don't part several files where one is saved.
     void accept() override
     {
-        auto *name = acceptMode() == AcceptSave ? findChild<QLineEdit *>(QStringLiteral("fileNameEdit")) : nullptr;
-        if (name) {
+        auto *name = findChild<QLineEdit *>(QStringLiteral("fileNameEdit"));
+        auto *files = findChild<QAbstractItemView *>(QStringLiteral("listView"));
+        // The list follows several typed names only in part, and would come first.
+        if (name && files && name->isModified() && !name->text().isEmpty())
+            files->clearSelection();
+        if (name && acceptMode() == AcceptSave) {
             QString typed = name->text().remove(QLatin1Char('"'));
             if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
                 typed.replace(QLatin1Char('/'), QLatin1Char('-'));

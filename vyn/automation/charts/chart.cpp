@@ -341,7 +341,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const int by = VariantArg(plotBy).toLong(range.columns() > range.rows() ? 1 : 2);
         if (!book || !areThere(range, *book) || by < 1 || by > 2)
             return chart() ? E_INVALIDARG : E_ACCESSDENIED;
-        return change("SetSourceData", [&](Node &, Node &root) { return setSource(root, *book, range, by == 2), S_OK; });
+        return change("SetSourceData", [&](Node &, Node &root) { return setSource(root, *book, withSheet(range, root, book.get()), by == 2), S_OK; });
     }
     HRESULT get_PlotBy(int32_t *result) override
     {
@@ -573,7 +573,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const LabelCounts counts = isAutomatic ? LabelCounts() : LabelCounts { VariantArg(names).toLong(), VariantArg(categories).toLong() };
         return change("ChartWizard", [&](Node &, Node &root) {
             if (!range.isEmpty())
-                setSource(root, *book, range, by == 2, counts);
+                setSource(root, *book, withSheet(range, root, book.get()), by == 2, counts);
             if (VariantArg(gallery).isNumber())
                 changeToGallery(root, VariantArg(gallery).toLong(), VariantArg(format).isNumber() ? VariantArg(format).toLong() : 1);
             if ((legend.vt & VT_TYPEMASK) == VT_BOOL)

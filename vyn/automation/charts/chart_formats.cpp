@@ -668,7 +668,7 @@ HRESULT changeWords(Node &root, const KCTChartLayer *chart, const PartRef &part,
     if (cell.isEmpty())
         setWords(*element, text);
     else
-        setTexts(*element->make("c:tx"), {}, cell.toFormula());
+        setTexts(*element->make("c:tx"), {}, withSheet(cell, root, chart->workbook().get()).toFormula());
     if (part.part == Part::Title)
         root.set("c:chart/c:autoTitleDeleted", false);
     if (const auto book = cell.isEmpty() ? nullptr : chart->workbook())

@@ -245,7 +245,7 @@ public:
         const auto book = this->element() ? this->chart()->workbook() : nullptr;
         if (!value || !book || (cells.isEmpty() && !text.isEmpty()))
             return this->element() ? E_INVALIDARG : E_ACCESSDENIED;
-        return this->change("RangeFormula", value, [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
+        return this->change("RangeFormula", value, [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells.isEmpty() ? cells : withSheet(cells, root, book.get())), S_OK; });
     }
 
 private:

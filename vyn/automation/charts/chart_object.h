@@ -256,17 +256,20 @@ bool turnWords(chart::Node &element, int turn);
 enum ChartPlacing { PlacedByItself = -4105, PlacedByHand = -4114 };
 HRESULT placePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, int placing);
 
-/// The pattern of numbers once more, in a variant.
+/// The pattern of numbers once more, with the signs of the user's language.
 #define CHART_LOCAL_FORMAT                                                                                             \
     HRESULT get_NumberFormatLocal(VARIANT *result) override                                                            \
     {                                                                                                                  \
         zbase::tv_bstr text;                                                                                           \
         const HRESULT hr = this->get_NumberFormat(text.put());                                                         \
-        return FAILED(hr) ? hr : giveVariant(result, text.toQString());                                                \
+        return FAILED(hr) ? hr : giveVariant(result, localPattern(text.toQString(), currentLocale()));                 \
     }                                                                                                                  \
     HRESULT put_NumberFormatLocal(VARIANT value) override                                                              \
     {                                                                                                                  \
-        return VariantArg(value).isText() ? this->put_NumberFormat(VariantArg(value).toBstr()) : E_INVALIDARG;         \
+        const QString text = VariantArg(value).isText() ? KVariant(value).toQString() : QString();                     \
+        return VariantArg(value).isText()                                                                              \
+            ? this->put_NumberFormat(zbase::tv_bstr(patternOfLocal(text, currentLocale())).get())                      \
+            : E_INVALIDARG;                                                                                            \
     }
 
 /// Old members that say the same as the words themselves.

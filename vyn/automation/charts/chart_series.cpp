@@ -550,8 +550,8 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     {
         const QString name = bstrToQString(value);
         return change("Name", value, [&](Node &e, Node &root) {
-            const Range range = name.startsWith(QLatin1Char('=')) ? Range::parse(name) : Range();
             const auto book = chart()->workbook();
+            const Range range = name.startsWith(QLatin1Char('=')) ? withSheet(Range::parse(name), root, book.get()) : Range();
             if (!range.isEmpty() && book)
                 setTexts(*e.make("c:tx"), { book->shownText(book->cell(range.sheet, range.top, range.left)) }, range.toFormula());
             else if (Cell cell; cell.kind = Cell::Text, cell.text = name, !writeInBook(root, e, "c:tx", { cell }))
@@ -593,12 +593,16 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             const bool scattered = hasTwoValues(kindOf(typeOfGroup(*group(root))));
             const char *const data[] = { "c:tx", scattered ? "c:xVal" : "c:cat", scattered ? "c:yVal" : "c:val" };
             for (int i = 0; i < 3; ++i) {
-                if (parts[i].isEmpty())
+                if (parts[i].isEmpty()) {
                     e.remove(data[i]);
-                else if (!Range::parseAll(parts[i]).empty())
-                    setTexts(*e.make(data[i]), {}, parts[i]);
-                else
+                    continue;
+                }
+                std::vector<Range> ranges = Range::parseAll(parts[i]);
+                if (ranges.empty())
                     return E_INVALIDARG;
+                for (Range &range : ranges)
+                    range = withSheet(range, root, book.get());
+                setTexts(*e.make(data[i]), {}, Range::toFormula(ranges));
             }
             refreshValues(root, *book);
             return S_OK;
@@ -735,8 +739,8 @@ private:
             const QString text = VariantArg(value).isText() ? KVariant(value).toQString() : QString();
             const bool isList = text.startsWith(QLatin1String("={")) && text.endsWith(QLatin1Char('}'));
             if (VariantArg(value).isText() && !isList) {
-                const Range range = Range::parse(text);
                 const auto book = chart()->workbook();
+                const Range range = withSheet(Range::parse(text), root, book.get());
                 if (range.isEmpty() || !book)
                     return E_INVALIDARG;
                 setNumbers(*data, {}, range.toFormula());

@@ -5,8 +5,10 @@
 #include "core/text/copy_text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/model/slides/slide_scale.h"
 
 #include <QMimeData>
+#include <QSet>
 
 #include <gtest/gtest.h>
 
@@ -291,4 +293,23 @@ TEST_F(EquationObjects, partsAreCopiedIntoOtherTexts)
         EXPECT_EQ(S_OK, copySelectionTextToFrame(frame, TextPiece(whole.get()).part(one.selected)));
         EXPECT_EQ(one.copied, line());
     }
+}
+
+TEST_F(EquationObjects, growAndShrinkAsOne)
+{
+    const auto own = equation("x=(-b+\\sqrt(b^2-4ac))/(2a)");
+    const auto sizes = [this] {
+        QSet<int> all;
+        TextTarget({ wholeText(frame) }).readRuns([&](IKTextFont *font, const TextPiece &) {
+            int size = 0;
+            font->GetSize(&size);
+            all.insert(size);
+            return S_OK;
+        });
+        return all;
+    };
+    ASSERT_EQ(QSet<int>({ 360 }), sizes());
+    KTransToolGuard step(&presentation->undo(), u"scale");
+    KSlideScale({ 19200, 10800 }, { 14400, 10800 }, ScaleSlideMode::EnsureFit).updateSlideShapeState(slide());
+    EXPECT_EQ(QSet<int>({ 270 }), sizes());
 }

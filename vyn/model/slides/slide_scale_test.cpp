@@ -105,4 +105,16 @@ TEST(SlideScale, TextKeepsItsProportions)
     p.tool->Undo(0, 1);
     EXPECT_EQ(640, sizeOf(inherits));
     EXPECT_EQ(480, sizeOf(own));
+
+    // Turned on its side, the master's words grow, but frames that people placed shrink.
+    VynIndividualShape *placed = add({ PlaceholderBody }, 0);
+    placed->setExtents({ 2000000, 1000000 });
+    {
+        TestStep step(p);
+        const KSlideScale turned({ 10800, 21600 }, { 21600, 10800 }, ScaleSlideMode::EnsureFit);
+        turned.updateSlideShapeState(slide);
+        turned.updateMasterAndLayoutShapeState(master);
+    }
+    EXPECT_EQ(853, sizeOf(inherits));
+    EXPECT_EQ(320, sizeOf(placed));
 }

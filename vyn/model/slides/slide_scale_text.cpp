@@ -2,6 +2,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape_tree.h"
 #include "core/store/block.h"
+#include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -95,15 +96,15 @@ void scaleStyles(IKTextStyles *styles, int type, double factor)
     }
 }
 
-void scaleText(AbstractTextFrame *frame, double factor)
+/// isInheritedScaled: others change the sizes that it takes from them.
+void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
 {
     auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
     if (!text)
         return;
     text->OnBeforeDataChange(0, text->GetLength(), 2);
     scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor);
-    // Placeholders take their sizes from masters, which change with the page. Nobody changes those of other text.
-    const bool isInheritedScaled = frame->isPlaceHolder();
+    const ExactRuns exact(frame->mathFace());
     TxBeanGCPRange run;
     for (int pos = 0; pos < text->GetLength(); pos = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
@@ -160,7 +161,7 @@ void KSlideScale::changeTableTextFont(AbstractModel *model) const
         return;
     }
     if (!changesNothing(getHeightRatio()))
-        scaleText(cell, getHeightRatio());
+        scaleText(cell, getHeightRatio(), false);
     changeTextBoxPad(cell, getWidthRatio(), getHeightRatio());
 }
 
@@ -191,7 +192,11 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     const bool isLeftBehind = dynamic_cast<VynObjTableTextFrame *>(frame) && !changesNothing(getPlaceholderScalingRatio());
     if (changesNothing(factor) && !isLeftBehind)
         return;
-    scaleText(frame, factor);
+    // Placeholders take their sizes from masters, which change with the page. Nobody changes those of other text. But words
+    // that grow with the master would run out of a frame of their own that shrinks.
+    const drawing::AbstractShape *host = frame->hostShape();
+    const bool isTooSmall = factor < 1 && getPlaceholderScalingRatio() > 1 && host && host->hasExtents();
+    scaleText(frame, factor, frame->isPlaceHolder() && !isTooSmall);
     changeTextBoxPad(frame, factor, factor);
     // Elsewhere it is fitted when it is shown.
     if (!frame->visuals().empty()) {

@@ -6,6 +6,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -146,6 +147,7 @@ private:
     {
         text->OnBeforeDataChange(0, text->GetLength(), 2);
         inStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles());
+        const ExactRuns exact(text->GetTextFrame() ? text->GetTextFrame()->mathFace() : nullptr);
         TxBeanGCPRange run;
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             zav::KPropertyBagRef own;

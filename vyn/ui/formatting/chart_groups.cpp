@@ -195,13 +195,14 @@ QString shownNumber(const Node &axis, const char *path)
     return axis.find(path) ? currentLocale().toString(axis.number(path), 'g', 12) : words(QT_TR_NOOP("Auto"));
 }
 
-/// Anything but a number leaves it to the program.
+/// Nothing, or the word for it, leaves it to the program. What can't be read changes nothing.
 void storeNumber(Node &axis, const char *path, const QString &text, bool aboveZero = false)
 {
-    bool good = false;
-    const double number = typedNumber(text, currentLocale(), &good);
-    if (good && (!aboveZero || number > 0))
-        axis.set(path, number);
+    const std::optional<double> number = typedAmount(text);
+    if (number && (!aboveZero || *number > 0))
+        axis.set(path, *number);
+    else if (!text.trimmed().isEmpty() && text.trimmed().compare(words("Auto"), Qt::CaseInsensitive))
+        return;
     else if (const char *slash = strchr(path, '/'))
         axis.make(QByteArray(path, int(slash - path)).constData())->remove(slash + 1);
     else
@@ -257,11 +258,11 @@ std::vector<F> axisFields()
         field(QT_TR_NOOP("Number &format"), F::Text,
             [](const Node &axis, const Node &) {
                 const Node *format = axis.find("c:numFmt");
-                return QVariant(format ? format->attribute("formatCode") : QStringLiteral("General"));
+                return QVariant(format ? localPattern(format->attribute("formatCode"), currentLocale()) : QStringLiteral("General"));
             },
             [](Node &axis, Node &, const QVariant &value) {
                 Node *format = axis.make("c:numFmt");
-                const QString code = value.toString().trimmed();
+                const QString code = patternOfLocal(value.toString().trimmed(), currentLocale());
                 format->setAttribute("formatCode", code.isEmpty() ? QStringLiteral("General") : code);
                 format->setAttribute("sourceLinked", code.isEmpty() ? "1" : "0");
             }),
@@ -370,14 +371,14 @@ std::vector<F> labelFields()
         field(QT_TR_NOOP("&Number format"), F::Text,
             [](const Node &labels, const Node &) {
                 const Node *format = labels.find("c:numFmt");
-                return QVariant(format ? format->attribute("formatCode") : QString());
+                return QVariant(format ? localPattern(format->attribute("formatCode"), currentLocale()) : QString());
             },
             [](Node &labels, Node &, const QVariant &value) {
                 labels.remove("c:numFmt");
                 if (value.toString().trimmed().isEmpty())
                     return;
                 Node *format = labels.make("c:numFmt");
-                format->setAttribute("formatCode", value.toString().trimmed());
+                format->setAttribute("formatCode", patternOfLocal(value.toString().trimmed(), currentLocale()));
                 format->setAttribute("sourceLinked", "0");
             }),
     };
@@ -413,7 +414,7 @@ template <int Kind> F errorAmount(const char *label)
         },
         [](Node &bars, Node &, const QVariant &value) {
             bool good = false;
-            const double number = typedNumber(value.toString(), currentLocale(), &good);
+            const double number = typedNumber(value.toString().remove(QLatin1Char('%')), currentLocale(), &good);
             if (!good || !(number >= 0))
                 return;
             setErrorKind(bars, Kind);
@@ -460,7 +461,7 @@ template <const char *Side> F errorValues(const char *label)
             if (numbers.empty() && (range.isEmpty() || !book))
                 return;
             setErrorKind(bars, CustomError);
-            setNumbers(*bars.make(Side), numbers, range.isEmpty() ? QString() : range.toFormula());
+            setNumbers(*bars.make(Side), numbers, range.isEmpty() ? QString() : withSheet(range, root, book.get()).toFormula());
             if (!range.isEmpty())
                 refreshValues(root, *book);
         });

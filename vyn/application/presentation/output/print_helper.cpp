@@ -87,7 +87,8 @@ QList<QPageSize> KPrintHelper::GetPaperSizes(const QString &printer) const
 {
     const QList<QPageSize> own = QPrinterInfo::printerInfo(printer).supportedPageSizes();
     return !own.isEmpty() ? own
-                          : QList<QPageSize> { QPageSize(QPageSize::A4), QPageSize(QPageSize::A3), QPageSize(QPageSize::A5),
+                          : QList<QPageSize> { QPageSize(QPageSize::A4), QPageSize(QPageSize::A3), QPageSize(QPageSize::A2),
+                                QPageSize(QPageSize::A1), QPageSize(QPageSize::A0), QPageSize(QPageSize::A5),
                                 QPageSize(QPageSize::Letter), QPageSize(QPageSize::Legal), QPageSize(QPageSize::Tabloid) };
 }
 

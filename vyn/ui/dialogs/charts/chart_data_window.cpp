@@ -144,8 +144,8 @@ public:
         return true;
     }
 
-    /// A block of texts, as one step. What touches the chart's cells belongs to them from then on. exact: what texts that read as
-    /// numbers stand for, where it is known.
+    /// A block of texts, as one step. What touches the chart's cells belongs to them from then on. exact: what its numbers are,
+    /// where it is known.
     void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {})
     {
         int width = 0;
@@ -163,12 +163,16 @@ public:
             range.right = std::max(range.right, column + width - 1);
         }
         // Whoever cleared the sheet first starts anew.
-        if (hasContent && (lines.size() > 1 || width > 1) && !m_book.rowCount(m_range.sheet))
+        const bool isNew = hasContent && !m_book.rowCount(m_range.sheet);
+        if (isNew && (lines.size() > 1 || width > 1))
             range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
+        const QLocale signs = signsOf(lines, exact);
         edit([&](Workbook &book) {
+            if (isNew)
+                book.clear(m_range.sheet);
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k) {
-                    book.type(m_range.sheet, row + i, column + k, lines[i][k]);
+                    book.type(m_range.sheet, row + i, column + k, lines[i][k], signs);
                     bool isKnown = false;
                     const double number = exact.value(i).value(k).toDouble(&isKnown);
                     if (isKnown && book.cell(m_range.sheet, row + i, column + k).kind == Cell::Number)
