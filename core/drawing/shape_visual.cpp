@@ -477,7 +477,19 @@ HRESULT ShapeVisual::drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rub
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setOpacity(0.5);
     rubber->paintEvent(paint);
+    if (!rubber->m_contentPainted)
+        rubber->drawTextRubber(paint);
     return S_OK;
+}
+
+void ShapeVisual::drawTextRubber(VisualPaintEvent *event)
+{
+    for (AbstractVisual *text : getSubVisuals()) {
+        if (event->enter(text) != S_OK)
+            continue;
+        event->routeTo(text);
+        event->leave(text);
+    }
 }
 
 bool ShapeVisual::drawInk(zpt::PainterExt *painter, int, const QSizeF &size) const

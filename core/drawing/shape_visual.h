@@ -111,6 +111,8 @@ public:
     HRESULT visualEvent(VisualEvent *event) override;
     /// The look of the shape while it is dragged; `rubber` is the visual to draw, with the new transform on the stack.
     virtual HRESULT drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber);
+    /// What is written in it, as part of that look.
+    void drawTextRubber(VisualPaintEvent *event);
     /// Draws handwriting stretched to a size. False when the shape has none.
     bool drawInk(zpt::PainterExt *painter, int flags, const QSizeF &size) const;
     virtual int getDrawInkContext(const KDrawingEnvParam &environment) const { return 0; }

@@ -209,6 +209,11 @@ void drawGhost(zpt::PainterExt *painter, ShapeVisual *visual, const QRectF &rect
     DelegateRubberRenderModel model(visual, rubber);
     painter->setTransform(visual->calcTransFromCurrent2Layer().inverted() * toDrawing, true);
     SingleVisualRenderer(&model, environment).draw(painter);
+    if (visual->fill().isVisible() || visual->outline().isVisible() || visual->coreShape()->isPicture())
+        return;
+    painter->setTransform(model.placement(), true);
+    for (const PainterPathItem &item : model.getPaths())
+        drawSpecialRubberWithNoFill(painter, item);
 }
 
 QRectF ghostArea(const ShapeVisual *visual, const QRectF &rect, const QTransform &toDrawing)

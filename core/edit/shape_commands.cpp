@@ -656,9 +656,8 @@ public:
             item->setChecked(target.control && target.control->shapeMode() == modeOf(id));
             break;
         case CmdFormatPainter: {
-            GlobalFilterMgr *manager = target.control ? target.control->getGlobalFilterMgr() : nullptr;
-            const IFilterShareInfo *info = manager ? manager->getShareInfo(ShareFormatPainter) : nullptr;
-            item->setChecked(info && info->isActive());
+            const GlobalFilterMgr *manager = target.control ? target.control->getGlobalFilterMgr() : nullptr;
+            item->setChecked(manager && manager->isFormatPainterOn());
             break;
         }
         default:

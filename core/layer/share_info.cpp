@@ -63,6 +63,12 @@ IFilterShareInfo *GlobalFilterMgr::activeShareInfo(uint32_t shareClass) const
     return nullptr;
 }
 
+bool GlobalFilterMgr::isFormatPainterOn() const
+{
+    const IFilterShareInfo *on = activeShareInfo(SharePainters);
+    return on && (on->type() == ShareFormatPainter || on->type() == ShareTextFormatPainter || on->type() == ShareSlideFormatPainter);
+}
+
 void GlobalFilterMgr::deActive(uint32_t shareClass)
 {
     const auto infos = m_infos;

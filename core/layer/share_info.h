@@ -187,6 +187,8 @@ public:
     IFilterShareInfo *getShareInfo(uint32_t type) const;
     /// The tool of a class that is on; null when there is none.
     IFilterShareInfo *activeShareInfo(uint32_t shareClass) const;
+    /// One button paints the looks of shapes, texts and slides, whichever pane people are in.
+    bool isFormatPainterOn() const;
     /// Clears every state of a class.
     void deActive(uint32_t shareClass);
 

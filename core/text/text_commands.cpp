@@ -7,6 +7,7 @@
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/share_info.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
@@ -775,7 +776,8 @@ HRESULT KDgTxCmdFormatPainter::Get(ULONG, void *, IKApplication *, ICommandItem 
     if (!item || !m_cmds->isEnable())
         return NotHandled;
     item->setEnabled(true);
-    item->setChecked(KTextFormatPainter::isActive(m_cmds->control()));
+    const GlobalFilterMgr *manager = m_cmds->control()->getGlobalFilterMgr();
+    item->setChecked(manager && manager->isFormatPainterOn());
     return S_OK;
 }
 

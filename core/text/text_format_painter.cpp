@@ -76,12 +76,6 @@ HRESULT KTextFormatPainter::start(AbstractLayerControl *control, IKTextRange *fr
     return S_OK;
 }
 
-bool KTextFormatPainter::isActive(AbstractLayerControl *control)
-{
-    const TextFmtPainterShareInfo *info = sharedOf(control);
-    return info && info->isActive();
-}
-
 bool KTextFormatPainter::hasFormat()
 {
     return bool(picked().characters);

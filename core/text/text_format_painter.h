@@ -30,7 +30,6 @@ public:
 
     /// The painter of all texts: takes the format of a range for the next text that people mark, or ends when it was on.
     static HRESULT start(AbstractLayerControl *control, IKTextRange *from, bool untilCancelled);
-    static bool isActive(AbstractLayerControl *control);
 
     static HRESULT pickUp(IKTextRange *range);
     /// A caret formats its word. Paragraph formats go to paragraphs that are selected as a whole.

@@ -54,8 +54,8 @@ void keepTimes(IKPresentationInfo *document, IKApplication *application, const R
         program->showMessageBox(QCoreApplication::translate("KShowView", "Nothing was recorded. Check that a microphone is connected."), BoxInformation);
     const bool hasSounds = narration && !narration->isEmpty();
     const QString question
-        = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Keep your narration and these timings?")
-                     : QCoreApplication::translate("KShowView", "The slide show took %1. Keep these timings?"))
+        = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Keep your narration and these timings? Slides will then move on by themselves.")
+                     : QCoreApplication::translate("KShowView", "The slide show took %1. Keep these timings? Slides will then move on by themselves."))
               .arg(timeText(totalTime(slides)));
     const auto face = zbase::queryInterface<IKDocument>(document);
     const QStringList buttons { QCoreApplication::translate("KShowView", "Keep"), QCoreApplication::translate("KShowView", "Discard") };

@@ -19,6 +19,7 @@
 #include <QHash>
 #include <QHeaderView>
 #include <QImageReader>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMouseEvent>
@@ -44,6 +45,10 @@ public:
     FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
         : QFileDialog(goStraightTo(standing(begin), parent), title, standing(begin), kinds)
     {
+        for (const char *files : { "listView", "treeView" }) {
+            if (auto *view = findChild<QAbstractItemView *>(QLatin1String(files)))
+                view->installEventFilter(this);
+        }
     }
     ~FileDialog() override
     {
@@ -61,6 +66,16 @@ public:
     }
 
 protected:
+    /// The lists keep the Enter key for what is selected there. Without that, the name counts.
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        const auto *files = key == Qt::Key_Return || key == Qt::Key_Enter ? qobject_cast<QAbstractItemView *>(watched) : nullptr;
+        if (!files || files->selectionModel()->hasSelection())
+            return QFileDialog::eventFilter(watched, event);
+        accept();
+        return true;
+    }
     /// "Party 3/5" names no folder, and quotation marks don't part several files where one is saved.
     void accept() override
     {

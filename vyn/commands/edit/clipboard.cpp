@@ -130,10 +130,11 @@ PageList wholeSlidesIn(const drawing::TextFrameControl *edited)
         return {};
     PageList slides;
     int start = 0, end = 0;
-    for (int i = first->slide; end < range.end() && outline->slideTextRange(i, &start, &end); ++i)
+    const bool isAll = txIsAll(outline, range); // then an empty last slide comes along
+    for (int i = first->slide; (isAll || end < range.end()) && outline->slideTextRange(i, &start, &end); ++i)
         slides.push_back(outline->presentation()->slides()->item(i));
     // The last mark of all can't be selected.
-    return range.end() == std::min(end, outline->GetLength() - 1) ? slides : PageList();
+    return isAll || range.end() == std::min(end, outline->GetLength() - 1) ? slides : PageList();
 }
 
 /// Null when there is nothing to copy.

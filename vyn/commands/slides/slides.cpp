@@ -204,17 +204,13 @@ class KCommand_FormatPainter final : public CommandHandler {
         const int kind = selection::activePaneKind();
         return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
     }
-    static const IFilterShareInfo *painter()
-    {
-        return KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareSlideFormatPainter);
-    }
     HRESULT run(const CommandCall &call) override
     {
         if (!isInList())
             return E_FAIL;
         GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
         ISlideBase *page = source();
-        const bool wasOn = painter()->isActive();
+        const bool wasOn = tools->isFormatPainterOn();
         tools->deActive(SharePainters);
         tools->deActive(ShareDrawingTools);
         if (page && (!wasOn || (call.option & ExecuteUntilCancelled)))
@@ -224,7 +220,7 @@ class KCommand_FormatPainter final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override
     {
         item.setEnabled(isInList() && source());
-        item.setChecked(painter()->isActive());
+        item.setChecked(KVApplication::getInstance()->getGlobalFilterMgr()->isFormatPainterOn());
     }
 };
 

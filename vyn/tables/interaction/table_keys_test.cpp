@@ -134,7 +134,7 @@ TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)
     EXPECT_TRUE(isBold(0, 1));
     EXPECT_TRUE(isBold(1, 1));
     EXPECT_FALSE(isBold(1, 0));
-    EXPECT_FALSE(KTextFormatPainter::isActive(control));
+    EXPECT_FALSE(control->getGlobalFilterMgr()->isFormatPainterOn());
     pane->tools = nullptr;
 }
 

@@ -258,6 +258,7 @@ HRESULT VynIndividualShapeVisual::drawSingleVisualRubber(VisualEvent *event, Sha
     } else if (!fill().isVisible() && !shape->isPicture() && !outline().isVisible()) {
         for (const PainterPathItem &item : paths)
             drawing::drawSpecialRubberWithNoFill(event->painter(), item);
+        rubber->drawTextRubber(paint);
     } else {
         state.restore();
         return ShapeVisual::drawSingleVisualRubber(event, rubber);
