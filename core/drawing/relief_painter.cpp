@@ -37,8 +37,14 @@ QPointF lightOf(const Scene3D &scene)
     return { x, y };
 }
 
+/// Their edges reflect no lamps.
+bool isMatte(PresetMaterialType material)
+{
+    return material == MaterialMatte || material == MaterialLegacyMatte || material == MaterialFlat;
+}
+
 QImage bevelImage(const QPainterPath &area, const QRectF &place, const QSize &size, double width, double strength,
-    const QPointF &light, bool isClipped)
+    const QPointF &light, double shine, bool isClipped)
 {
     QImage shape(size, QImage::Format_ARGB32_Premultiplied);
     shape.fill(0);
@@ -73,9 +79,9 @@ QImage bevelImage(const QPainterPath &area, const QRectF &place, const QSize &si
             const double dy = (below[x] - above[x]) / (2.0 * reach);
             // The hill rises away from its edge: an edge that faces the light is bright.
             // Weaker lights from other sides reach what the main light doesn't.
-            constexpr double Bright = 2, Dark = 0.5;
+            constexpr double Dark = 0.5;
             const double lit = qBound(-1.0, -(dx * light.x() + dy * light.y()) / steepest, 1.0) * strength;
-            const int alpha = int(std::min(1.0, std::fabs(lit) * (lit > 0 ? Bright : Dark)) * most);
+            const int alpha = int(std::min(1.0, std::fabs(lit) * (lit > 0 ? shine : Dark)) * most);
             out[x] = lit > 0 ? qRgba(alpha, alpha, alpha, alpha) : qRgba(0, 0, 0, alpha);
         }
     }
@@ -112,11 +118,12 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
 
     const double strength = qBound(0.1, 0.6 * height / width, 0.6);
     const QPointF light = lightOf(scene);
+    const double shine = isMatte(shape.presetMaterialType()) ? 0.25 : 2;
     CacheKey key('b');
-    key << area << size.width() << size.height() << width << strength << light.x() << light.y() << isClipped;
+    key << area << size.width() << size.height() << width << strength << light.x() << light.y() << shine << isClipped;
     QImage image = VisualImageCacheManager::find(key.bytes());
     if (image.isNull()) {
-        image = bevelImage(area, place, size, width, strength, light, isClipped);
+        image = bevelImage(area, place, size, width, strength, light, shine, isClipped);
         VisualImageCacheManager::insert(key.bytes(), image);
     }
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
@@ -130,9 +137,11 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
     painter->drawImage(place, image);
 }
 
+/// Raised edges make the body thicker.
 static double depthOf(const Shape3D &shape)
 {
-    return shape.isNull() ? 0 : std::max(shape.extrusionHeight() / EmuPerTwip, 0.0);
+    const double edges = (shape.hasTopBevel() ? shape.topBevel().height : 0) + (shape.hasBottomBevel() ? shape.bottomBevel().height : 0);
+    return shape.isNull() ? 0 : std::max((shape.extrusionHeight() + edges) / EmuPerTwip, 0.0);
 }
 
 QTransform backTransform(const Shape3D &shape, const Scene3D &scene, const QRectF &box)

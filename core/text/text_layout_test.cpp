@@ -393,6 +393,12 @@ TEST(TextLayout, bulletsStandBesideTheirText)
         EXPECT_GE(para.bulletX(), textEnd - 1) << align;
         EXPECT_LT(para.bulletX(), textEnd + 500) << align;
     }
+    // Numbers that are wider than their text hangs push it along.
+    Text numbered("word");
+    numbered.paragraphs(0, 5, { { Pap::ListType, TxNumberList }, { Pap::LeftIndent, TxIndent::twips(100) }, { Pap::FirstIndent, TxIndent::twips(-100) } });
+    const auto cache = numbered.layOut(8000);
+    EXPECT_NEAR(cache->paragraphs()[0].layout->bulletWidth(), cache->caret(0).x(), 1);
+    EXPECT_GT(cache->caret(0).x(), 100);
 }
 
 TEST(TextLayout, numbersSkipWhatIsEmpty)

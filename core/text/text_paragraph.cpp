@@ -70,10 +70,8 @@ TxParagraph::TxParagraph(TxParaSource source)
     layOutBullet();
     const double start = startOf(para);
     if (m_source.bullet.exists()) {
-        // Text stands as far behind the start as that hangs, or behind a bullet that needs more room. Where nothing hangs it
-        // follows its bullet at once: lines were broken so.
-        const double gap = para.first < 0 ? 0.15 * m_source.formats.at(m_source.bullet.format).size : 0;
-        breakLines(start + std::max(-para.first, m_bulletWidth + gap));
+        // Text stands as far behind the start as that hangs, or follows a wider bullet at once: lines were broken so.
+        breakLines(start + std::max(-para.first, m_bulletWidth));
     } else {
         breakLines(start);
     }
