@@ -2,6 +2,8 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
+#include "core/drawing/contrast.h"
+#include "core/drawing/format_item.h"
 #include "core/drawing/theme.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
@@ -24,8 +26,11 @@
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/design/page_theme.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fonts.h"
 
 #include <QClipboard>
 #include <QFileInfo>
@@ -270,6 +275,7 @@ public:
     }
     HRESULT setLink(const LinkValue &value) override
     {
+        const bool isNew = !hasLink();
         const bool isWritten = m_text && (!m_range.length || (!value.text.isEmpty() && value.text != m_text->text(m_range.start, m_range.length)));
         const OwnLook before = isWritten ? OwnLook::of(hyperlink().get()) : OwnLook();
         if (isWritten) {
@@ -283,9 +289,11 @@ public:
         const HRESULT hr = settings && SUCCEEDED(settings->Item(1, click.put())) ? ::setLink(click.get(), value) : E_FAIL;
         if (FAILED(hr))
             return hr;
+        if (m_text && isNew)
+            keepReadable();
         // New text has a new link.
         if (const auto link = value.look || isWritten ? hyperlink() : nullptr)
-            value.look ? restyle(link.get(), *value.look) : before.give(link.get());
+            value.look ? restyle(link.get(), *value.look) : isNew ? S_OK : before.give(link.get());
         if (isWritten)
             showFoundText({ m_text->GetTextFrame(), { m_range.end(), 0 } });
         return S_OK;
@@ -348,6 +356,28 @@ private:
     {
         const std::vector<TxBeanGCPRange> parts = linkedParts();
         return settingsOf(parts.empty() ? m_range : parts.front());
+    }
+    /// On a shape of nearly the same colour as links the words would vanish: there they keep their own.
+    void keepReadable() const
+    {
+        constexpr double Vanishing = 3;
+        auto *shape = dynamic_cast<AbstractShape *>(m_text->GetTextFrame()->getParent());
+        ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
+        const drawing::Fill fill = page ? shownFill(shape) : drawing::Fill();
+        if (fill.type() != drawing::FillSolid || !page->getThemeAgent())
+            return;
+        const drawing::SchemeColorInterpreter colors = page->getThemeAgent()->colorInterpreter();
+        if (drawing::contrast(fill.color().toRgb(colors), drawing::Color(drawing::Color::Hyperlink).toRgb(colors)) >= Vanishing)
+            return;
+        tv_stdptr<KTextFontBase> font;
+        TxBeanGCPRange span;
+        const bool isFound = SUCCEEDED(m_text->GetFontByIndex(m_text->LocateSpanGCP(m_range.start), font.put(), &span));
+        auto *own = isFound ? dynamic_cast<KVynTextFont *>(font.get()) : nullptr;
+        if (const auto link = own ? own->link() : nullptr) {
+            const auto likeText = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::PlaceholderColor))));
+            link->SetHlinkColor(likeText.get());
+            link->SetFolHlinkColor(likeText.get());
+        }
     }
     /// What is written in a placeholder is the link, not the place that a layout gives it.
     void preferWholeText()

@@ -32,6 +32,13 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
         unseen->setOffset({ isHidden ? 0. : -1000001., 0 }); // beside the slide
     }
 
+    ISlide *kept = p.addSlide(static_cast<ISlideLayout *>(slide->getFollowedSlide()));
+    const std::unique_ptr<drawing::KDynamicShapeFactory> onKept(kept->getShapeTree()->createDynamicShapeFactory());
+    drawing::AbstractShape *onHidden = onKept->createNormalShape(drawing::ShapeRect, false);
+    onHidden->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
+    onHidden->setExtents({ 1000000, 1000000 });
+    kept->setHidden(true);
+
     const QTemporaryDir folder;
     const QString path = folder.filePath("slides.docx");
     ASSERT_EQ(S_OK, writeSlidesDocument(p.document.get(), path));
@@ -43,6 +50,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
              "\"superscript\"/></w:rPr><w:t xml:space=\"preserve\">-6</w:t>", "\"subscript\"/></w:rPr><w:t xml:space=\"preserve\">2</w:t>" })
         EXPECT_TRUE(text.contains(expected)) << expected;
     EXPECT_FALSE(text.contains("secret"));
+    EXPECT_FALSE(slidesAsText(p.document.get()).contains("secret"));
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }

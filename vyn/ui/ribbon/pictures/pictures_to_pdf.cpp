@@ -14,6 +14,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide.h"
 
@@ -98,7 +99,8 @@ private:
         HRESULT hr = document.beginDocument(path, 150, 0);
         int number = 0;
         for (AbstractShape *shape : collectDocumentShapes()) {
-            if (SUCCEEDED(hr) && isPicture(shape))
+            // Who hides a slide keeps it from others.
+            if (SUCCEEDED(hr) && isPicture(shape) && !static_cast<ISlide *>(getSlideBase(shape))->isHidden())
                 hr = addPage(document, shape, pictures.filePath(QStringLiteral("%1.png").arg(++number)));
         }
         if (SUCCEEDED(hr))
