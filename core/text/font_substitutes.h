@@ -18,8 +18,9 @@ Century Schoolbook, New Century Schoolbook, Century = C059, TeX Gyre Schola
 Bookman Old Style, Bookman = URW Bookman, TeX Gyre Bonum
 Century Gothic, Avant Garde, ITC Avant Garde Gothic = URW Gothic, TeX Gyre Adventor
 Zapf Chancery, Monotype Corsiva, Lucida Calligraphy = Z003, TeX Gyre Chorus
-Verdana, Lucida Grande, Geneva | DejaVu Sans
-Tahoma, Trebuchet MS, Comic Sans MS, Lucida Sans Unicode, Lucida Sans | DejaVu Sans Condensed
+Verdana, Geneva | DejaVu Sans
+Lucida Grande, Lucida Sans Unicode, Lucida Sans | Noto Sans, DejaVu Sans
+Tahoma, Trebuchet MS, Comic Sans MS | DejaVu Sans Condensed
 Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Liberation Sans, Noto Sans, Open Sans
 Roboto, Archivo, Barlow, Exo 2, IBM Plex Sans, Karla, Libre Franklin, Outfit, Figtree, Urbanist | Liberation Sans, Noto Sans
 Open Sans, Droid Sans, Inter, DM Sans, Fira Sans, Manrope, Mulish, Nunito, Nunito Sans, Oxygen, Plus Jakarta Sans, Public Sans, Raleway, Rubik, Ubuntu, Work Sans, Merriweather Sans | Noto Sans, DejaVu Sans Condensed
