@@ -182,7 +182,7 @@ qint64 Deck::play(int count, int width)
     SlideImgGenerator generator(m_document.document.get());
     const QSize size = pixels(width);
     QImage shown;
-    ISlide *former = nullptr;
+    SlideMoment left;
     qint64 slowest = 0;
     const auto measure = [&slowest](const std::function<void()> &paint) {
         QElapsedTimer timer;
@@ -194,7 +194,7 @@ qint64 Deck::play(int count, int width)
         ISlide *slide = m_document->slides()->item(i);
         const SlideScene scene(&generator, slide, size, 1, true);
         const int effect = slideTransition(slide).effect;
-        TransitionFrame frame { shown, scene.picture({}), { {}, size }, effect, 0, 1, isMorph(effect) ? std::make_shared<SlideMorph>(&generator, former, slide, size, 1) : nullptr };
+        TransitionFrame frame { shown, scene.picture({}), { {}, size }, effect, 0, 1, isMorph(effect) ? std::make_shared<SlideMorph>(left, scene.apart(&generator)->moment({})) : nullptr };
         for (frame.progress = 0.1; frame.progress < 1; frame.progress += 0.4) {
             measure([&] {
                 QImage picture(size, QImage::Format_ARGB32_Premultiplied);
@@ -215,7 +215,8 @@ qint64 Deck::play(int count, int width)
             }
         }
         shown = scene.picture(played);
-        former = slide;
+        const bool isTurned = i + 1 < slideCount() && isMorph(slideTransition(m_document->slides()->item(i + 1)).effect);
+        left = isTurned ? scene.apart(&generator)->moment(played) : SlideMoment();
     }
     return slowest;
 }

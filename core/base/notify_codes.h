@@ -92,9 +92,6 @@ enum ZavNotifyCode : int {
     NotifyFormatPaneSelect = 0x70C, ///< zavTaskPaneFormatContentSelectNotify
     NotifyMainWindowCreated = 0x801, ///< zavMainWindowNotify, as the next ones
     NotifyMainWindowCaption = 0x802,
-    NotifyMainWindowOpen = 0x807,
-    NotifyMainWindowSetValue = 0x808,
-    NotifyMainWindowGetValue = 0x809,
     NotifyRightsFirst = 0xC0E, ///< zavAdvApiEventNotify, to 0xC17
     NotifyControlRenamed = 0x1103,
     NotifyDiagramBar = 0x1250, ///< ZavVirtualDiagramHelpBarNotify, also 0x1251 and 0x1257

@@ -170,7 +170,7 @@ struct zavTaskPaneFormatContentSelectNotify : zavNotify {
 struct zavMainWindowNotify : zavNotify {
     zavMainWindowNotify(int code, IKCoreObject *window, int value = 0, QString text = {})
         : zavNotify(code, window), value(value), text(std::move(text)) { }
-    int value; ///< answer of NotifyMainWindowGetValue; 1 when a caption is given
+    int value; ///< what the window works on; 1 when a caption is given
     QString text;
     bool flag = false;
 };

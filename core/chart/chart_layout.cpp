@@ -612,10 +612,11 @@ void Layout::placeEntries()
             m_free.setLeft(x + widest + apart);
         return;
     }
+    const double apart = size * 0.82;
     std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
     double width = 0;
     for (size_t i = 0; i < m_legend.size(); ++i) {
-        const double entry = m_legend[i].box.width() + size;
+        const double entry = m_legend[i].box.width() + apart;
         if (width > 0 && width + entry > m_free.width()) {
             rows.emplace_back(i, width);
             width = 0;
@@ -627,10 +628,10 @@ void Layout::placeEntries()
     double y = legend.side == 't' ? m_free.top() : m_free.bottom() - total;
     size_t next = 0;
     for (const auto &[end, rowWidth] : rows) {
-        double x = m_free.center().x() - rowWidth / 2 + size / 2;
+        double x = m_free.center().x() - rowWidth / 2 + size * 0.62; // signs at the left weigh less than words
         for (; next < end; ++next) {
             m_legend[next].box.moveTopLeft({ x, y });
-            x += m_legend[next].box.width() + size;
+            x += m_legend[next].box.width() + apart;
         }
         y += height;
     }

@@ -149,6 +149,16 @@ TEST(ChartScene, barsStayWhereTheyAreWhenTheTitleIsMoved)
     EXPECT_EQ(placeOf(usual.items, Part::Series)->path, placeOf(moved.items, Part::Series)->path);
 }
 
+TEST(ChartScene, tellsWhatReachesOutOfTheChart)
+{
+    const QByteArray layout = "<c:layout><c:manualLayout><c:layoutTarget val=\"inner\"/><c:xMode val=\"edge\"/><c:yMode val=\"edge\"/><c:x val=\"0.01\"/>"
+                              "<c:y val=\"0.1\"/><c:w val=\"0.9\"/><c:h val=\"0.8\"/></c:manualLayout></c:layout>";
+    const Scene scene = makeScene(read(chartOf(barsOf({ "1", "2", "3000000" })).replace("<c:plotArea>", "<c:plotArea>" + layout)), { 8000, 6000 });
+    EXPECT_LT(scene.reach.left(), -300) << "numbers of the axis";
+    for (const SceneText &text : scene.texts)
+        EXPECT_TRUE(scene.reach.contains(text.box.center()));
+}
+
 TEST(ChartScene, namesStandInTheLegendAsItsWidthAllows)
 {
     Workbook book;

@@ -41,7 +41,10 @@ KCTChartLayer *ChartVisual::chart() const
 
 QRectF ChartVisual::boundingRectSelf(int flag) const
 {
-    return flag && !rect().isEmpty() && chart()->frame() ? rect() | chart()->scene(rect().size())->reach : rect();
+    constexpr double Handles = 150; // twips around a selected element
+    return flag && !rect().isEmpty() && chart()->frame()
+        ? rect() | chart()->scene(rect().size())->reach.adjusted(-Handles, -Handles, Handles, Handles)
+        : rect();
 }
 
 static void paintSelected(QPainter *painter, const Scene &scene, const PartRef &element)

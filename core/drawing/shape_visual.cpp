@@ -670,12 +670,16 @@ ZavHitTest ShapeVisual::hitTestInnerLayer(const QPointF &point, bool)
     return {};
 }
 
-/// Contents may have places beside them that are theirs, such as those that select the rows of a table.
+/// Letters may stand beside their shape, and contents may have places there that are theirs, such as those that select
+/// the rows of a table.
 QRectF ShapeVisual::boundingRect4HitTest() const
 {
-    const AbstractVisual *content = graphicVisual();
-    const QRectF own = DefaultVisual::boundingRect4HitTest();
-    return content && isSelected() ? own.united(content->transform().mapRect(content->boundingRect4HitTest())) : own;
+    QRectF all = DefaultVisual::boundingRect4HitTest();
+    for (const AbstractVisual *child : getHittestSubVisuals()) {
+        if (child != graphicVisual() || isSelected())
+            all |= child->transform().mapRect(child->boundingRect4HitTest());
+    }
+    return all;
 }
 
 ZavHitTest ShapeVisual::hitTest(double x, double y)

@@ -45,13 +45,23 @@ TextWarp::TextWarp(const Geometry2D &warp, const QSizeF &size)
         if (guide.isEmpty())
             guide = Guide(GuidePoints + 1, fine.value(0));
         m_guides.append(guide);
-        m_lengths.append(passed.last());
     }
 }
 
-double TextWarp::guideLength(int band) const
+double TextWarp::guideLength(int band, double above) const
 {
-    return m_lengths.value(qBound(0, band, m_lengths.size() - 1));
+    const Guide guide = m_guides.value(band);
+    double all = 0;
+    for (int i = 1; i < guide.size(); ++i) {
+        const double from = double(i - 1) / GuidePoints, to = double(i) / GuidePoints;
+        all += length(guide[i] + upAt(guide, to) * above - guide[i - 1] - upAt(guide, from) * above);
+    }
+    return all;
+}
+
+bool TextWarp::hasRoomAbove(int band) const
+{
+    return guideLength(band, 1) >= guideLength(band);
 }
 
 QPointF TextWarp::at(const Guide &guide, double part)
@@ -61,15 +71,19 @@ QPointF TextWarp::at(const Guide &guide, double part)
     return guide[i] + (guide[i + 1] - guide[i]) * (place - i);
 }
 
+QPointF TextWarp::upAt(const Guide &guide, double part)
+{
+    const QPointF way = at(guide, part + 0.002) - at(guide, part - 0.002);
+    const double l = length(way);
+    return l > 0 ? QPointF(way.y(), -way.x()) / l : QPointF(0, -1);
+}
+
 QPointF TextWarp::bend(const QPointF &p, const QRectF &line, int band) const
 {
     const double u = line.width() > 0 ? (p.x() - line.left()) / line.width() : 0;
     if (m_follows) {
         const Guide &guide = m_guides[band];
-        const QPointF way = at(guide, u + 0.002) - at(guide, u - 0.002);
-        const double l = length(way);
-        const QPointF up = l > 0 ? QPointF(way.y(), -way.x()) / l : QPointF(0, -1);
-        return at(guide, u) + up * (line.bottom() - p.y());
+        return at(guide, u) + upAt(guide, u) * (line.bottom() - p.y());
     }
     const double v = line.height() > 0 ? (p.y() - line.top()) / line.height() : 0;
     const QPointF top = at(m_guides[band * 2], u), bottom = at(m_guides[band * 2 + 1], u);

@@ -14,8 +14,10 @@ public:
     int bandCount() const { return m_follows ? m_guides.size() : m_guides.size() / 2; }
     /// Letters stand on the guide and keep their form.
     bool followsPath() const { return m_follows; }
-    /// How long the guide is that letters stand on.
-    double guideLength(int band) const;
+    /// How long the way of letters is that stand so far above the guide.
+    double guideLength(int band, double above = 0) const;
+    /// Letters stand with their feet to the middle, so lines for which there is no guide lie above it, else below.
+    bool hasRoomAbove(int band) const;
 
     /// The outline with its line box laid over the band. Where letters follow a guide, the lower edge of the box lies on
     /// it, and the box's width on its whole length.
@@ -25,10 +27,10 @@ private:
     /// Points along a guide, evenly spaced.
     using Guide = QVector<QPointF>;
     static QPointF at(const Guide &guide, double part);
+    static QPointF upAt(const Guide &guide, double part);
     QPointF bend(const QPointF &p, const QRectF &line, int band) const;
 
     QVector<Guide> m_guides;
-    QVector<double> m_lengths;
     bool m_follows = false;
 };
 

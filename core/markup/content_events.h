@@ -11,9 +11,15 @@ struct IKFilterEventNotify : IUnknown {
         ModifyPassword = 1,
         FatalMessage = 0x12,
         Message = 0x1F,
-        Extension = 0x4A,
+        ProgramTag = 0x32, ///< out: "VYN"
+        Extension = 0x4A, ///< out: of the format, with its point
         FirstPagesReady = 0x4B, ///< the document can be shown while the rest loads
-        ErrorCode = 0x60,
+        KeepFirstFlag = 0x55, ///< two for whoever reads the file: VT_BOOL
+        FirstFlag = 0x56,
+        KeepSecondFlag = 0x59,
+        SecondFlag = 0x5A,
+        ErrorCode = 0x60, ///< argument: what went wrong. People are asked once for each whether to go on
+        ErrorReply = 0x61, ///< out: 0 to go on, else IoStoppedByUser; E_FAIL before anybody was asked
         Damage = 0x200, ///< what could be read is there; value: the rest as VT_BSTR. Who doesn't take it gets a message
     };
     /// `value` may be null. IoStoppedByUser ends the work.

@@ -18,14 +18,14 @@ Century Schoolbook, New Century Schoolbook, Century = C059, TeX Gyre Schola
 Bookman Old Style, Bookman = URW Bookman, TeX Gyre Bonum
 Century Gothic, Avant Garde, ITC Avant Garde Gothic = URW Gothic, TeX Gyre Adventor
 Zapf Chancery, Monotype Corsiva, Lucida Calligraphy = Z003, TeX Gyre Chorus
-Verdana, Lucida Grande, Geneva | DejaVu Sans
-Tahoma, Trebuchet MS, Comic Sans MS, Lucida Sans Unicode, Lucida Sans | DejaVu Sans Condensed
+Verdana, Geneva | DejaVu Sans
+Lucida Grande, Lucida Sans Unicode, Lucida Sans | Noto Sans, DejaVu Sans
+Tahoma, Trebuchet MS, Comic Sans MS | DejaVu Sans Condensed
 Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Liberation Sans, Noto Sans, Open Sans
-Roboto, Archivo, Barlow, Exo 2, IBM Plex Sans, Karla, Libre Franklin, Outfit, Figtree, Urbanist | Liberation Sans, Noto Sans
-Open Sans, Droid Sans, Inter, DM Sans, Fira Sans, Manrope, Mulish, Nunito, Nunito Sans, Oxygen, Plus Jakarta Sans, Public Sans, Raleway, Rubik, Ubuntu, Work Sans, Merriweather Sans | Noto Sans, DejaVu Sans Condensed
+Roboto, Archivo, Avenir, Avenir Next, Barlow, Exo 2, IBM Plex Sans, Karla, Libre Franklin, Outfit, Figtree, Urbanist | Liberation Sans, Noto Sans
+Open Sans, Droid Sans, Inter, Lexend, Montserrat, Poppins, DM Sans, Fira Sans, Manrope, Mulish, Nunito, Nunito Sans, Oxygen, Plus Jakarta Sans, Public Sans, Raleway, Rubik, Ubuntu, Work Sans, Merriweather Sans | Noto Sans, DejaVu Sans Condensed
 Corbel, Candara, Gill Sans MT, Gill Sans, Franklin Gothic Book, Franklin Gothic Medium, Tw Cen MT, Lato, Source Sans Pro, Source Sans 3, PT Sans, Cabin, Titillium Web | Carlito
-Montserrat, Poppins, Lexend | DejaVu Sans
-Futura, Avenir, Avenir Next, Comfortaa, Josefin Sans, Quicksand | URW Gothic, Carlito
+Futura, Comfortaa, Josefin Sans, Quicksand | URW Gothic, Carlito
 Oswald, Bebas Neue, Barlow Condensed, Roboto Condensed, Open Sans Condensed | Liberation Sans Narrow, Nimbus Sans Narrow
 Constantia, Perpetua, Rockwell | Caladea, Liberation Serif
 Garamond, EB Garamond, Cormorant Garamond, Goudy Old Style, Bell MT, High Tower Text, Californian FB, Crimson Text | Liberation Serif
@@ -70,6 +70,8 @@ constexpr NamedRoom kFontRooms[] = {
     { "Archivo", 0.878, 0.21, 0.44, 0.472 },
     { "Arial Black", 1.1, 0.31, 0.555, 0.555 },
     { "Arvo", 0.961, 0.274, 0.488, 0.519 },
+    { "Avenir", 1, 0.366, 0.451, 0.474 },
+    { "Avenir Next", 1, 0.366, 0.457, 0.49 },
     { "Barlow", 1, 0.2, 0.431, 0.444 },
     { "Barlow Condensed", 1, 0.2, 0.341, 0.365 },
     { "Bebas Neue", 0.9, 0.3, 0.342, 0.342 },
@@ -77,7 +79,7 @@ constexpr NamedRoom kFontRooms[] = {
     { "Cabin", 0.965, 0.25, 0.422, 0.431 },
     { "Candara", 0.952, 0.269, 0, 0 },
     { "Comfortaa", 0.881, 0.234, 0.524, 0.528 },
-    { "Comic Sans MS", 1.102, 0.291, 0.474, 0.534 },
+    { "Comic Sans MS", 1.102, 0.291, 0.472, 0.509 },
     { "Consolas", 0.914, 0.256, 0.55, 0.55 },
     { "Constantia", 0.952, 0.269, 0, 0 },
     { "Corbel", 0.952, 0.269, 0, 0 },
@@ -88,9 +90,10 @@ constexpr NamedRoom kFontRooms[] = {
     { "Exo 2", 0.999, 0.201, 0.455, 0.474 },
     { "Figtree", 0.95, 0.25, 0.449, 0.463 },
     { "Fira Sans", 0.935, 0.265, 0.458, 0.459 },
-    { "Garamond", 0.862, 0.263, 0, 0 },
+    { "Garamond", 0.862, 0.263, 0.39, 0.42 },
     { "Georgia", 0.917, 0.219, 0.446, 0.519 },
     { "IBM Plex Sans", 1.025, 0.275, 0.451, 0.473 },
+    { "Impact", 1.009, 0.211, 0.407, 0.407 },
     { "Inter", 0.969, 0.241, 0.478, 0.492 },
     { "Josefin Sans", 0.75, 0.25, 0.456, 0.485 },
     { "Karla", 0.917, 0.252, 0.457, 0.478 },

@@ -126,7 +126,7 @@ QString installedFamily(const QString &name)
 
 bool isHeavy(const QString &name)
 {
-    static const char *const words[] = { "black", "heavy", "bold", "demi" };
+    static const char *const words[] = { "black", "heavy", "bold", "demi", "impact" };
     const QString lower = name.toLower();
     return std::any_of(std::begin(words), std::end(words), [&](const char *w) { return lower.contains(QLatin1String(w)); });
 }

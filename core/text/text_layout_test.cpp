@@ -1,6 +1,7 @@
 #include "core/text/text_layout.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/text_warp.h"
 #include "core/paint/page_device.h"
 #include "core/store/block.h"
 #include "core/text/math_face.h"
@@ -513,6 +514,30 @@ TEST(TextLayout, equationsStandAmongWords)
         TxPainter(&painter, content).draw(*cache);
         ASSERT_EQ(lines, math.painted.size());
         EXPECT_NEAR(start, math.painted[0].x(), 1);
+    }
+}
+
+TEST(TextLayout, linesOnAnArchStandWhereTheyAreAligned)
+{
+    using namespace drawing;
+    const QSizeF size(6000, 3000);
+    const QPointF middle(3000, 1500);
+    const struct { int align; double from, to; } cases[] = { { TxAlignLeft, 0, 0.3 }, { TxAlignCenter, 0.4, 0.6 }, { TxAlignRight, 0.7, 1 } };
+    for (const PresetShapeType type : { TextArchUp, TextArchDown }) {
+        const TextWarp arch(Geometry2D(type), size);
+        for (const auto &c : cases) {
+            Text text("one\rtwo");
+            text.paragraphs(0, 8, { { Pap::Alignment, c.align } });
+            const QVector<QPainterPath> words = TxPainter::outlines(*text.layOut(0), { 0, -1 }, &arch);
+            ASSERT_EQ(2, words.size());
+            const QPointF one = words[0].boundingRect().center(), two = words[1].boundingRect().center();
+            for (const QPointF &word : { one, two }) {
+                EXPECT_GT(word.x(), (c.from - 0.1) * size.width()) << type << ' ' << c.align;
+                EXPECT_LT(word.x(), (c.to + 0.1) * size.width()) << type << ' ' << c.align;
+            }
+            const auto distance = [&middle](const QPointF &p) { return QLineF(middle, p).length(); };
+            EXPECT_GT((distance(one) - distance(two)) * (type == TextArchUp ? 1 : -1), 200) << "one below the other";
+        }
     }
 }
 

@@ -297,6 +297,14 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
     }
 }
 
+/// Which part of the room beside a line lies before it.
+static double roomBefore(const TxParaFormat &paragraph)
+{
+    const bool isRight = paragraph.align == TxAlignRight
+        || (paragraph.rightToLeft && paragraph.align != TxAlignLeft && paragraph.align != TxAlignCenter);
+    return isRight ? 1 : paragraph.align == TxAlignCenter ? 0.5 : 0;
+}
+
 /// Lays the lines over the bands of a warp: one each, and the last band takes all that are left.
 void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
 {
@@ -307,20 +315,25 @@ void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
         return;
     }
     const int last = warp.bandCount() - 1;
-    std::map<int, QRectF> boxes;
+    std::map<int, QRectF> boxes; // of bands, or of lines on a path
+    std::map<int, double> baselines; // that lie on a path
     for (Item &item : m_items) {
         item.path = glyphPath(*item.piece, item.baseline);
         item.path.addPath(linesPath(*item.piece, *item.format, item.baseline));
+        const int band = qMin(item.lineIndex, last);
         if (!item.path.isEmpty())
-            boxes[qMin(item.lineIndex, last)] |= item.path.boundingRect();
+            boxes[warp.followsPath() ? item.lineIndex : band] |= item.path.boundingRect();
+        if (!baselines.count(band) || warp.hasRoomAbove(band))
+            baselines[band] = item.baseline.y();
     }
     for (Item &item : m_items) {
         const int band = qMin(item.lineIndex, last);
-        QRectF box = boxes[band];
+        QRectF box = boxes[warp.followsPath() ? item.lineIndex : band];
         if (warp.followsPath()) {
             // Letters keep their size on the way, as long as it is long enough for them.
-            const double room = qMax(0.0, warp.guideLength(band) - box.width());
-            box = QRectF(box.left() - room / 2, item.line.top(), box.width() + room, item.baseline.y() - item.line.top());
+            const double onPath = baselines[band], room = qMax(0.0, warp.guideLength(band, onPath - item.baseline.y()) - box.width());
+            const double before = room * roomBefore(text.paragraphs()[size_t(text.lines()[size_t(item.lineIndex)].paragraph)].layout->source().para);
+            box = QRectF(box.left() - before, onPath - item.line.height(), box.width() + room, item.line.height());
         }
         item.path = warp.map(item.path, box, band);
     }

@@ -726,11 +726,12 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         own.formats.append(f);
         addSegments(own, 0, 0, TxUpright::None);
         out.bullet.text = own.text;
-        // Squares and discs are larger in symbol fonts than in those that stand for them.
+        // Squares and discs are larger in symbol fonts than in the one that usually stands for them.
         constexpr double Larger = 1.4;
-        if (f.symbolText && isGeometricShape(own.text.at(0)))
+        const QString &family = own.segments.first().family;
+        if (f.symbolText && isGeometricShape(own.text.at(0)) && family == TxFonts::substitute(QStringLiteral("Arial")))
             f.size *= Larger;
-        f.latin = own.segments.first().family;
+        f.latin = family;
         f.latinHeavy = own.segments.first().heavy;
     }
     out.bullet.format = out.formats.size();

@@ -13,6 +13,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/services/account.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/text/text_editing.h"
@@ -24,7 +25,6 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
-#include "vyn/ui/online/account/account.h"
 #include "vyn/ui/online/assistant/assistant.h"
 
 #include <QJsonDocument>

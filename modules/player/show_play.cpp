@@ -7,6 +7,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_order.h"
+#include "vyn/show/player/slide_morph.h"
 
 #include <QApplication>
 
@@ -21,6 +22,7 @@ void KShowView::play()
     if (m_preview) {
         const bool isMoved = m_preview->GetParts() & IKPreviewPara::Transition;
         m_scene = isMoved ? m_scenes->scene(m_preview->GetPageBefore()) : nullptr;
+        m_played = m_scene ? m_scene->allSteps() : std::vector<PlayedStep>();
         return showSlide(isMoved ? WithTransition : AtOnce);
     }
     if (m_show->RecordsNarration())
@@ -89,6 +91,8 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
 
     auto *const former = dynamic_cast<ISlide *>(m_scene ? m_scene->slide() : nullptr);
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
+    const bool turnsInto = isMoved && isMorph(effect);
+    const SlideMoment left = turnsInto && m_scene ? m_scenes->apart(m_scene)->moment(m_played, mediumLooks()) : SlideMoment();
     hideMediaBar();
     if (m_scene) {
         std::vector<PlayedStep> &clicked = m_clicked[former];
@@ -125,7 +129,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         m_monitor->slideBegins(m_order->index(), isMoved ? effect : 0);
     if (isMoved) {
         m_transition = TransitionFrame { before, m_scene ? m_scene->picture(m_played) : QImage(), slideRect(), effect, 0, seed,
-            isMorph(effect) ? m_scenes->morph(former, m_order->slide()) : nullptr };
+            turnsInto && m_scene ? std::make_shared<SlideMorph>(left, m_scenes->apart(m_scene)->moment(m_played)) : nullptr };
         m_length = transition.length();
         startClock(FrameTime);
     } else {

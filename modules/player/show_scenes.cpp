@@ -101,14 +101,19 @@ void ShowScenes::drop()
 {
     m_scenes.clear();
     m_sharp.reset();
-    m_morph.reset();
+    m_apart.clear();
 }
 
-std::shared_ptr<const SlideMorph> ShowScenes::morph(ISlide *from, ISlide *to)
+std::shared_ptr<const SlideScene> ShowScenes::apart(const std::shared_ptr<const SlideScene> &scene)
 {
-    if (!to || m_size.isEmpty())
+    if (!scene)
         return nullptr;
-    if (!m_morph || !m_morph->leads(from, to))
-        m_morph = std::make_shared<SlideMorph>(m_generator.get(), from, to, m_size, m_ratio);
-    return m_morph;
+    const auto found = std::find_if(m_apart.begin(), m_apart.end(), [&scene](const auto &known) { return known->isPartOf(*scene); });
+    if (found != m_apart.end())
+        return *found;
+    constexpr size_t Sides = 2;
+    m_apart.push_front(scene->apart(m_generator.get()));
+    if (m_apart.size() > Sides)
+        m_apart.pop_back();
+    return m_apart.front();
 }

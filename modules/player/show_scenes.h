@@ -1,5 +1,4 @@
 #pragma once
-#include "vyn/show/player/slide_morph.h"
 #include "vyn/show/player/slide_scene.h"
 
 #include <deque>
@@ -23,8 +22,8 @@ public:
     bool tellTime() const;
     /// With more pixels than the show has, for the magnifier. The last one is kept. Null when it isn't there and make is false.
     std::shared_ptr<const SlideScene> sharpScene(ISlideBase *slide, bool make);
-    /// The last one is kept.
-    std::shared_ptr<const SlideMorph> morph(ISlide *from, ISlide *to);
+    /// The same slide with a picture for each shape; both sides of a transition are kept. Null for none.
+    std::shared_ptr<const SlideScene> apart(const std::shared_ptr<const SlideScene> &scene);
     void drop();
     SlideImgGenerator *generator() const { return m_generator.get(); }
 
@@ -32,7 +31,7 @@ private:
     std::unique_ptr<SlideImgGenerator> m_generator;
     std::deque<std::shared_ptr<const SlideScene>> m_scenes; ///< the latest first
     std::shared_ptr<const SlideScene> m_sharp;
-    std::shared_ptr<const SlideMorph> m_morph;
+    std::deque<std::shared_ptr<const SlideScene>> m_apart; ///< the latest first
     QSize m_size;
     double m_ratio = 1;
     bool m_withAnimations;

@@ -243,8 +243,10 @@ void KShowView::prepareNext()
         m_preparing.start(0);
         return;
     }
-    if (ISlide *next = m_order->after(); next && isMorph(slideTransition(next).effect))
-        m_scenes->morph(m_order->slide(), next);
+    if (ISlide *next = m_order->after(); next && isMorph(slideTransition(next).effect)) {
+        m_scenes->apart(m_scene);
+        m_scenes->apart(m_scenes->scene(next));
+    }
 }
 
 // ---- Painting ----

@@ -572,7 +572,8 @@ static bool fill(KCommand *field, const QJSValue &value)
 void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
 {
     const Visit visit(this);
-    const uint32_t id = numberOf(name);
+    // What comes next in the script finds the show over.
+    const uint32_t number = numberOf(name), id = number == CmdEndShow ? CmdSyncExitShow : number;
     CommandValue sent(value.toVariant());
     HRESULT result = id ? ::runCommand(CommandCall::here(id, value.isUndefined() ? nullptr : &sent)) : NotHandled;
     KCommand *button = result == NotHandled ? buttonOf(name) : nullptr;

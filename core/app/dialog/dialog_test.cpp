@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
@@ -95,6 +96,29 @@ TEST(FileDialog, aTypedExtensionChoosesItsKind)
         EXPECT_EQ(c.kind, mapValue(chosen.get(), u"FilterIndex"));
         EXPECT_EQ(folder.filePath(c.result), mapValue(chosen.get(), u"FileNames"));
     }
+}
+
+TEST(FileDialog, takesAllNamesThatWereTyped)
+{
+    QTemporaryDir folder;
+    for (const char *name : { "alpha", "logo", "qr" })
+        QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
+    const KDialogScript type = [&](QDialog *dialog) {
+        auto *files = qobject_cast<QFileDialog *>(dialog);
+        files->setDirectory(folder.path());
+        auto *name = files->findChild<QLineEdit *>("fileNameEdit");
+        name->setFocus();
+        for (const QChar letter : QStringLiteral("\"alpha\" \"logo\" \"qr\"")) {
+            name->insert(letter);
+            QCoreApplication::processEvents();
+        }
+        dialog->accept();
+        if (dialog->isVisible())
+            dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(type) });
+    EXPECT_EQ((QStringList { folder.filePath("alpha"), folder.filePath("logo"), folder.filePath("qr") }), askForFiles(nullptr, "Files", { "All files (*)" }));
+    prepareTestAnswers({});
 }
 
 namespace {

@@ -137,6 +137,9 @@ public:
     HRESULT get_IsInStep(BOOL *result) override { return answer<BOOL>(result, steps().IsInTrans()); }
     HRESULT get_StepMark(BOOL *result) override { return answer<BOOL>(result, steps().IsTransFlagSet()); }
     HRESULT put_StepMark(BOOL value) override { return value ? (steps().SetTransFlag(), S_OK) : E_INVALIDARG; }
+    HRESULT get_CloudService(vynoldapi::CloudService **result) override { return service(result); }
+    HRESULT get_Account(vynoldapi::Account **result) override { return service(result); }
+    HRESULT get_PermissionTemplate(vynoldapi::PermissionTemplate **result) override { return service(result); }
     HRESULT NotifyListeners() override
     {
         zavNotify notice(NotifyPlain, sender());
@@ -146,6 +149,10 @@ public:
 
 private:
     HRESULT eventSource(void **out) { return m_application->QueryInterface(iidOf<IEventNotify>(), out); }
+    template <class T> HRESULT service(T **result) const
+    {
+        return result ? m_application->queryService(iidOf<T>(), reinterpret_cast<void **>(result)) : E_INVALIDARG;
+    }
     template <class T> static HRESULT answer(T *result, T value)
     {
         if (!result)

@@ -6,6 +6,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/services/service_table.h"
 #include "vyn/automation/services/value_list.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
@@ -97,21 +98,14 @@ private:
     static KVDesignTemplatePool &pool() { return KVDesignTemplatePool::instance(); }
 };
 
-template <class Object> IKCoreObject *make(IKCoreObject *parent)
-{
-    auto *object = zbase::KComObject<Object>::create();
-    object->_Create(parent->GetApplication(), parent);
-    return object;
-}
-
 }
 
 IKCoreObject *createDrawUtil(IKCoreObject *parent)
 {
-    return make<KVYN_DrawUtil>(parent);
+    return makeService<KVYN_DrawUtil>(parent);
 }
 
 IKCoreObject *createDesignTemplatePool(IKCoreObject *parent)
 {
-    return make<TemplatePool>(parent);
+    return makeService<TemplatePool>(parent);
 }

@@ -7,6 +7,7 @@
 #include "vyn/automation/services/drawing_services.h"
 #include "vyn/automation/services/frame_services.h"
 #include "vyn/automation/services/group_helper.h"
+#include "vyn/automation/services/online_services.h"
 #include "vyn/automation/services/presentations_ex.h"
 #include "vyn/automation/services/sound_list.h"
 #include "vyn/automation/services/text_services.h"
@@ -35,6 +36,9 @@ HRESULT findService(KVApplication *application, GUID id, KeptServices &kept, voi
         { iidOf<vynoldapi::DrawUtil>(), createDrawUtil },
         { iidOf<vynoldapi::DesignTemplatePool>(), createDesignTemplatePool },
         { iidOf<vynoldapi::FrameServices>(), createFrameServices },
+        { iidOf<vynoldapi::CloudService>(), createCloudService },
+        { iidOf<vynoldapi::Account>(), createAccount },
+        { iidOf<vynoldapi::PermissionTemplate>(), createPermissionTemplate },
     };
     if (!out)
         return E_INVALIDARG;

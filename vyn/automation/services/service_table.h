@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/com_object.h"
 #include "core/base/core_object.h"
 #include "core/base/ptr.h"
 
@@ -6,6 +7,13 @@
 #include <vector>
 
 class KVApplication;
+
+template <class Object> IKCoreObject *makeService(IKCoreObject *parent)
+{
+    auto *object = zbase::KComObject<Object>::create();
+    object->_Create(parent->GetApplication(), parent);
+    return object;
+}
 
 /// Made for the first who asked, and the same for all others.
 using KeptServices = std::vector<std::pair<GUID, zbase::tv_stdptr<IKCoreObject>>>;

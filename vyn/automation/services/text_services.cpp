@@ -10,6 +10,7 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/services.h"
+#include "vyn/automation/services/service_table.h"
 #include "vyn/automation/services/value_list.h"
 
 #include <QFile>
@@ -244,31 +245,24 @@ private:
     }
 };
 
-template <class Object> IKCoreObject *make(IKCoreObject *parent)
-{
-    auto *object = zbase::KComObject<Object>::create();
-    object->_Create(parent->GetApplication(), parent);
-    return object;
-}
-
 }
 
 IKCoreObject *createSpellingService(IKCoreObject *parent)
 {
-    return make<Spelling>(parent);
+    return makeService<Spelling>(parent);
 }
 
 IKCoreObject *createThesaurus(IKCoreObject *parent)
 {
-    return make<ThesaurusService>(parent);
+    return makeService<ThesaurusService>(parent);
 }
 
 IKCoreObject *createLanguageGuesser(IKCoreObject *parent)
 {
-    return make<Guesser>(parent);
+    return makeService<Guesser>(parent);
 }
 
 IKCoreObject *createTextSegmentation(IKCoreObject *parent)
 {
-    return make<Segmentation>(parent);
+    return makeService<Segmentation>(parent);
 }

@@ -6,9 +6,11 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 #include <QThread>
 
 using zbase::tv_stdptr;
@@ -85,6 +87,26 @@ HRESULT KVynFilterEventNotifyImp::show(const VARIANT *text, uint32_t flags) cons
     return S_OK;
 }
 
+HRESULT KVynFilterEventNotifyImp::askToGoOn(int32_t error)
+{
+    static const NamedText question { "“%1” can't be read as a whole (%2).\nDo you want to open the rest of it?" };
+    if (m_declined.contains(error))
+        return S_OK;
+    if (m_quiet)
+        return E_FAIL;
+    const QString code = QString::number(uint32_t(error), 16).toUpper();
+    const bool goesOn = m_application->showMessageBox(question.text().arg(QFileInfo(m_path).fileName(), code), BoxYesNo | BoxWarning) == AnswerYes;
+    m_errorReply = goesOn ? S_OK : HRESULT(IoStoppedByUser);
+    if (!goesOn)
+        m_declined.append(error);
+    return S_OK;
+}
+
+static HRESULT giveFlag(bool flag, VARIANT *value)
+{
+    return value ? (VariantClear(value), value->vt = VT_BOOL, value->boolVal = flag ? VARIANT_TRUE : VARIANT_FALSE, S_OK) : E_INVALIDARG;
+}
+
 HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIANT *value)
 {
     switch (event) {
@@ -97,6 +119,23 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
         return IoStoppedByUser;
     case Message:
         return show(value, BoxOk);
+    case ProgramTag:
+        return give(QStringLiteral("VYN"), value);
+    case Extension: {
+        const FileType *type = fileType(formatOfPath(m_path));
+        return type ? give(QLatin1String(type->extension), value) : E_FAIL;
+    }
+    case KeepFirstFlag:
+    case KeepSecondFlag:
+        m_flags[event == KeepSecondFlag] = value && value->vt == VT_BOOL && value->boolVal;
+        return S_OK;
+    case FirstFlag:
+    case SecondFlag:
+        return giveFlag(m_flags[event == SecondFlag], value);
+    case ErrorCode:
+        return askToGoOn(int32_t(argument));
+    case ErrorReply:
+        return m_errorReply && value ? (VariantClear(value), value->vt = VT_I4, value->lVal = *m_errorReply, S_OK) : E_FAIL;
     case Damage:
         if (!m_damage || !value || value->vt != VT_BSTR)
             return E_FAIL;

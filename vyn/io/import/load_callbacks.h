@@ -3,6 +3,9 @@
 #include "core/markup/content_events.h"
 
 #include <QString>
+#include <QVector>
+
+#include <optional>
 
 class KPptBreakIO;
 struct IKVynApplication;
@@ -35,6 +38,7 @@ private:
     HRESULT askOpenPassword(bool again, VARIANT *value);
     HRESULT askModifyPassword(bool again, VARIANT *value);
     HRESULT show(const VARIANT *text, uint32_t flags) const;
+    HRESULT askToGoOn(int32_t error);
 
     IKVynApplication *const m_application;
     const QString m_path;
@@ -42,4 +46,7 @@ private:
     bool m_quiet = false;
     QString *m_damage = nullptr;
     zbase::tv_stdptr<KPptBreakIO> m_work;
+    bool m_flags[2] = {}; ///< that the filter left here
+    std::optional<HRESULT> m_errorReply;
+    QVector<int32_t> m_declined; ///< errors
 };

@@ -55,6 +55,8 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
         connect(screen, &QScreen::geometryChanged, this, take, Qt::QueuedConnection);
         QMetaObject::invokeMethod(this, take, Qt::QueuedConnection);
     });
+    if (core->GetDeskWindow())
+        connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &KxVynShowWindowFullScreen::stayAboveDesk, Qt::QueuedConnection);
     constexpr int Patience = 30000;
     m_unanswered.setSingleShot(true);
     m_unanswered.setInterval(Patience);
@@ -100,8 +102,10 @@ void KxVynShowWindowFullScreen::showOnDisplay()
         if (m_display)
             disconnect(m_display, nullptr, this, nullptr);
         m_display = screen;
-        connect(screen, &QScreen::geometryChanged, this, [this, screen] { moveTo(screen); }, Qt::QueuedConnection);
-        connect(screen, &QObject::destroyed, this, [this] { moveTo(QGuiApplication::primaryScreen()); }, Qt::QueuedConnection);
+        // Most desktops move it themselves, and nothing flickers.
+        constexpr int Settled = 200;
+        connect(screen, &QScreen::geometryChanged, this, [this, screen] { QTimer::singleShot(Settled, this, [this, screen] { moveTo(screen); }); });
+        connect(screen, &QObject::destroyed, this, [this] { QTimer::singleShot(Settled, this, [this] { moveTo(QGuiApplication::primaryScreen()); }); });
     }
     showFullScreen();
     raise();
@@ -120,7 +124,19 @@ void KxVynShowWindowFullScreen::comeForward()
 {
     static int last = 0;
     m_forward = ++last;
+    m_isAlone = true;
     pauseCoveredShows();
+}
+
+/// When the speaker's display is switched off, the desktop puts the desk onto this one: nobody may see it even for a moment.
+void KxVynShowWindowFullScreen::stayAboveDesk()
+{
+    const auto *main = qobject_cast<const KxMainWindow *>(QApplication::activeWindow());
+    m_isAlone &= QApplication::activeWindow() != nullptr; // speakers show other programs, too
+    const KxSubWindow *document = main ? main->currentDocumentWindow() : nullptr;
+    const bool isAtDesk = m_core && m_isAlone && document && document->coreWindow() == m_core->GetDeskWindow() && main->screen() != m_display;
+    if (windowHandle())
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, isAtDesk);
 }
 
 void KxVynShowWindowFullScreen::pauseCoveredShows()
@@ -160,7 +176,8 @@ void KxVynShowWindowFullScreen::moveTo(const QScreen *screen)
     m_core->SetPosition(screen->geometry().x(), screen->geometry().y());
     m_core->SetSize(pixels.width(), pixels.height());
     // A window that fills one display doesn't leave it.
-    showNormal();
+    if (geometry() != screen->geometry())
+        showNormal();
     showOnDisplay();
 }
 

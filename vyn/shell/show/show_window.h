@@ -40,6 +40,8 @@ private:
     void takeDisplay(const QScreen *screen);
     void moveTo(const QScreen *screen);
     void comeForward();
+    /// While the speaker works at a desk on another display.
+    void stayAboveDesk();
     /// Of the shows that fill one display only the one above plays.
     static void pauseCoveredShows();
     void openLink(const QString &address);
@@ -52,6 +54,7 @@ private:
     bool m_isMoving = false; ///< to another display
     int m_forward = 0; ///< the greater, the later it came to the front
     bool m_isCovered = false; ///< by another show
+    bool m_isAlone = true; ///< no other program may have come before it
     QPointer<QWidget> m_countDown, m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one

@@ -161,6 +161,38 @@ SlidePart countedPart(const SlidePart &part, double progress, const QSizeF &page
     return counted;
 }
 
+/// From where the part lies on the slide to where it is now.
+static QTransform wayOfPart(const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)
+{
+    const QPointF shift(look.shift.x() * page.width(), look.shift.y() * page.height());
+    const double textScale = part.layer == SlidePart::Text ? look.textScale : 1;
+    QTransform way;
+    if (look.rotation == 0 && look.scaleX == 1 && look.scaleY == 1 && look.shear == 0 && textScale == 1) {
+        // Whole pixels keep letters sharp, and are quick.
+        const QPointF pixels = QPointF((shift * ratio).toPoint()) / ratio;
+        return way.translate(pixels.x(), pixels.y());
+    }
+    const QPointF centre(place.center().x() * page.width(), place.center().y() * page.height());
+    way.translate(centre.x() + shift.x(), centre.y() + shift.y());
+    way.rotate(look.rotation);
+    way.scale(look.scaleX, look.scaleY);
+    way.shear(look.shear, 0);
+    way.translate(-centre.x(), -centre.y());
+    if (textScale != 1) {
+        const QPointF text = (part.text.isNull() ? place : part.text).center();
+        const QPointF own(text.x() * page.width(), text.y() * page.height());
+        way.translate(own.x(), own.y());
+        way.scale(textScale, textScale);
+        way.translate(-own.x(), -own.y());
+    }
+    return way;
+}
+
+QRectF areaOfAnimatedPart(const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)
+{
+    return wayOfPart(part, look, place, page, ratio).mapRect(QRectF(part.place, QSizeF(part.image.size()) / ratio));
+}
+
 void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)
 {
     if (!look.isVisible || look.opacity <= 0)
@@ -170,33 +202,16 @@ void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLoo
     const bool isMissing = part.layer == SlidePart::MissingFill || part.layer == SlidePart::MissingLine;
     if (isMissing && (tint.strength <= 0 || !(part.layer == SlidePart::MissingFill ? look.isFilled : look.isOutlined)))
         return;
-    const QPointF shift(look.shift.x() * page.width(), look.shift.y() * page.height());
     painter->save();
     if (look.opacity < 1)
         painter->setOpacity(painter->opacity() * look.opacity);
     if (isMissing)
         painter->setOpacity(painter->opacity() * std::exchange(tint.strength, 1)); // there is no colour that it could come from
     const bool isText = part.layer == SlidePart::Text;
-    const double textScale = isText ? look.textScale : 1;
-    if (look.rotation != 0 || look.scaleX != 1 || look.scaleY != 1 || look.shear != 0 || textScale != 1) {
-        const QPointF centre(place.center().x() * page.width(), place.center().y() * page.height());
-        painter->translate(centre + shift);
-        painter->rotate(look.rotation);
-        painter->scale(look.scaleX, look.scaleY);
-        painter->shear(look.shear, 0);
-        painter->translate(-centre);
-        if (textScale != 1) {
-            const QPointF text = (part.text.isNull() ? place : part.text).center();
-            const QPointF own(text.x() * page.width(), text.y() * page.height());
-            painter->translate(own);
-            painter->scale(textScale, textScale);
-            painter->translate(-own);
-        }
+    const QTransform way = wayOfPart(part, look, place, page, ratio);
+    painter->setTransform(way, true);
+    if (way.type() > QTransform::TxTranslate)
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
-    } else {
-        // Whole pixels keep letters sharp, and are quick.
-        painter->translate(QPointF((shift * ratio).toPoint()) / ratio);
-    }
     QImage image = coloredPart(part.image, tint, isText ? look.textShade : look.bodyShade);
     if (isText && (look.isBold || look.isItalic || look.isUnderlined)) {
         const QRectF text(part.text.x() * page.width(), part.text.y() * page.height(), part.text.width() * page.width(), part.text.height() * page.height());

@@ -6,6 +6,8 @@ class QPainter;
 /// Paints a part as it looks at one moment. place: of its object, in parts of the page; page: in units of the painter.
 /// While its numbers count up: the one that the part begins shows how far it is, its other letters nothing.
 SlidePart countedPart(const SlidePart &part, double progress, const QSizeF &page, double ratio);
+/// Where it is seen then, in units of the painter.
+QRectF areaOfAnimatedPart(const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio);
 void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio);
 
 struct EffectCatalogueEntry;

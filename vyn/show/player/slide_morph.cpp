@@ -2,38 +2,23 @@
 
 #include "core/drawing/shape.h"
 #include "vyn/automation/shapes/shape_actions.h"
-#include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/slide.h"
 
 #include <QPainter>
 
 #include <cmath>
 
-using drawing::AbstractShape;
-
-SlideMorph::SlideMorph(SlideImgGenerator *generator, ISlide *from, ISlide *to, const QSize &pixels, double ratio)
-    : m_from(take(generator, from, pixels, ratio))
-    , m_to(take(generator, to, pixels, ratio))
+SlideMorph::SlideMorph(const SlideMoment &from, const SlideMoment &to)
+    : m_from(sideOf(from))
+    , m_to(sideOf(to))
 {
     match();
 }
 
-SlideMorph::Side SlideMorph::take(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio)
+SlideMorph::Side SlideMorph::sideOf(const SlideMoment &moment)
 {
-    Side side;
-    if (!slide)
-        return side;
-    side.slide = slide;
-    std::vector<AnimatedObject> objects;
-    VynShapeTree *tree = slide->getShapeTree();
-    for (int i = 0; tree && i < tree->childCount(); ++i) {
-        AbstractShape *shape = tree->childAt(i);
-        if (shape->isHidden())
-            continue;
-        objects.push_back({ shape->id() });
-        side.objects.push_back({ shape->id(), shape->nameValue(), autoShapeTypeOf(shape), rotationOf(shape) });
-    }
-    side.parts = takeSlideApart(generator, slide, pixels, ratio, objects, &side.places);
+    Side side { moment.ground, {} };
+    for (const SlideMoment::Shape &look : moment.shapes)
+        side.objects.push_back({ look, look.shape->nameValue(), autoShapeTypeOf(look.shape) });
     return side;
 }
 
@@ -51,41 +36,41 @@ void SlideMorph::match()
     };
     // Names that begin like this are given on purpose, also to different things.
     pair([](const Object &a, const Object &b) { return a.name.startsWith(QLatin1String("!!")) && a.name == b.name; });
-    pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.shape == b.shape; });
+    pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.look.shape->id() == b.look.shape->id(); });
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && !a.name.isEmpty() && a.name == b.name; });
 }
 
-void SlideMorph::paintObject(QPainter *painter, const QSizeF &page, const Side &side, const SlidePart &part, const Side &other,
-    double way, double opacity) const
+void SlideMorph::paintObject(QPainter *painter, const QSizeF &page, const Object &object, const Side &other, double way, double opacity)
 {
     if (opacity <= 0)
         return;
+    const SlideMoment::Shape &look = object.look;
     painter->save();
     painter->setOpacity(painter->opacity() * qMin(1.0, opacity));
-    const Object &object = side.objects[size_t(part.object)];
     if (object.other >= 0 && way > 0) {
         const auto scaled = [&](const QRectF &place) {
             return QRectF(place.x() * page.width(), place.y() * page.height(), place.width() * page.width(), place.height() * page.height());
         };
-        const QRectF own = scaled(side.places[size_t(part.object)]), target = scaled(other.places[size_t(object.other)]);
+        const SlideMoment::Shape &end = other.objects[size_t(object.other)].look;
+        const QRectF own = scaled(look.place), target = scaled(end.place);
         const auto between = [way](double a, double b) { return a + way * (b - a); };
         const auto stretch = [&](double from, double to) { return from > 0.5 ? between(1, to / from) : 1; };
-        double turn = std::fmod(other.objects[size_t(object.other)].rotation - object.rotation, 360);
+        double turn = std::fmod(end.rotation - look.rotation, 360);
         turn = turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn;
         const double sx = stretch(own.width(), target.width()), sy = stretch(own.height(), target.height());
         painter->translate(between(own.center().x(), target.center().x()), between(own.center().y(), target.center().y()));
         // Sizes change along the shape's own sides.
-        painter->rotate(object.rotation + way * turn);
+        painter->rotate(look.rotation + way * turn);
         painter->scale(sx, sy);
-        painter->rotate(-object.rotation);
+        painter->rotate(-look.rotation);
         painter->translate(-own.center());
         // Large pictures would not keep up with the frames.
         constexpr int MostSmoothPixels = 400000;
         const bool isStretched = qAbs(sx - 1) > 1e-3 || qAbs(sy - 1) > 1e-3 || turn != 0;
         painter->setRenderHint(
-            QPainter::SmoothPixmapTransform, isStretched && part.image.width() * part.image.height() < MostSmoothPixels);
+            QPainter::SmoothPixmapTransform, isStretched && look.picture.width() * look.picture.height() < MostSmoothPixels);
     }
-    painter->drawImage(part.place, part.image);
+    painter->drawImage(look.corner, look.picture);
     painter->restore();
 }
 
@@ -97,29 +82,18 @@ void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) c
     painter->translate(place.topLeft());
     const QRect page(QPoint(), place.size());
     painter->fillRect(page, Qt::black);
-    const auto paintGround = [&](const Side &side, double opacity) {
-        painter->setOpacity(opacity);
-        for (const SlidePart &part : side.parts) {
-            if (part.object < 0)
-                painter->drawImage(part.place, part.image);
-        }
-        painter->setOpacity(1);
-    };
-    paintGround(m_from, 1);
-    paintGround(m_to, t);
-    for (const SlidePart &part : m_from.parts) {
-        if (part.object >= 0 && m_from.objects[size_t(part.object)].other < 0)
-            paintObject(painter, page.size(), m_from, part, m_to, 0, 1 - 2 * t);
+    painter->drawImage(QPoint(), m_from.ground);
+    painter->setOpacity(t);
+    painter->drawImage(QPoint(), m_to.ground);
+    painter->setOpacity(1);
+    for (const Object &object : m_from.objects) {
+        if (object.other < 0)
+            paintObject(painter, page.size(), object, m_to, 0, 1 - 2 * t);
     }
-    for (const SlidePart &part : m_to.parts) {
-        if (part.object < 0)
-            continue;
-        const int other = m_to.objects[size_t(part.object)].other;
-        for (const SlidePart &old : m_from.parts) {
-            if (other >= 0 && old.object == other)
-                paintObject(painter, page.size(), m_from, old, m_to, t, 2 - 2 * t);
-        }
-        paintObject(painter, page.size(), m_to, part, m_from, other < 0 ? 0 : 1 - t, other < 0 ? 2 * t - 1 : 2 * t);
+    for (const Object &object : m_to.objects) {
+        if (object.other >= 0)
+            paintObject(painter, page.size(), m_from.objects[size_t(object.other)], m_to, t, 2 - 2 * t);
+        paintObject(painter, page.size(), object, m_from, object.other < 0 ? 0 : 1 - t, object.other < 0 ? 2 * t - 1 : 2 * t);
     }
     painter->restore();
 }

@@ -1,38 +1,29 @@
 #pragma once
-#include "core/base/ptr.h"
-#include "vyn/model/slides/slide.h"
-#include "vyn/show/player/slide_parts.h"
+#include "vyn/show/player/slide_scene.h"
 
-class QPainter;
-
-/// Turns one slide into another: what both have moves to its new place and size, the rest fades.
+/// Turns one slide into another: what both show moves to its new place and size, the rest fades.
 class SlideMorph {
 public:
-    /// Null: out of the dark.
-    SlideMorph(SlideImgGenerator *generator, ISlide *from, ISlide *to, const QSize &pixels, double ratio);
+    /// from: as it is left, to: as it begins.
+    SlideMorph(const SlideMoment &from, const SlideMoment &to);
 
-    bool leads(ISlide *from, ISlide *to) const { return m_from.slide == from && m_to.slide == to; }
     /// place: of the slide, in units of the painter.
     void paint(QPainter *painter, const QRect &place, double progress) const;
 
 private:
     struct Object {
-        unsigned shape;
+        SlideMoment::Shape look;
         QString name;
         int kind; ///< of shape
-        double rotation;
         int other = -1; ///< the same thing on the other slide
     };
     struct Side {
-        zbase::tv_stdptr<ISlide> slide;
+        QImage ground;
         std::vector<Object> objects;
-        std::vector<QRectF> places; ///< parts of the slide
-        std::vector<SlidePart> parts;
     };
-    static Side take(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio);
+    static Side sideOf(const SlideMoment &moment);
     void match();
-    void paintObject(QPainter *painter, const QSizeF &page, const Side &side, const SlidePart &part, const Side &other, double way,
-        double opacity) const;
+    static void paintObject(QPainter *painter, const QSizeF &page, const Object &object, const Side &other, double way, double opacity);
 
     Side m_from, m_to;
 };

@@ -3,6 +3,8 @@
 #include "core/drawing/group_shape.h"
 #include "core/text/fonts.h"
 #include "vyn/animation/model/animation_effect.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/show/player/slide_actions.h"
 
@@ -11,24 +13,66 @@
 #include <algorithm>
 #include <cmath>
 
+using drawing::AbstractShape;
+
 SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, bool withAnimations)
     : SlideScene(generator, slide, pixels, ratio, SlideTimeLine(withAnimations ? slide : nullptr))
 {
 }
 
 SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, SlideTimeLine line)
+    : SlideScene(generator, slide, pixels, ratio, std::make_shared<SlideTimeLine>(std::move(line)), MovingShapes)
+{
+}
+
+SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
+    std::shared_ptr<const SlideTimeLine> line, Division division)
     : m_slide(slide)
-    , m_timeLine(std::make_unique<SlideTimeLine>(std::move(line)))
+    , m_timeLine(std::move(line))
+    , m_objects(m_timeLine->objects())
     , m_pixels(pixels)
     , m_ratio(ratio)
 {
-    m_parts = takeSlideApart(generator, slide, pixels, ratio, m_timeLine->objects(), &m_places);
+    if (division == EachShape)
+        addStillObjects(slide->getShapeTree()->children());
+    m_parts = takeSlideApart(generator, slide, pixels, ratio, m_objects, &m_places);
     for (const SlidePart &part : m_parts)
         m_isStill &= part.object < 0;
     takeOtherParts(generator);
 }
 
 SlideScene::~SlideScene() = default;
+
+std::shared_ptr<const SlideScene> SlideScene::apart(SlideImgGenerator *generator) const
+{
+    return std::shared_ptr<const SlideScene>(new SlideScene(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine, EachShape));
+}
+
+/// Groups stay together unless something in them moves by itself.
+void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes)
+{
+    const auto has = [this](const AbstractShape *shape, bool onlyWhole) {
+        return std::any_of(m_objects.begin(), m_objects.end(), [=](const AnimatedObject &object) {
+            return object.isOfShape(shape->id(), 0) && object.whole < 0 && (!onlyWhole || object.isWhole());
+        });
+    };
+    const std::function<bool(const AbstractModel *)> movesWithin = [&](const AbstractModel *parent) {
+        const auto &children = parent->children();
+        return std::any_of(children.begin(), children.end(), [&](const AbstractModel *child) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(child);
+            return shape && (has(shape, false) || movesWithin(shape));
+        });
+    };
+    for (const AbstractModel *child : shapes) {
+        const auto *shape = dynamic_cast<const AbstractShape *>(child);
+        if (!shape || shape->isHidden() || has(shape, true))
+            continue;
+        if (!has(shape, false) && movesWithin(shape))
+            addStillObjects(shape->children());
+        else
+            m_objects.push_back({ shape->id() });
+    }
+}
 
 constexpr double Larger = 1.05; ///< below that nobody sees a difference
 constexpr int LargeScale = 2;
@@ -55,11 +99,11 @@ void SlideScene::takeOtherParts(SlideImgGenerator *generator)
     std::vector<QRectF> places;
     for (const auto &font : fonts) {
         const TxFonts::Instead instead(font.first);
-        m_fontParts[font.first] = takeSlideApart(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine->objects(), &places, font.second);
+        m_fontParts[font.first] = takeSlideApart(generator, m_slide.get(), m_pixels, m_ratio, m_objects, &places, font.second);
     }
     if (std::find(grown.begin(), grown.end(), true) == grown.end())
         return;
-    m_largeParts = takeSlideApart(generator, m_slide.get(), m_pixels * LargeScale, m_ratio * LargeScale, m_timeLine->objects(), &places, grown);
+    m_largeParts = takeSlideApart(generator, m_slide.get(), m_pixels * LargeScale, m_ratio * LargeScale, m_objects, &places, grown);
 }
 
 const SlidePart *SlideScene::largePart(const SlidePart &part) const
@@ -120,7 +164,7 @@ bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, 
     ISlideBase *page = m_slide.get();
     for (int above = 0; page && above < pagesAbove; ++above)
         page = page->getFollowedSlide();
-    const drawing::AbstractShape *own = page ? shapeOfSlide(page, shape) : nullptr;
+    const AbstractShape *own = page ? shapeOfSlide(page, shape) : nullptr;
     const drawing::GroupShape *group = own ? own->parentGroup() : nullptr;
     return !group || isShown(group->id(), played, pagesAbove);
 }
@@ -197,7 +241,6 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
         painter->drawImage(corner, m_parts.front().image);
         return;
     }
-    const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
     painter->save();
     painter->setClipRect(QRectF(corner, QSizeF(m_pixels) / m_ratio), Qt::IntersectClip);
     painter->translate(corner);
@@ -212,30 +255,84 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
         painter->restore();
         return;
     }
+    for (const PartNow &now : partsNow(played, media))
+        paintAnimatedPart(painter, now.part, now.look, now.place, QSizeF(m_pixels) / m_ratio, now.ratio);
+    painter->restore();
+}
+
+std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media) const
+{
+    const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
+    std::vector<PartNow> parts;
     for (const SlidePart &part : m_parts) {
-        const bool moves = part.object >= 0;
         const MediumLook medium = part.medium.shape && media ? media(part.medium.shape) : MediumLook();
         if (part.medium.shape && !isSeen(m_timeLine->mediaUse(part.medium.shape), medium))
             continue;
-        const QSizeF page = QSizeF(m_pixels) / m_ratio;
-        const ObjectLook look = moves ? looks[size_t(part.object)] : ObjectLook();
-        SlidePart changed;
-        const bool showsFilm = !medium.picture.isNull() && !part.medium.shell.isNull(), counts = look.counted < 1 && !part.number.text.isNull();
-        if (showsFilm) {
-            changed = part;
-            changed.image = withPicture(part.medium, medium.picture, m_ratio);
-        } else if (counts) {
-            changed = countedPart(part, look.counted, page, m_ratio);
+        const size_t object = size_t(part.object);
+        PartNow now { part, part.object >= 0 && object < looks.size() ? looks[object] : ObjectLook(),
+            part.object >= 0 ? m_places[object] : QRectF(0, 0, 1, 1), m_ratio };
+        if (!now.look.isVisible || now.look.opacity <= 0)
+            continue;
+        if (const SlidePart *lettered = now.look.font.isEmpty() ? nullptr : partIn(now.look.font, part)) {
+            now.part = *lettered;
+        } else if (!medium.picture.isNull() && !part.medium.shell.isNull()) {
+            now.part.image = withPicture(part.medium, medium.picture, m_ratio);
+        } else if (now.look.counted < 1 && !part.number.text.isNull()) {
+            now.part = countedPart(part, now.look.counted, QSizeF(m_pixels) / m_ratio, m_ratio);
+        } else if (const SlidePart *large = part.object >= 0 && isLarge(now.look) ? largePart(part) : nullptr) {
+            now.part = *large;
+            now.ratio = m_ratio * LargeScale;
         }
-        const SlidePart *lettered = look.font.isEmpty() ? nullptr : partIn(look.font, part);
-        if (lettered)
-            changed = *lettered;
-        const bool isChanged = showsFilm || counts || lettered;
-        const SlidePart *large = moves && !isChanged && isLarge(look) ? largePart(part) : nullptr;
-        paintAnimatedPart(painter, large ? *large : isChanged ? changed : part, look, moves ? m_places[size_t(part.object)] : QRectF(0, 0, 1, 1), page,
-            large ? m_ratio * LargeScale : m_ratio);
+        parts.push_back(std::move(now));
     }
-    painter->restore();
+    return parts;
+}
+
+SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const MediumLooks &media) const
+{
+    if (fullScreenMedium(media))
+        return { picture(played, media) };
+    const QSizeF page = QSizeF(m_pixels) / m_ratio;
+    // What stands beside the slide may move onto it.
+    const QRectF around(-page.width() / 2, -page.height() / 2, 2 * page.width(), 2 * page.height());
+    const auto painted = [&](const QRect &area, const std::vector<PartNow> &parts) {
+        QImage image((QSizeF(area.size()) * m_ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+        image.setDevicePixelRatio(m_ratio);
+        image.fill(0);
+        QPainter painter(&image);
+        painter.translate(-area.topLeft());
+        for (const PartNow &now : parts)
+            paintAnimatedPart(&painter, now.part, now.look, now.place, page, now.ratio);
+        return image;
+    };
+    std::vector<PartNow> ground;
+    std::vector<std::pair<const AbstractShape *, std::vector<PartNow>>> shapes;
+    for (PartNow &now : partsNow(played, media)) {
+        const AnimatedObject object = now.part.object >= 0 ? m_objects[size_t(now.part.object)] : AnimatedObject();
+        const AbstractShape *shape = object.pagesAbove ? nullptr : shapeOfSlide(m_slide.get(), object.shape);
+        if (shape && (shapes.empty() || shapes.back().first != shape))
+            shapes.push_back({ shape, {} });
+        (shape ? shapes.back().second : ground).push_back(std::move(now));
+    }
+    SlideMoment moment { painted(QRectF(QPointF(), page).toAlignedRect(), ground), {} };
+    const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
+    for (const auto &[shape, parts] : shapes) {
+        QRectF bounds;
+        for (const PartNow &now : parts)
+            bounds |= areaOfAnimatedPart(now.part, now.look, now.place, page, now.ratio);
+        const QRect area = (bounds & around).toAlignedRect();
+        if (area.isEmpty())
+            continue;
+        const auto whole = std::find_if(m_objects.begin(), m_objects.end(),
+            [id = shape->id()](const AnimatedObject &object) { return object.isOfShape(id, 0) && object.isWhole() && object.whole < 0; });
+        const size_t object = size_t(whole - m_objects.begin());
+        const ObjectLook look = object < looks.size() ? looks[object] : ObjectLook();
+        QRectF place = m_places[object];
+        place.setSize({ place.width() * std::abs(look.scaleX), place.height() * std::abs(look.scaleY) });
+        place.moveCenter(m_places[object].center() + look.shift);
+        moment.shapes.push_back({ shape, painted(area, parts), area.topLeft(), place, rotationOf(shape) + look.rotation });
+    }
+    return moment;
 }
 
 QImage SlideScene::picture(const std::vector<PlayedStep> &played, const MediumLooks &media) const

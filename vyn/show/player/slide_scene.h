@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 
+class AbstractModel;
 class QPainter;
 
 /// How a video or sound of the slide looks now.
@@ -16,6 +17,19 @@ struct MediumLook {
 };
 using MediumLooks = std::function<MediumLook(unsigned shape)>;
 
+/// A slide at one moment, taken apart.
+struct SlideMoment {
+    struct Shape {
+        const drawing::AbstractShape *shape;
+        QImage picture;
+        QPointF corner; ///< of the picture, in units of the painter
+        QRectF place; ///< of the shape without its rotation, in parts of the slide
+        double rotation; ///< degrees, clockwise
+    };
+    QImage ground {}; ///< null: the dark
+    std::vector<Shape> shapes {}; ///< that are seen, the lowest first
+};
+
 /// A slide as its show needs it: what moves lies in pictures of its own, what stays between them is one picture each.
 class SlideScene {
 public:
@@ -24,6 +38,12 @@ public:
     /// With a time line that the slide doesn't have itself.
     SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, SlideTimeLine line);
     ~SlideScene();
+
+    /// The same slide with a picture for each of its shapes.
+    std::shared_ptr<const SlideScene> apart(SlideImgGenerator *generator) const;
+    bool isPartOf(const SlideScene &whole) const { return m_timeLine == whole.m_timeLine; }
+    /// Only of slides that are apart.
+    SlideMoment moment(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
 
     ISlideBase *slide() const { return m_slide.get(); }
     const SlideTimeLine &timeLine() const { return *m_timeLine; }
@@ -48,13 +68,26 @@ public:
     void paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const;
 
 private:
+    enum Division { MovingShapes, EachShape };
+    SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, std::shared_ptr<const SlideTimeLine> line,
+        Division division);
+    void addStillObjects(const std::vector<AbstractModel *> &shapes);
+    /// What of a part is seen at one moment.
+    struct PartNow {
+        SlidePart part;
+        ObjectLook look;
+        QRectF place; ///< of its object, in parts of the slide
+        double ratio; ///< its pixels for each unit of the painter
+    };
+    std::vector<PartNow> partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media) const;
     QRectF placeOf(const SlidePart &part) const;
     void takeOtherParts(SlideImgGenerator *generator);
     const SlidePart *largePart(const SlidePart &part) const;
     const SlidePart *partIn(const QString &font, const SlidePart &part) const;
 
     zbase::tv_stdptr<ISlideBase> m_slide;
-    std::unique_ptr<SlideTimeLine> m_timeLine;
+    std::shared_ptr<const SlideTimeLine> m_timeLine;
+    std::vector<AnimatedObject> m_objects; ///< those of the time line first
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
     std::vector<SlidePart> m_parts;
     std::vector<SlidePart> m_largeParts {}; ///< of what stays larger than it was, so that it stays sharp

@@ -14,6 +14,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/slide_actions.h"
+#include "vyn/show/player/slide_morph.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -363,4 +364,37 @@ TEST_F(SlideSceneTest, fontsChange)
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     EXPECT_GT(difference(scene.picture({}), scene.picture(scene.allSteps())), 100);
+}
+
+TEST_F(SlideSceneTest, morphLeadsFromWhatIsSeenToHowTheNextSlideBegins)
+{
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
+    const auto add = [this](ISlideBase *page, double x, double y) {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        createShapes(presentation, page->getShapeTree(), shapes.put());
+        tv_stdptr<vynoldapi::Shape> shape;
+        EXPECT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), x, y, 100, 80, shape.put()));
+    };
+    constexpr int Disappear = 1, Right = 149;
+    for (ISlideBase *page : { static_cast<ISlideBase *>(slide()), static_cast<ISlideBase *>(next.get()) }) {
+        const bool isFirst = page == slide();
+        add(page, 20, 20);
+        animateLast(page, KEzuEffect::OnClick, isFirst ? KEzuEffect::Exit : KEzuEffect::Entrance, Disappear);
+        add(page, 20, 200);
+        animateLast(page, KEzuEffect::OnClick, KEzuEffect::MotionPath, Right);
+        add(page, isFirst ? 20 : 400, 350);
+    }
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const SlideMorph morph(from.apart(&generator)->moment(from.allSteps()), to.apart(&generator)->moment({}));
+    const auto frame = [&](double progress) {
+        QImage image(size(), QImage::Format_RGB32);
+        QPainter painter(&image);
+        morph.paint(&painter, image.rect(), progress);
+        return image;
+    };
+    EXPECT_LT(difference(frame(0), from.picture(from.allSteps())), 10);
+    EXPECT_LT(difference(frame(1), to.picture({})), 10);
+    EXPECT_GT(difference(from.picture({}), from.picture(from.allSteps())), 100) << "the effects change something";
 }

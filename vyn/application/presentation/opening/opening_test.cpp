@@ -12,6 +12,7 @@
 #include "vyn/application/script_objects.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/import/load_callbacks.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -392,4 +393,35 @@ TEST(WebPages, openAsSlides)
     opened->coreDocument()->slides()->getCount(&count);
     EXPECT_GT(count, 3);
     EXPECT_LT(count, 12);
+}
+
+TEST(LoadCallbacks, tellModulesWhatTheyAskFor)
+{
+    using E = IKFilterEventNotify;
+    TestProgram program;
+    const tv_stdptr<E> host = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(program.application, QStringLiteral("/folder/deck.pot")));
+    const auto ask = [&host](uint32_t event) {
+        KVariant answer;
+        return host->onEvent(event, 0, &answer) == S_OK ? answer.toQString() : QStringLiteral("nothing");
+    };
+    EXPECT_EQ("VYN", ask(E::ProgramTag));
+    EXPECT_EQ(".pot", ask(E::Extension));
+    KVariant yes(true);
+    EXPECT_EQ(S_OK, host->onEvent(E::KeepSecondFlag, 0, &yes));
+    EXPECT_NE(ask(E::FirstFlag), ask(E::SecondFlag));
+
+    // People decide once for each error whether they want the rest.
+    EXPECT_EQ("nothing", ask(E::ErrorReply));
+    const struct {
+        int error, answer, questions;
+        HRESULT reply;
+    } errors[] = { { 7, AnswerNo, 1, IoStoppedByUser }, { 7, AnswerYes, 1, IoStoppedByUser }, { 8, AnswerYes, 2, S_OK } };
+    for (const auto &row : errors) {
+        KVariant reply;
+        program.shell.answer = row.answer;
+        EXPECT_EQ(S_OK, host->onEvent(E::ErrorCode, row.error, nullptr));
+        EXPECT_EQ(row.questions, program.shell.told.size());
+        EXPECT_EQ(S_OK, host->onEvent(E::ErrorReply, 0, &reply));
+        EXPECT_EQ(row.reply, HRESULT(reply.lVal));
+    }
 }

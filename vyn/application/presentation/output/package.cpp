@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/package.h"
 
+#include "core/app/application/resource_file.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/temporary_files.h"
@@ -398,6 +399,16 @@ QStringList missingMedia(KVPresentation *presentation, const QString &location)
     return names;
 }
 
+/// For computers without this program: what an administrator put into the folder `player` of the program's own files.
+static HRESULT copyPlayerFiles(const QString &folder, PackageNames &names)
+{
+    for (const QFileInfo &file : QDir(appResourceFile(QStringLiteral("player"))).entryInfoList(QDir::Files)) {
+        if (!copyFile(file.filePath(), QDir(folder).filePath(names.nameFor(file.filePath(), file.fileName()))))
+            return E_DISKFULL;
+    }
+    return S_OK;
+}
+
 HRESULT packagePresentation(
     KVPresentation *presentation, const PackageRequest &request, const std::function<bool(int, int)> &goOn)
 {
@@ -410,6 +421,8 @@ HRESULT packagePresentation(
     Packer packer(presentation, request.files, request.location, names, goOn);
     packer.setPasses(request.archive ? 2 : 1);
     HRESULT hr = QDir().mkdir(folder) ? packer.copyFiles(folder) : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = copyPlayerFiles(folder, names);
     if (SUCCEEDED(hr) && request.archive)
         hr = packer.zipFiles(folder, archive);
     if (FAILED(hr))
@@ -472,11 +485,9 @@ HRESULT packToFolder(KVApplication *application, const QString &folder, const QS
     if (folder.isEmpty() || QFileInfo::exists(folder) || !QDir().mkdir(folder))
         return E_INVALIDARG;
     PackageNames names;
-    for (const QString &path : files) {
-        if (SUCCEEDED(packFile(application, folder, path, names)))
-            continue;
+    const bool isPacked = std::all_of(files.begin(), files.end(), [&](const QString &path) { return SUCCEEDED(packFile(application, folder, path, names)); })
+        && SUCCEEDED(copyPlayerFiles(folder, names));
+    if (!isPacked)
         QDir(folder).removeRecursively();
-        return E_FAIL;
-    }
-    return S_OK;
+    return isPacked ? S_OK : E_FAIL;
 }

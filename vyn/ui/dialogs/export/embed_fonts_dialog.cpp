@@ -1,6 +1,7 @@
 // A presentation with fonts that only this program has is about to be saved.
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/runtime/product.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/ui/dialogs/dialogs.h"
@@ -21,7 +22,7 @@ public:
         : KxShellDialog(parent)
         , m_remember(new QCheckBox(tr("Remember my choice, and don't prompt me again."), this))
     {
-        setWindowTitle(QCoreApplication::applicationName());
+        setWindowTitle(zrt::product::name());
         setWndClassName(this, "KxEmbedPrivateFontsDlg");
         m_remember->setObjectName(QStringLiteral("cbRememberMe"));
         auto *sign = new QLabel(this);

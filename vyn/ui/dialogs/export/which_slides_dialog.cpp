@@ -1,6 +1,7 @@
 // Slides are about to be saved as pictures.
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
+#include "core/runtime/product.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
@@ -16,7 +17,7 @@ public:
     explicit KxExportPresentationHintDlg(QWidget *parent)
         : KxShellDialog(parent)
     {
-        setWindowTitle(QCoreApplication::applicationName());
+        setWindowTitle(zrt::product::name());
         setWndClassName(this, "KxExportPresentationHintDlg");
         auto *question
             = new QLabel(tr("Do you want to export every slide in the presentation or only the current slide?"), this);

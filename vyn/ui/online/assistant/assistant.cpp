@@ -3,7 +3,7 @@
 #include "core/base/module_loader.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/services.h"
-#include "vyn/ui/online/account/account.h"
+#include "vyn/application/services/account.h"
 
 using zacctoutsdk::KAccountSdkProxy;
 

@@ -7,7 +7,7 @@
 #include "core/app/window/main_window.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
-#include "vyn/ui/online/account/account.h"
+#include "vyn/application/services/account.h"
 
 #include <QCoreApplication>
 #include <QJsonArray>

@@ -1,4 +1,4 @@
-#include "vyn/ui/online/account/account.h"
+#include "vyn/application/services/account.h"
 
 #include "core/app/application/application.h"
 #include "core/app/view/web_view.h"
