@@ -57,6 +57,12 @@ F lineField(const char *label, F::Kind kind, QVariant (*get)(const Outline &), v
         min, max, choices };
 }
 
+/// Borders of cells have no ends, and their texts wrap and grow by themselves. Texts of the outline lie in no shape.
+bool isOutsideOfTables(Item &item)
+{
+    return !item.host() || !item.host()->hasTable();
+}
+
 std::vector<F> lineFields()
 {
     const auto tr = [](const char *text) { return KFormatFieldsContent::tr(text); };
@@ -111,10 +117,9 @@ std::vector<F> lineFields()
         lineField(QT_TR_NOOP("End arrow width"), F::Choice, [](const Outline &line) { return QVariant(int(line.tailEndWidth())); },
             [](Outline &line, const Outline &, const QVariant &value) { line.setTailEndWidth(LineEndWidth(value.toInt())); }, 0, 0, widths),
     };
-    // Borders of cells have no ends.
     constexpr size_t ArrowFields = 6;
     for (size_t i = fields.size() - ArrowFields; i < fields.size(); ++i)
-        fields[i].applies = [](Item &item) { return !item.host() || !item.host()->hasTable(); };
+        fields[i].applies = isOutsideOfTables;
     return fields;
 }
 
@@ -533,7 +538,8 @@ F frameField(const char *label, F::Kind kind, Get get, Set set, double min = 0, 
             if (!frame)
                 return;
             set(*frame, value);
-            item.host()->notifyModelChanged(ChangeHint::TextLayout);
+            if (item.host())
+                item.host()->notifyModelChanged(ChangeHint::TextLayout);
             // It has another room now.
             auto *own = dynamic_cast<AbstractTextFrame *>(frame);
             if (AbstractTextframeVisual *text = own ? own->textVisual() : nullptr)
@@ -549,10 +555,9 @@ void makeRoom(AbstractTextFrameProperty &box)
         frame->SetTextBoxPad({ -1, -1, -1, -1 });
 }
 
-/// Cells wrap and grow by themselves.
 F notForCells(F field)
 {
-    field.applies = [](Item &item) { return !item.host()->hasTable(); };
+    field.applies = isOutsideOfTables;
     return field;
 }
 
