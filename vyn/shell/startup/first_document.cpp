@@ -51,6 +51,8 @@ void openFirstDocuments(const KxStartup &startup)
     KVApplication *application = KVApplication::getInstance();
     const QStringList files = startup.getFileList();
     const bool runsShow = std::any_of(files.begin(), files.end(), [](const QString &path) { return isShowFormat(formatOfPath(path)); });
+    if (!runsShow)
+        KxApplication::currentMainWindow()->show();
     // Neither other programs nor those who look at a show can answer: the next start by a person asks.
     if (startup.getAppMode() != KxStartup::RpcMode && !runsShow) {
         offerLostWork(application);
@@ -67,6 +69,9 @@ void openFirstDocuments(const KxStartup &startup)
         window->generalEvent()->OnEvent(startup.opensReadOnly() ? OpenRequestEvent : OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths),
             startup.opensReadOnly() ? reinterpret_cast<ZVALUE>(&wishes) : 0);
     }
+    // Who opens a show needn't see how it is read.
+    if (runsShow)
+        application->presentations()->afterOpening([] { KxApplication::currentMainWindow()->show(); });
     // Scripts and other programs find them open.
     if (startup.getAppMode() == KxStartup::RpcMode)
         application->presentations()->waitForOpenings();
