@@ -11,15 +11,17 @@
 #include "vyn/application/services/start_choice.h"
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/outline_slides.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/shell/show/show_window.h"
 #include "vyn/shell/startup/lost_work.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/ui/dialogs/macros/macro_editor.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -69,9 +71,21 @@ void openFirstDocuments(const KxStartup &startup)
         window->generalEvent()->OnEvent(startup.opensReadOnly() ? OpenRequestEvent : OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths),
             startup.opensReadOnly() ? reinterpret_cast<ZVALUE>(&wishes) : 0);
     }
-    // Who opens a show needn't see how it is read.
-    if (runsShow)
-        application->presentations()->afterOpening([] { KxApplication::currentMainWindow()->show(); });
+    // Who opens a show sees nothing else before it ends.
+    if (runsShow) {
+        application->presentations()->afterOpening([application] {
+            KxApplication::instance()->getThreadTiming()->setState(KThreadTiming::Settled);
+            KxMainWindow *window = KxApplication::currentMainWindow();
+            vynoldapi::SlideShowWindow *show = application->slideShowWindows()->activeWindow();
+            if (!show || show->GetDeskWindow())
+                return window->show();
+            KxApplication::instance()->closeSplashScreen();
+            for (QWidget *widget : QApplication::topLevelWidgets()) {
+                if (qobject_cast<KxVynShowWindowFullScreen *>(widget))
+                    QObject::connect(widget, &QObject::destroyed, window, &QWidget::show);
+            }
+        });
+    }
     // Scripts and other programs find them open.
     if (startup.getAppMode() == KxStartup::RpcMode)
         application->presentations()->waitForOpenings();
