@@ -77,13 +77,12 @@ void openFirstDocuments(const KxStartup &startup)
             KxApplication::instance()->getThreadTiming()->setState(KThreadTiming::Settled);
             KxMainWindow *window = KxApplication::currentMainWindow();
             vynoldapi::SlideShowWindow *show = application->slideShowWindows()->activeWindow();
-            if (!show || show->GetDeskWindow())
-                return window->show();
-            KxApplication::instance()->closeSplashScreen();
-            for (QWidget *widget : QApplication::topLevelWidgets()) {
+            bool waits = false; // not for a show that runs within it
+            for (QWidget *widget : show && !show->GetDeskWindow() ? QApplication::topLevelWidgets() : QWidgetList()) {
                 if (qobject_cast<KxVynShowWindowFullScreen *>(widget))
-                    QObject::connect(widget, &QObject::destroyed, window, &QWidget::show);
+                    waits = bool(QObject::connect(widget, &QObject::destroyed, window, &QWidget::show));
             }
+            waits ? KxApplication::instance()->closeSplashScreen() : window->show();
         });
     }
     // Scripts and other programs find them open.
