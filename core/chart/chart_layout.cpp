@@ -605,7 +605,7 @@ void Layout::placeEntries()
             y += height;
         }
         const Group::Kind kind = m_source.groups.empty() ? Group::None : m_source.groups[0].kind;
-        const double apart = kind == Group::Radar ? Air : kind == Group::Pie || kind == Group::Lines ? 2 * Air : 3.5 * Air;
+        const double apart = kind == Group::Radar ? Air : kind == Group::Pie ? 2 * Air : kind == Group::Lines ? 2.25 * Air : 3.5 * Air;
         if (!legend.overlay && legend.side == 'r')
             m_free.setRight(x - apart);
         else if (!legend.overlay)
