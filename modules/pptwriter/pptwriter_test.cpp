@@ -49,6 +49,8 @@
 #include <QFile>
 #include <QPainter>
 
+#include <set>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -563,6 +565,52 @@ TEST_F(OldPrograms, drawTrapeziaUpsideDown)
     EXPECT_EQ(drawing::ShapeTrapezoid, found->geometryType());
     EXPECT_TRUE(found->verticalFlipped());
     EXPECT_EQ(180, found->textFrame()->textFrameRotation().degree()) << "letters stand upright";
+}
+
+TEST_F(OldPrograms, seeBulletsBesideTheirWords)
+{
+    struct Line {
+        bool isList, isNumber;
+    };
+    const struct {
+        std::vector<Line> lines;
+        bool isPlaced;
+    } cases[] = {
+        { { { false, false }, { true, false }, { true, false } }, true },
+        { { { false, false }, { true, true }, { true, true } }, true },
+        { { { true, true }, { false, false }, { true, true } }, false }, // elsewhere the second number would be another one
+    };
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    AbstractTextStream *const own = getCoreShapeOfApiShape(form.get())->textFrame()->textstream();
+    constexpr int Length = 6;
+    for (const auto &c : cases) {
+        ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"intro\rfirst\rother").get()));
+        for (int i = 0; i < int(c.lines.size()); ++i) {
+            const TxBeanGCPRange range { i * Length, Length - 1 };
+            tv_stdptr<IKTextPara> para;
+            ASSERT_EQ(S_OK, own->GetTextParas(&range, 0, para.put()));
+            const Line &line = c.lines[size_t(i)];
+            para->SetListType(line.isNumber ? TxNumberList : line.isList ? TxBulletList : TxNoList);
+            para->SetLeftIndent(line.isList ? 27 : 0);
+            para->SetFirstLineIndent(line.isList ? -27 : 0);
+            ASSERT_EQ(S_OK, own->SetTextPara(&range, 1, para.get(), TxMerge, 0, 0));
+        }
+        const VynShapeTree *page = reopened();
+        ASSERT_TRUE(page && page->childCount());
+        AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+        std::set<int> places;
+        for (int i = 0; i < int(c.lines.size()); ++i) {
+            tv_stdptr<KTextParaBase> para;
+            ASSERT_EQ(S_OK, found->GetCurTextPara(i, para.put(), nullptr));
+            const int left = TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
+            EXPECT_TRUE(!c.isPlaced || left == (c.lines[size_t(i)].isList ? 540 : 0)) << i << ": " << left;
+            places.insert(left);
+        }
+        EXPECT_EQ(c.isPlaced ? 2u : 1u, places.size());
+    }
 }
 
 TEST_F(OldPrograms, seeCapitals)
