@@ -507,6 +507,18 @@ static QImage silhouette(const drawing::AbstractShape *shape, const QSizeF &size
     return image;
 }
 
+/// Pixels that only one of them covers.
+static int difference(const drawing::AbstractShape *a, const drawing::AbstractShape *b, const QSizeF &size)
+{
+    const QImage first = silhouette(a, size), second = silhouette(b, size);
+    int others = 0;
+    for (int y = 0; y < first.height(); ++y) {
+        for (int x = 0; x < first.width(); ++x)
+            others += first.pixel(x, y) != second.pixel(x, y);
+    }
+    return others;
+}
+
 TEST_F(OldPrograms, seeFormsInTheirProportions)
 {
     constexpr int LastForm = 183, Freeform = 138;
@@ -525,15 +537,8 @@ TEST_F(OldPrograms, seeFormsInTheirProportions)
     const auto compare = [&](const drawing::GroupShape *page, int from) {
         ASSERT_TRUE(page);
         ASSERT_EQ(from + all.size(), page->childCount());
-        for (const drawing::AbstractShape *shape : all) {
-            const QImage own = silhouette(shape, size), found = silhouette(page->childAt(from++), size);
-            int others = 0;
-            for (int y = 0; y < own.height(); ++y) {
-                for (int x = 0; x < own.width(); ++x)
-                    others += own.pixel(x, y) != found.pixel(x, y);
-            }
-            EXPECT_LT(others, 200) << int(shape->geometryType());
-        }
+        for (const drawing::AbstractShape *shape : all)
+            EXPECT_LT(difference(shape, page->childAt(from++), size), 200) << int(shape->geometryType());
     };
     compare(reopened(), first);
     // Converted drawings often lie in groups that count some hundreds of units.
@@ -549,6 +554,44 @@ TEST_F(OldPrograms, seeFormsInTheirProportions)
     const VynShapeTree *page = reopened();
     ASSERT_TRUE(page && page->childCount());
     compare(dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1)), 0);
+}
+
+TEST_F(OldPrograms, seeMembersOfStretchedGroupsAsTheyAre)
+{
+    constexpr int Arrow = 33, SnippedCorner = 155; // old files have only an outline for that
+    constexpr QSizeF size(120, 40);
+    const int first = slide()->getShapeTree()->childCount();
+    QList<drawing::AbstractShape *> all;
+    for (const int type : { Arrow, SnippedCorner }) {
+        tv_stdptr<vynoldapi::Shape> made;
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(type), 100, 100, size.width(), size.height(), made.put()));
+        ASSERT_TRUE(SUCCEEDED(made->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->put_Text(zbase::tv_bstr(u"words").get())));
+        all.append(getCoreShapeOfApiShape(made.get()));
+    }
+    QList<QMargins> margins;
+    const VynShapeTree *page = reopened();
+    for (int i = 0; i < all.size(); ++i)
+        margins.append(page->childAt(first + i)->textFrame()->textInset());
+    auto *group = dynamic_cast<drawing::GroupShape *>(drawing::groupShapes(slide()->getShapeTree(), all));
+    ASSERT_TRUE(group);
+    const auto counted = [](const QPointF &emu) { return QPointF(emu.x() / 3175, emu.y() / 6350); };
+    const auto countedSize = [&](const QSizeF &emu) { return QSizeF(emu.width() / 3175, emu.height() / 6350); };
+    group->setChildOffset(counted(group->childOffset()));
+    group->setChildExtents(countedSize(group->childExtents()));
+    for (drawing::AbstractShape *shape : all) {
+        shape->setOffset(counted(shape->offset()));
+        shape->setExtents(countedSize(shape->extents()));
+    }
+    page = reopened();
+    const auto *found = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1));
+    ASSERT_TRUE(found && found->childCount() == all.size());
+    for (int i = 0; i < all.size(); ++i) {
+        const QMargins way = found->childAt(i)->textFrame()->textInset() - margins[i];
+        EXPECT_LT(std::abs(way.left()) + std::abs(way.top()) + std::abs(way.right()) + std::abs(way.bottom()), EmuPerPoint) << i;
+        EXPECT_LT(difference(all[i], found->childAt(i), size), 200) << i;
+    }
 }
 
 TEST_F(OldPrograms, drawTrapeziaUpsideDown)
