@@ -6,6 +6,7 @@
 #include "core/base/compound_file.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
@@ -38,6 +39,7 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/records/header_footer.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -762,6 +764,50 @@ TEST_F(OldPrograms, haveWordArtOfTheirOwn)
     ASSERT_TRUE(found && found->hasText());
     EXPECT_EQ(drawing::TextArchUp, found->textShapeType());
     EXPECT_TRUE(found->fromWordArt()) << "else it is saved as a picture the next time";
+}
+
+TEST_F(OldPrograms, repeatTexturesInTheirSizeAndPlace)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 120, 60);
+    tv_stdptr<oldapi::ZavFillFormat> fill;
+    constexpr int DotsPerMeter = 2835; // a point each
+    QImage texture(20, 10, QImage::Format_RGB32);
+    texture.setDotsPerMeterX(DotsPerMeter);
+    texture.setDotsPerMeterY(DotsPerMeter);
+    texture.fill(Qt::white);
+    QPainter(&texture).fillRect(0, 0, 10, 5, Qt::red);
+    const QString path = program.folder.filePath("texture.png");
+    ASSERT_TRUE(texture.save(path));
+    ASSERT_TRUE(SUCCEEDED(form->get_Fill(fill.put())) && SUCCEEDED(fill->UserTextured(zbase::tv_bstr(path).get())));
+    const auto painted = [](const drawing::AbstractShape *shape) {
+        QImage image(120, 60, QImage::Format_RGB32);
+        QPainter painter(&image);
+        painter.scale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
+        drawing::FillArea area;
+        area.rect = QRectF(0, 0, 120 * TwipsPerPoint, 60 * TwipsPerPoint);
+        QPainterPath all;
+        all.addRect(area.rect);
+        drawing::fillPath(&painter, all, dynamic_cast<const VynIndividualShape *>(shape)->fillFetcher(), area);
+        return image;
+    };
+    const struct {
+        double scale, offset;
+    } cases[] = { { 1, 0 }, { 2, 0 }, { 1, 5 }, { 3, 6 } };
+    for (const auto &c : cases) {
+        drawing::AbstractShape *const own = getCoreShapeOfApiShape(form.get());
+        drawing::Fill placed = own->fill();
+        placed.setTileHorizontalRatio(c.scale);
+        placed.setTileHorizontalOffset(c.offset * EmuPerPoint);
+        own->setFill(placed);
+        const QImage here = painted(own);
+        const VynShapeTree *page = reopened();
+        ASSERT_TRUE(page && page->childCount());
+        const QImage there = painted(page->childAt(page->childCount() - 1));
+        int others = 0;
+        for (int x = 0; x < here.width(); ++x)
+            others += std::abs(qBlue(here.pixel(x, 1)) - qBlue(there.pixel(x, 1))) > 128;
+        EXPECT_LT(others, 8) << c.scale << ' ' << c.offset; // edges are soft
+    }
 }
 
 TEST_F(OldPrograms, runGradientsTheSameWay)

@@ -433,16 +433,44 @@ void KExportClient::WriteShapeAnchor(const QRectF &place, double rotation, KAttr
 
 // ---- Looks ----
 
+/// Old formats repeat a picture in its own size from the corner of the shape on. Others that are scaled, mirrored or moved become
+/// the piece that is repeated. Null: it shows as it is.
+static QImage shownTile(const FillFetcher &fill, const QSizeF &size)
+{
+    const Fill &own = fill.getFill();
+    FillArea area;
+    area.rect = QRectF({}, size / EmuPerTwip);
+    QImage screen(1, 1, QImage::Format_ARGB32);
+    const QPainter painter(&screen);
+    const QBrush brush = fillBrush(&painter, fill, area);
+    const QTransform place = brush.transform();
+    const bool isAsItIs = own.tileHorizontalRatio() == 1 && own.tileVerticalRatio() == 1 && own.tileFlip() == TileFlipNone
+        && own.sourceRectangle() == RelativeRectangle() && place.dx() == 0 && place.dy() == 0;
+    QImage tile = isAsItIs ? QImage() : brush.textureImage();
+    if (tile.isNull())
+        return own.blip().effects().isEmpty() ? QImage() : recolored(own.blip().blipAtom()->image().toImage(), own.blip().effects(), fill.colorSchemeInterpreter());
+    QImage moved(tile.size(), QImage::Format_ARGB32_Premultiplied);
+    moved.fill(Qt::transparent);
+    QPainter mover(&moved);
+    mover.setBrushOrigin(qRound(place.dx() / place.m11()), qRound(place.dy() / place.m22()));
+    mover.fillRect(moved.rect(), QBrush(tile));
+    constexpr double TwipsPerMeter = EmuPerCentimeter * 100 / EmuPerTwip;
+    moved.setDotsPerMeterX(qRound(TwipsPerMeter / std::abs(place.m11())));
+    moved.setDotsPerMeterY(qRound(TwipsPerMeter / std::abs(place.m22())));
+    return moved;
+}
+
 /// Old formats neither recolour a picture nor cut it for a fill, so they get it as it shows. Null: it shows as it is.
 static QImage shownPicture(const FillFetcher &fill, const QSizeF &size)
 {
     constexpr double PixelsPerEmu = 150 / EmuPerInch, MostPixels = 2048;
     const Fill &own = fill.getFill();
+    if (!own.isStretched())
+        return shownTile(fill, size);
     const RelativeRectangle none;
-    const bool isCut = own.isStretched() && (own.sourceRectangle() != none || own.stretchRectangle() != none);
-    if (own.blip().effects().isEmpty() && !isCut)
+    if (own.blip().effects().isEmpty() && own.sourceRectangle() == none && own.stretchRectangle() == none)
         return {};
-    if (!own.isStretched() || size.isEmpty())
+    if (size.isEmpty())
         return recolored(own.blip().blipAtom()->image().toImage(), own.blip().effects(), fill.colorSchemeInterpreter());
     const double scale = std::min(PixelsPerEmu, MostPixels / std::max(size.width(), size.height()));
     QImage image((size * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
