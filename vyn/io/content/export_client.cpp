@@ -438,17 +438,20 @@ void KExportClient::WriteShapeAnchor(const QRectF &place, double rotation, KAttr
 static QImage shownTile(const FillFetcher &fill, const QSizeF &size)
 {
     const Fill &own = fill.getFill();
+    const bool isInPlace = own.tileHorizontalRatio() == 1 && own.tileVerticalRatio() == 1 && own.tileFlip() == TileFlipNone
+        && own.tileHorizontalOffset() == 0 && own.tileVerticalOffset() == 0 && own.tileAlignment() == AlignTopLeft
+        && own.sourceRectangle() == RelativeRectangle();
+    if (isInPlace && own.blip().effects().isEmpty())
+        return {};
     FillArea area;
     area.rect = QRectF({}, size / EmuPerTwip);
     QImage screen(1, 1, QImage::Format_ARGB32);
     const QPainter painter(&screen);
     const QBrush brush = fillBrush(&painter, fill, area);
     const QTransform place = brush.transform();
-    const bool isAsItIs = own.tileHorizontalRatio() == 1 && own.tileVerticalRatio() == 1 && own.tileFlip() == TileFlipNone
-        && own.sourceRectangle() == RelativeRectangle() && place.dx() == 0 && place.dy() == 0;
-    QImage tile = isAsItIs ? QImage() : brush.textureImage();
+    const QImage tile = brush.textureImage();
     if (tile.isNull())
-        return own.blip().effects().isEmpty() ? QImage() : recolored(own.blip().blipAtom()->image().toImage(), own.blip().effects(), fill.colorSchemeInterpreter());
+        return {};
     QImage moved(tile.size(), QImage::Format_ARGB32_Premultiplied);
     moved.fill(Qt::transparent);
     QPainter mover(&moved);
