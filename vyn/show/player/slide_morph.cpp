@@ -120,15 +120,13 @@ void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) c
     painter->setOpacity(t);
     painter->drawImage(QPoint(), m_to.ground);
     painter->setOpacity(1);
-    for (const Object &object : m_from.objects) {
+    // Things lie above each other as on the slide that is nearer. What fades away has gone in the middle, what comes begins there.
+    const bool isLeaving = t < 0.5;
+    for (const Object &object : isLeaving ? m_from.objects : m_to.objects) {
         if (object.other < 0)
-            draw(painter, object.look, 1 - 2 * t);
-    }
-    for (const Object &object : m_to.objects) {
-        if (object.other < 0)
-            draw(painter, object.look, 2 * t - 1);
+            draw(painter, object.look, qAbs(2 * t - 1));
         else
-            drawMoving(painter, object, page.size(), t);
+            drawMoving(painter, isLeaving ? m_to.objects[size_t(object.other)] : object, page.size(), t);
     }
     painter->restore();
 }
