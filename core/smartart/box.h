@@ -39,6 +39,7 @@ struct Box {
         const QString form = shape ? shape->attribute("type") : QString();
         return !form.isEmpty() && form != QLatin1String("none") && !shape->boolean("hideGeom");
     }
+    bool isSeen() const { return hasForm() || !shown.empty(); }
     bool isConnector() const { return algorithm == QLatin1String("conn"); }
     QString parameter(const char *name, const char *missing) const
     {
@@ -47,6 +48,8 @@ struct Box {
     /// Its own value or what follows from others; sizes come from the boxes around it.
     double value(const QString &type) const;
     double value(const char *type) const { return value(QLatin1String(type)); }
+    /// What people changed, such as custScaleX, as a fraction.
+    double changed(const char *name, double missing) const;
     QSizeF size() const { return { value("w"), value("h") }; }
     /// With all inside.
     void scale(double factor) { scale(factor, factor); }
