@@ -117,6 +117,11 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
             format = book.formatOf(*cell);
     }
     setNumbers(data, values, Range::toFormula(ranges), format);
+    for (Node *point : data.make("c:numRef/c:numCache")->all("c:pt")) {
+        const Cell &cell = *cells[size_t(point->attribute("idx").toInt())];
+        if (const QString own = book.formatOf(cell); cell.kind == Cell::Number && own != format)
+            point->setAttribute("formatCode", own);
+    }
 }
 
 /// On the element that names the cells.

@@ -949,8 +949,8 @@ Workbook makeWorkbook(Node &root)
                 takeOver(*series->make("c:tx"), book, { Range { sheet, 0, column, 0, column } }, false);
             }
             const auto write = [&](const std::vector<double> &values) {
-                book.setFormat(cells(column, values.size()), from.format);
                 for (size_t i = 0; i < values.size(); ++i) {
+                    book.setFormat({ sheet, int(i) + 1, column, int(i) + 1, column }, from.formatAt(int(i)));
                     if (!std::isnan(values[i]))
                         book.set(sheet, int(i) + 1, column, values[i]);
                 }

@@ -70,11 +70,14 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_TRUE(inColumns);
 
     book.type(sheet, 1, 1, QStringLiteral("77"));
+    book.type(sheet, 2, 1, QStringLiteral("12.5%"));
     book.type(sheet, 0, 1, QStringLiteral("North"));
     refreshValues(*root, book);
     Source source = read(root->toMarkup());
     EXPECT_EQ(77, source.groups[0].series[0].values[0]);
     EXPECT_EQ(QStringLiteral("North"), source.groups[0].series[0].name);
+    EXPECT_EQ(QStringLiteral("General"), source.groups[0].series[0].formatAt(0));
+    EXPECT_EQ(QStringLiteral("0.0%"), source.groups[0].series[0].formatAt(1));
 
     ++range.right;
     book.type(sheet, 0, 4, QStringLiteral("New"));

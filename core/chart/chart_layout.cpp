@@ -605,7 +605,7 @@ void Layout::placeEntries()
             y += height;
         }
         const Group::Kind kind = m_source.groups.empty() ? Group::None : m_source.groups[0].kind;
-        const double apart = kind == Group::Radar ? Air : kind == Group::Pie || kind == Group::Lines ? 2 * Air : 3.5 * Air;
+        const double apart = kind == Group::Radar ? Air : kind == Group::Pie ? 2 * Air : kind == Group::Lines ? 2.25 * Air : 3.5 * Air;
         if (!legend.overlay && legend.side == 'r')
             m_free.setRight(x - apart);
         else if (!legend.overlay)
@@ -694,15 +694,20 @@ void Layout::placePlot()
         m_free.setLeft(std::max(m_free.left(), m_chart.left() + tableHead() - 30));
         m_plot = m_free;
     }
-    // Values keep further from the chart's edges than words do.
-    const double beside = manual ? 0 : std::min(4.5, m_chart.width() / 50);
-    if (m_free.right() == withoutMargins(m_chart).right())
-        m_free.setRight(m_free.right() - beside);
+    // Values keep further from the chart's edges than their labels do. Legends have their own distance.
+    const QRectF edges = withoutMargins(m_chart);
+    const auto beyond = [&](bool right) {
+        if (manual || (right ? m_free.right() != edges.right() : m_free.left() != edges.left()))
+            return 0.0;
+        const bool isLabelled = std::any_of(m_axes.begin(), m_axes.end(), [&](const AxisPlace &axis) {
+            return axis.vertical && !axis.labels.empty() && (axis.labels[0].box.center().x() > m_plot.center().x()) == right;
+        });
+        return isLabelled ? 1 : std::min(4.5, m_chart.width() / 50);
+    };
     // How many labels there are depends on the room, which depends on the labels.
     for (int pass = 0; pass < 3; ++pass) {
         QMarginsF needed = placeAxes();
-        if (m_free.left() == withoutMargins(m_chart).left())
-            needed.setLeft(std::max(needed.left() + 1, beside));
+        needed += QMarginsF(beyond(false), 0, beyond(true), 0);
         // Even in a small chart something of the values is seen.
         constexpr double Most = 0.8;
         const double across = std::max(1.0, (needed.left() + needed.right()) / (m_free.width() * Most));

@@ -333,7 +333,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
     if (!label.any())
         return;
-    const QString format = label.format.isEmpty() ? series.format : label.format;
+    const QString format = label.format.isEmpty() ? series.formatAt(point) : label.format;
     // By what fields in somebody's own words are called.
     const auto part = [&](const QByteArray &what) {
         const auto from = [&](const std::vector<double> &values) {
@@ -618,7 +618,7 @@ void SceneBuilder::dataTable()
             as({ Part::DataTable });
             words({ box.left() + keyWidth + 2, top, plot.left() - box.left() - keyWidth - 4, height }, series.shownName(), look, 'l');
             for (int i = 0; i < count && size_t(i) < series.values.size(); ++i)
-                words({ plot.left() + i * slot, top, slot, height }, withFormat(series.values[size_t(i)], series.format), look);
+                words({ plot.left() + i * slot, top, slot, height }, withFormat(series.values[size_t(i)], series.formatAt(i)), look);
             if (table.horizontal)
                 line({ box.left(), top }, { plot.right(), top });
         }

@@ -20,6 +20,12 @@ QString Series::shownName() const
     return name.isEmpty() ? NamedText("Series").text() + QString::number(index + 1) : name;
 }
 
+const QString &Series::formatAt(int point) const
+{
+    const auto own = pointFormats.find(point);
+    return own == pointFormats.end() ? format : own->second;
+}
+
 TextLook TextLook::over(const TextLook &outer) const
 {
     TextLook look = *this;
@@ -132,6 +138,7 @@ struct Data {
     std::vector<QStringList> outer;
     std::vector<double> numbers;
     QString format, formula;
+    std::map<int, QString> pointFormats;
 };
 
 static double number(const xml::Reader &xml)
@@ -140,17 +147,20 @@ static double number(const xml::Reader &xml)
     return std::abs(value) <= LargestValue ? value : Missing;
 }
 
-static void readPoints(xml::Reader &xml, QStringList &words, QString *format)
+/// data: takes the formats.
+static void readPoints(xml::Reader &xml, QStringList &words, Data *data)
 {
     for (xml::Children child(xml); child.next();) {
-        if (xml.name() == "formatCode"_x && format) {
-            *format = xml.text();
+        if (xml.name() == "formatCode"_x && data) {
+            data->format = xml.text();
         } else if (xml.name() == "ptCount"_x) {
             const int count = int(std::clamp<int64_t>(xml.integer("val"_x), 0, MostPoints));
             while (words.size() < count)
                 words.append(QString());
         } else if (xml.name() == "pt"_x) {
             const int64_t index = xml.integer("idx"_x, -1);
+            if (data && xml.has("formatCode"_x) && index >= 0 && index < MostPoints)
+                data->pointFormats[int(index)] = xml.string("formatCode"_x);
             for (xml::Children value(xml); value.next();) {
                 if (xml.name() != "v"_x || index < 0 || index >= MostPoints)
                     continue;
@@ -180,14 +190,14 @@ static Data readData(xml::Reader &xml)
     Data data;
     for (xml::Children kind(xml); kind.next();) {
         if (xml.name() == "numLit"_x || xml.name() == "strLit"_x) {
-            readPoints(xml, data.words, &data.format);
+            readPoints(xml, data.words, &data);
             continue;
         }
         for (xml::Children cache(xml); cache.next();) {
             if (xml.name() == "f"_x) {
                 data.formula = xml.text();
             } else if (xml.name() == "numCache"_x || xml.name() == "strCache"_x) {
-                readPoints(xml, data.words, &data.format);
+                readPoints(xml, data.words, &data);
             } else if (xml.name() == "multiLvlStrCache"_x) {
                 int level = 0;
                 for (xml::Children child(xml); child.next();) {
@@ -464,6 +474,7 @@ static Series readSeries(xml::Reader &xml)
             const Data data = readData(xml);
             series.values = data.numbers;
             series.format = data.format;
+            series.pointFormats = data.pointFormats;
             series.from.values = data.formula;
             break;
         }

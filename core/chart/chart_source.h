@@ -124,6 +124,8 @@ struct Series {
     QStringList categories;
     std::vector<QStringList> outerLevels; ///< groups of categories; a group's name stands at its first member
     QString format; ///< of the values
+    std::map<int, QString> pointFormats; ///< of those that have another one
+    const QString &formatAt(int point) const;
     QString categoryFormat; ///< when categories are numbers or dates
     Look look;
     std::map<int, Point> points;

@@ -247,4 +247,9 @@ bool KProcess::checkLocalFileSafe(const QString &path)
     return (shown.contains(name) || families.match(name).hasMatch()) && !programs.contains(contents);
 }
 
+bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)
+{
+    return QProcess::startDetached(program, arguments, folder, pid);
+}
+
 }

@@ -154,6 +154,26 @@ void growWithText(Box &box, const PointAxes &axes)
     box.values.insert(QStringLiteral("h"), std::max(box.value("h"), textHeight(box, axes, box.root().font, text)));
 }
 
+/// How much longer or shorter people made a box of a line, or the longest in it.
+double stretchOf(const Box &box, bool isDown)
+{
+    if (box.isSeen() || box.children.empty())
+        return box.isSeen() ? std::max(0.01, box.changed(isDown ? "custScaleY" : "custScaleX", 1)) : 1;
+    double longest = 0;
+    for (const auto &child : box.children)
+        longest = std::max(longest, stretchOf(*child, isDown));
+    return longest;
+}
+
+/// Whether people took the box, or one in it, out of its line.
+bool isMovedAway(const Box &box, bool isDown)
+{
+    constexpr double Far = 2; // of its size
+    const double way = box.changed(isDown ? "custLinFactY" : "custLinFactX", 0)
+        + box.changed(isDown ? "custLinFactNeighborY" : "custLinFactNeighborX", 0);
+    return std::abs(way) > Far || std::any_of(box.children.begin(), box.children.end(), [&](const auto &child) { return isMovedAway(*child, isDown); });
+}
+
 /// One behind the other, all smaller when there is no room for them.
 void placeLine(Box &box, const PointAxes &axes)
 {
@@ -172,9 +192,12 @@ void placeLine(Box &box, const PointAxes &axes)
     const double side = isDown ? box.place.width() : box.place.height();
     shortenByRules(box, line, isDown ? QStringLiteral("h") : QStringLiteral("w"), room - gap * std::max(0, int(line.size()) - 1));
     double length = 0, across = 0;
+    // Where people enlarged one, the others make room.
+    const bool isByHand = std::any_of(line.begin(), line.end(), [&](const Box *child) { return isMovedAway(*child, isDown); });
+    const auto stretch = [&](const Box &child) { return isByHand ? 1 : stretchOf(child, isDown); };
     for (const Box *child : line) {
         const QSizeF size = naturalSize(*child);
-        length += isDown ? size.height() : size.width();
+        length += (isDown ? size.height() : size.width()) * stretch(*child);
         across = std::max(across, isDown ? size.width() : size.height());
     }
     length += gap * std::max(0, int(line.size()) - 1);
@@ -194,8 +217,11 @@ void placeLine(Box &box, const PointAxes &axes)
         const double aside = aligned(isDown ? box.parameter("nodeHorzAlign", horizontal.toLatin1().constData())
                                             : box.parameter("nodeVertAlign", vertical.toLatin1().constData()),
             free);
-        child->place = QRectF(box.place.topLeft() + (isDown ? QPointF(aside, at) : QPointF(at, aside)), size);
-        at += (isDown ? size.height() : size.width()) + gap * factor;
+        // It takes its own length later, around its middle.
+        child->madeRoom = !isByHand;
+        const double own = isDown ? size.height() : size.width(), taken = own * stretch(*child), begin = at + (taken - own) / 2;
+        child->place = QRectF(box.place.topLeft() + (isDown ? QPointF(aside, begin) : QPointF(begin, aside)), size);
+        at += taken + gap * factor;
     }
 }
 

@@ -23,6 +23,7 @@ struct Box {
     QHash<QString, double> values; ///< what constraints say: millimetres, text sizes in points
     int fontGroup = -1; ///< boxes of one group have texts of one size
     QRectF place, definedPlace; ///< defined: before people moved or enlarged it; null: they didn't
+    bool madeRoom = false; ///< its line has room for the size that people gave it, and shifts count from that
     double rotation = 0;
     QVector<QPointF> route;
     double fontSize = 0;
@@ -39,6 +40,7 @@ struct Box {
         const QString form = shape ? shape->attribute("type") : QString();
         return !form.isEmpty() && form != QLatin1String("none") && !shape->boolean("hideGeom");
     }
+    bool isSeen() const { return hasForm() || !shown.empty(); }
     bool isConnector() const { return algorithm == QLatin1String("conn"); }
     QString parameter(const char *name, const char *missing) const
     {
@@ -47,6 +49,8 @@ struct Box {
     /// Its own value or what follows from others; sizes come from the boxes around it.
     double value(const QString &type) const;
     double value(const char *type) const { return value(QLatin1String(type)); }
+    /// What people changed, such as custScaleX, as a fraction.
+    double changed(const char *name, double missing) const;
     QSizeF size() const { return { value("w"), value("h") }; }
     /// With all inside.
     void scale(double factor) { scale(factor, factor); }

@@ -428,8 +428,13 @@ private:
         const bool isBullet = level >= std::max(1, m_shape.firstBulletLevel) || (m_shape.firstBulletLevel < 1);
         const int depth = isBullet ? std::max(1, level) : 0;
         const double size = level ? m_shape.smallFontSize : m_shape.fontSize;
+        double own = 0; // that people gave the letters
+        for (const Element &run : paragraph.children) {
+            if (const Element *look = run.child("a:rPr"))
+                own = std::max(own, look->number("sz") / UnitsPerPoint);
+        }
         Element &format = paragraph.ensureFirst("a:pPr");
-        const double step = size * 0.6;
+        const double step = (own > 0 ? own : size) * 0.8;
         const auto setMissing = [&format](const char *name, const QString &value) {
             if (format.attribute(name).isNull())
                 format.set(name, value);

@@ -322,25 +322,29 @@ private:
 
 }
 
+double Box::changed(const char *name, double missing) const
+{
+    const Element *own = saved ? saved->child("dgm:prSet") : nullptr;
+    QString text = own ? own->attribute(name) : QString();
+    const bool isPercent = text.endsWith(QLatin1Char('%'));
+    bool isNumber = false;
+    const double value = text.remove(QLatin1Char('%')).toDouble(&isNumber) / (isPercent ? 100 : 100000);
+    return isNumber && std::abs(value) < 1000 ? value : missing;
+}
+
 /// Sizes and shifts that people gave single shapes.
 static void followPeople(Box &box)
 {
-    const Element *own = box.saved ? box.saved->child("dgm:prSet") : nullptr;
-    if (!own || box.place.isNull() || (!box.hasForm() && box.shown.empty()))
+    if (box.place.isNull() || !box.isSeen())
         return;
-    const auto part = [own](const char *name, double missing) {
-        QString text = own->attribute(name);
-        const bool isPercent = text.endsWith(QLatin1Char('%'));
-        bool isNumber = false;
-        const double value = text.remove(QLatin1Char('%')).toDouble(&isNumber) / (isPercent ? 100 : 100000);
-        return isNumber && std::abs(value) < 1000 ? value : missing;
-    };
+    const auto part = [&box](const char *name, double missing) { return box.changed(name, missing); };
     // They count as the shape is seen, also one that lies on its side.
     const bool isOnSide = liesOnSide(box.rotation);
     const QRectF seen = isOnSide ? transposed(box.place) : box.place;
     const QSizeF size(seen.width() * part("custScaleX", 1), seen.height() * part("custScaleY", 1));
-    const QPointF middle = seen.center() + QPointF((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * seen.width(),
-        (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * seen.height());
+    const QSizeF step = box.madeRoom ? size : seen.size();
+    const QPointF middle = seen.center() + QPointF((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * step.width(),
+        (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * step.height());
     const QRectF changed(middle - QPointF(size.width(), size.height()) / 2, size);
     if (changed == seen)
         return;

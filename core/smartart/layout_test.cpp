@@ -76,6 +76,29 @@ TEST(DiagramLayout, linesLeadToShapesThatPeopleMoved)
     }
 }
 
+/// Five of six rows were made lower than the first.
+TEST(DiagramLayout, rowsMakeRoomForWhatPeopleEnlarged)
+{
+    const auto file = opc::Package::open(qEnvironmentVariable("VYN_SAMPLES") + "/pptx/stress022.pptx");
+    if (!file)
+        GTEST_SKIP() << "VYN_SAMPLES leads to no samples";
+    DataModel model;
+    ASSERT_TRUE(model.read(file->read("ppt/diagrams/data5.xml")));
+    constexpr double Height = 149;
+    const Layout layout = arrange(model, Element::parse(file->read("ppt/diagrams/layout5.xml")), { 254, Height }, "Calibri");
+    std::vector<QRectF> rows;
+    for (const LaidShape &shape : layout.shapes) {
+        if (shape.point.child("dgm:prSet")->attribute("presName") == "parentText")
+            rows.push_back(shape.place);
+    }
+    ASSERT_EQ(6u, rows.size());
+    for (size_t i = 1; i < rows.size(); ++i) {
+        EXPECT_GT(rows[0].height(), rows[i].height() * 1.3) << i;
+        EXPECT_NEAR(0, rows[i].top() - rows[i - 1].bottom(), Height * 0.05) << i;
+    }
+    EXPECT_GT(rows.back().bottom() - rows.front().top(), Height * 0.9);
+}
+
 static Element definition(const char *inside)
 {
     return Element::parse(QByteArray("<layoutDef xmlns=\"http://schemas.openxmlformats.org/drawingml/2006/diagram\"><layoutNode name=\"n\">") + inside

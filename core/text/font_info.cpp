@@ -106,6 +106,14 @@ Face faceOf(IKTextFont *font, int script)
         : Face { int(font->GetPropA(kSlots[script], nullptr)), name.toQString() };
 }
 
+Face faceOfLanguage(IKTextFont *font)
+{
+    constexpr int Thai = 1054, TraditionalMongolian = 0x850;
+    const int language = txLanguageOf(font);
+    const bool isComplex = language == Thai || language == TraditionalMongolian;
+    return faceOf(font, isComplex ? IKFontInfo::Complex : __IsCjk(language) ? IKFontInfo::EastAsian : IKFontInfo::Latin);
+}
+
 /// face: Face (IKTextFont *, const TextPiece &run)
 template <class Get> HRESULT commonFace(const TextTarget &text, int *id, QString *name, Get &&face)
 {
@@ -313,7 +321,7 @@ HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
             return faceOf(font, TxFonts::isSymbolFont(faceOf(font, Latin).name) ? Latin : Other);
         const QVector<int> scripts = scriptsIn(run.text());
         // At a caret the language tells which letters will come.
-        const Face first = faceOf(font, scripts.value(0, __IsCjk(txLanguageOf(font)) ? EastAsian : Latin));
+        const Face first = scripts.isEmpty() ? faceOfLanguage(font) : faceOf(font, scripts.first());
         for (const int script : scripts) {
             if (faceOf(font, script).name != first.name)
                 return Face();
@@ -321,6 +329,17 @@ HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
         return first;
     });
     return hr == S_FALSE ? S_OK : hr;
+}
+
+HRESULT IKFontInfo::GetScriptFontName(int *id, QString *name, Script script) const
+{
+    const HRESULT hr = commonFace(m_text, id, name, [script](IKTextFont *font, const TextPiece &) { return faceOf(font, script); });
+    return hr == S_FALSE ? S_OK : hr;
+}
+
+HRESULT IKFontInfo::GetLanguageFontName(int *id, QString *name) const
+{
+    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &) { return faceOfLanguage(font); });
 }
 
 HRESULT IKFontInfo::setNumber(uint32_t property, int value) const

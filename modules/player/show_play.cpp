@@ -213,6 +213,10 @@ bool KShowView::takeBackStep()
         [this](const PlayedStep &step) { return step.sequence == 0 && step.step == m_nextStep; });
     m_played.erase(last, m_played.end());
     m_cues.clear();
+    for (const SlideCue &cue : m_scene->timeLine().cues(0, m_nextStep)) {
+        if (cue.command.startsWith(QLatin1String("play")))
+            runMedia(cue.shape, QStringLiteral("stop"));
+    }
     // What the step had cut short plays on.
     const auto now = std::find_if(m_played.rbegin(), m_played.rend(), [](const PlayedStep &step) { return step.sequence == 0; });
     if (now != m_played.rend())

@@ -6,6 +6,7 @@
 #include "core/base/compound_file.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
@@ -38,6 +39,7 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/records/header_footer.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -48,6 +50,8 @@
 
 #include <QFile>
 #include <QPainter>
+
+#include <set>
 
 using zbase::tv_stdptr;
 
@@ -505,6 +509,18 @@ static QImage silhouette(const drawing::AbstractShape *shape, const QSizeF &size
     return image;
 }
 
+/// Pixels that only one of them covers.
+static int difference(const drawing::AbstractShape *a, const drawing::AbstractShape *b, const QSizeF &size)
+{
+    const QImage first = silhouette(a, size), second = silhouette(b, size);
+    int others = 0;
+    for (int y = 0; y < first.height(); ++y) {
+        for (int x = 0; x < first.width(); ++x)
+            others += first.pixel(x, y) != second.pixel(x, y);
+    }
+    return others;
+}
+
 TEST_F(OldPrograms, seeFormsInTheirProportions)
 {
     constexpr int LastForm = 183, Freeform = 138;
@@ -523,15 +539,8 @@ TEST_F(OldPrograms, seeFormsInTheirProportions)
     const auto compare = [&](const drawing::GroupShape *page, int from) {
         ASSERT_TRUE(page);
         ASSERT_EQ(from + all.size(), page->childCount());
-        for (const drawing::AbstractShape *shape : all) {
-            const QImage own = silhouette(shape, size), found = silhouette(page->childAt(from++), size);
-            int others = 0;
-            for (int y = 0; y < own.height(); ++y) {
-                for (int x = 0; x < own.width(); ++x)
-                    others += own.pixel(x, y) != found.pixel(x, y);
-            }
-            EXPECT_LT(others, 200) << int(shape->geometryType());
-        }
+        for (const drawing::AbstractShape *shape : all)
+            EXPECT_LT(difference(shape, page->childAt(from++), size), 200) << int(shape->geometryType());
     };
     compare(reopened(), first);
     // Converted drawings often lie in groups that count some hundreds of units.
@@ -549,6 +558,44 @@ TEST_F(OldPrograms, seeFormsInTheirProportions)
     compare(dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1)), 0);
 }
 
+TEST_F(OldPrograms, seeMembersOfStretchedGroupsAsTheyAre)
+{
+    constexpr int Arrow = 33, SnippedCorner = 155; // old files have only an outline for that
+    constexpr QSizeF size(120, 40);
+    const int first = slide()->getShapeTree()->childCount();
+    QList<drawing::AbstractShape *> all;
+    for (const int type : { Arrow, SnippedCorner }) {
+        tv_stdptr<vynoldapi::Shape> made;
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(type), 100, 100, size.width(), size.height(), made.put()));
+        ASSERT_TRUE(SUCCEEDED(made->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->put_Text(zbase::tv_bstr(u"words").get())));
+        all.append(getCoreShapeOfApiShape(made.get()));
+    }
+    QList<QMargins> margins;
+    const VynShapeTree *page = reopened();
+    for (int i = 0; i < all.size(); ++i)
+        margins.append(page->childAt(first + i)->textFrame()->textInset());
+    auto *group = dynamic_cast<drawing::GroupShape *>(drawing::groupShapes(slide()->getShapeTree(), all));
+    ASSERT_TRUE(group);
+    const auto counted = [](const QPointF &emu) { return QPointF(emu.x() / 3175, emu.y() / 6350); };
+    const auto countedSize = [&](const QSizeF &emu) { return QSizeF(emu.width() / 3175, emu.height() / 6350); };
+    group->setChildOffset(counted(group->childOffset()));
+    group->setChildExtents(countedSize(group->childExtents()));
+    for (drawing::AbstractShape *shape : all) {
+        shape->setOffset(counted(shape->offset()));
+        shape->setExtents(countedSize(shape->extents()));
+    }
+    page = reopened();
+    const auto *found = dynamic_cast<const drawing::GroupShape *>(page->childAt(page->childCount() - 1));
+    ASSERT_TRUE(found && found->childCount() == all.size());
+    for (int i = 0; i < all.size(); ++i) {
+        const QMargins way = found->childAt(i)->textFrame()->textInset() - margins[i];
+        EXPECT_LT(std::abs(way.left()) + std::abs(way.top()) + std::abs(way.right()) + std::abs(way.bottom()), EmuPerPoint) << i;
+        EXPECT_LT(difference(all[i], found->childAt(i), size), 200) << i;
+    }
+}
+
 TEST_F(OldPrograms, drawTrapeziaUpsideDown)
 {
     const auto form = [](char type) { return QByteArray(1, char(type << 4 | 2)) + QByteArray("\0\x0A\xF0", 3); };
@@ -563,6 +610,52 @@ TEST_F(OldPrograms, drawTrapeziaUpsideDown)
     EXPECT_EQ(drawing::ShapeTrapezoid, found->geometryType());
     EXPECT_TRUE(found->verticalFlipped());
     EXPECT_EQ(180, found->textFrame()->textFrameRotation().degree()) << "letters stand upright";
+}
+
+TEST_F(OldPrograms, seeBulletsBesideTheirWords)
+{
+    struct Line {
+        bool isList, isNumber;
+    };
+    const struct {
+        std::vector<Line> lines;
+        bool isPlaced;
+    } cases[] = {
+        { { { false, false }, { true, false }, { true, false } }, true },
+        { { { false, false }, { true, true }, { true, true } }, true },
+        { { { true, true }, { false, false }, { true, true } }, false }, // elsewhere the second number would be another one
+    };
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    AbstractTextStream *const own = getCoreShapeOfApiShape(form.get())->textFrame()->textstream();
+    constexpr int Length = 6;
+    for (const auto &c : cases) {
+        ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"intro\rfirst\rother").get()));
+        for (int i = 0; i < int(c.lines.size()); ++i) {
+            const TxBeanGCPRange range { i * Length, Length - 1 };
+            tv_stdptr<IKTextPara> para;
+            ASSERT_EQ(S_OK, own->GetTextParas(&range, 0, para.put()));
+            const Line &line = c.lines[size_t(i)];
+            para->SetListType(line.isNumber ? TxNumberList : line.isList ? TxBulletList : TxNoList);
+            para->SetLeftIndent(line.isList ? 27 : 0);
+            para->SetFirstLineIndent(line.isList ? -27 : 0);
+            ASSERT_EQ(S_OK, own->SetTextPara(&range, 1, para.get(), TxMerge, 0, 0));
+        }
+        const VynShapeTree *page = reopened();
+        ASSERT_TRUE(page && page->childCount());
+        AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+        std::set<int> places;
+        for (int i = 0; i < int(c.lines.size()); ++i) {
+            tv_stdptr<KTextParaBase> para;
+            ASSERT_EQ(S_OK, found->GetCurTextPara(i, para.put(), nullptr));
+            const int left = TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
+            EXPECT_TRUE(!c.isPlaced || left == (c.lines[size_t(i)].isList ? 540 : 0)) << i << ": " << left;
+            places.insert(left);
+        }
+        EXPECT_EQ(c.isPlaced ? 2u : 1u, places.size());
+    }
 }
 
 TEST_F(OldPrograms, seeCapitals)
@@ -671,6 +764,50 @@ TEST_F(OldPrograms, haveWordArtOfTheirOwn)
     ASSERT_TRUE(found && found->hasText());
     EXPECT_EQ(drawing::TextArchUp, found->textShapeType());
     EXPECT_TRUE(found->fromWordArt()) << "else it is saved as a picture the next time";
+}
+
+TEST_F(OldPrograms, repeatTexturesInTheirSizeAndPlace)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 120, 60);
+    tv_stdptr<oldapi::ZavFillFormat> fill;
+    constexpr int DotsPerMeter = 2835; // a point each
+    QImage texture(20, 10, QImage::Format_RGB32);
+    texture.setDotsPerMeterX(DotsPerMeter);
+    texture.setDotsPerMeterY(DotsPerMeter);
+    texture.fill(Qt::white);
+    QPainter(&texture).fillRect(0, 0, 10, 5, Qt::red);
+    const QString path = program.folder.filePath("texture.png");
+    ASSERT_TRUE(texture.save(path));
+    ASSERT_TRUE(SUCCEEDED(form->get_Fill(fill.put())) && SUCCEEDED(fill->UserTextured(zbase::tv_bstr(path).get())));
+    const auto painted = [](const drawing::AbstractShape *shape) {
+        QImage image(120, 60, QImage::Format_RGB32);
+        QPainter painter(&image);
+        painter.scale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
+        drawing::FillArea area;
+        area.rect = QRectF(0, 0, 120 * TwipsPerPoint, 60 * TwipsPerPoint);
+        QPainterPath all;
+        all.addRect(area.rect);
+        drawing::fillPath(&painter, all, dynamic_cast<const VynIndividualShape *>(shape)->fillFetcher(), area);
+        return image;
+    };
+    const struct {
+        double scale, offset;
+    } cases[] = { { 1, 0 }, { 2, 0 }, { 1, 5 }, { 3, 6 } };
+    for (const auto &c : cases) {
+        drawing::AbstractShape *const own = getCoreShapeOfApiShape(form.get());
+        drawing::Fill placed = own->fill();
+        placed.setTileHorizontalRatio(c.scale);
+        placed.setTileHorizontalOffset(c.offset * EmuPerPoint);
+        own->setFill(placed);
+        const QImage here = painted(own);
+        const VynShapeTree *page = reopened();
+        ASSERT_TRUE(page && page->childCount());
+        const QImage there = painted(page->childAt(page->childCount() - 1));
+        int others = 0;
+        for (int x = 0; x < here.width(); ++x)
+            others += std::abs(qBlue(here.pixel(x, 1)) - qBlue(there.pixel(x, 1))) > 128;
+        EXPECT_LT(others, 8) << c.scale << ' ' << c.offset; // edges are soft
+    }
 }
 
 TEST_F(OldPrograms, runGradientsTheSameWay)

@@ -256,8 +256,8 @@ void KxApplication::addMainWindow(KxMainWindow *window)
     connect(window, &KMainWindow::mainWindowFirstShown, this, [this] {
         closeSplashScreen();
         idleService()->markDirty();
-        // Three seconds after the first window the start is over, and caches of it may go.
-        QTimer::singleShot(3000, this, [this] { getThreadTiming()->setState(KThreadTiming::Settled); });
+        // Shows that were opened to run wait for the window, and for nothing else.
+        QTimer::singleShot(0, this, [this] { getThreadTiming()->setState(KThreadTiming::Settled); });
     });
     Q_EMIT mainWindowAdded(window);
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr char AnswersProperty[] = "testAnswers";
+constexpr char AnswersProperty[] = "testAnswers", ForVisitorsProperty[] = "forVisitors";
 
 struct Choice {
     QMessageBox::StandardButton button;
@@ -120,8 +120,15 @@ QWidget *dialogParent()
     return isAlone || isDialog ? active : main;
 }
 
+void askNobodyAt(QWidget *window)
+{
+    window->setProperty(ForVisitorsProperty, true);
+}
+
 int runModal(QDialog *dialog)
 {
+    if (const QWidget *below = dialog->parentWidget(); below && below->window()->property(ForVisitorsProperty).toBool())
+        return QDialog::Rejected;
     const QVariant prepared = takeTestAnswer(dialog->windowTitle());
     if (prepared.isValid())
         return prepared.toInt();

@@ -34,6 +34,9 @@ QWidget *dialogParent();
 /// Runs a dialog until it closes; every modal dialog of the program goes through here.
 int runModal(QDialog *dialog);
 
+/// Who stands before this window decides nothing: dialogs over it close at once, with the harmless answer.
+void askNobodyAt(QWidget *window);
+
 /// Prepared answers: a list in the application's property "testAnswers", taken from the front.
 /// Numbers and texts are the answer itself; a KDialogScript works in the open dialog as a user would.
 using KDialogScript = std::function<void(QDialog *)>;

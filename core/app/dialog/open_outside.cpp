@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QUrlQuery>
@@ -84,11 +85,22 @@ bool mayOpenOutside(QWidget *parent, const QUrl &target)
         == AnswerYes;
 }
 
+/// The desktop opens scripts as texts. Disks of other systems call every file a program, so a look into it decides.
+static bool isProgram(const QString &path)
+{
+    QFile file(path);
+    const QByteArray start = QFileInfo(path).isExecutable() && file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
+    return start.startsWith("#!") || start == "\177ELF";
+}
+
 OutsideAnswer openOutside(QWidget *parent, const QUrl &target)
 {
     if (target.isEmpty())
         return OutsideFailed;
     if (!mayOpenOutside(parent, target))
         return OutsideRefused;
+    const QString file = target.toLocalFile();
+    if (isProgram(file))
+        return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path()) ? OutsideOpened : OutsideFailed;
     return QDesktopServices::openUrl(target) ? OutsideOpened : OutsideFailed;
 }

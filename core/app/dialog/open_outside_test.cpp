@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QMessageBox>
 #include <QTemporaryDir>
+#include <QThread>
 
 namespace {
 
@@ -59,6 +60,26 @@ TEST(OpenOutside, asksForAllButDocuments)
     EXPECT_EQ(OutsideRefused, openOutside(nullptr, outsideTarget(QStringLiteral("http://example.org/?who=me"))));
     EXPECT_EQ(OutsideOpened, openOutside(nullptr, outsideTarget(QStringLiteral("www.example.org"))));
     EXPECT_EQ(1, desktop.opened.size());
+}
+
+TEST(OpenOutside, programsRunWhereTheyMay)
+{
+    const QTemporaryDir folder;
+    Opener desktop;
+    for (const bool mayRun : { false, true }) {
+        QFile script(folder.filePath("go.sh"));
+        ASSERT_TRUE(script.open(QIODevice::WriteOnly));
+        script.write("#!/bin/sh\n: > ran\n");
+        script.close();
+        script.setPermissions(QFile::ReadOwner | QFile::WriteOwner | (mayRun ? QFile::ExeOwner : QFile::Permission()));
+        prepareTestAnswers({ AnswerNo, AnswerYes });
+        EXPECT_EQ(OutsideRefused, openOutside(nullptr, QUrl::fromLocalFile(script.fileName())));
+        EXPECT_EQ(OutsideOpened, openOutside(nullptr, QUrl::fromLocalFile(script.fileName())));
+        EXPECT_EQ(1, desktop.opened.size());
+        for (int i = 0; mayRun && i < 100 && !QFile::exists(folder.filePath("ran")); ++i)
+            QThread::msleep(50);
+        EXPECT_EQ(mayRun, QFile::exists(folder.filePath("ran")));
+    }
 }
 
 TEST(OpenOutside, theQuestionShowsAllOfTheAddress)

@@ -2,6 +2,7 @@
 
 #include "core/base/stream.h"
 #include "core/store/trans_guard.h"
+#include "core/text/font_info.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 using zbase::tv_stdptr;
@@ -77,6 +78,28 @@ TEST_F(TextRangeInfo, fontsAreListedAndReplacedByName)
     EXPECT_EQ(S_OK, edit([&] { return info(words)->ReplaceFontName("Liberation Mono", "Liberation Sans"); }));
     EXPECT_EQ(QStringList({ "Liberation Sans", "Liberation Serif" }), info(words)->GetFontNames());
     EXPECT_EQ(S_FALSE, edit([&] { return info(words)->ReplaceFontName("Liberation Mono", "Liberation Sans"); }));
+}
+
+TEST_F(TextRangeInfo, lettersHaveAFaceForEachScriptAndLanguage)
+{
+    const auto words = text("one two");
+    const TextTarget all = info(words)->GetTexts();
+    const struct {
+        int slot, language;
+        IKFontInfo::Script script;
+        const WCHAR *face;
+    } rows[] = { { IKTextFont::Latin, 1033, IKFontInfo::Latin, u"Liberation Sans" }, { IKTextFont::Asian, 1041, IKFontInfo::EastAsian, u"Liberation Serif" },
+        { IKTextFont::Complex, 1054, IKFontInfo::Complex, u"Liberation Mono" } };
+    for (const auto &row : rows)
+        EXPECT_EQ(S_OK, edit([&] { return all.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(row.face, row.slot); }); }));
+    for (const auto &row : rows) {
+        QString ofScript, ofLanguage;
+        edit([&] { return IKFontInfo(all).SetLanguageID(row.language); });
+        EXPECT_EQ(S_OK, IKFontInfo(all).GetScriptFontName(nullptr, &ofScript, row.script));
+        EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &ofLanguage));
+        EXPECT_EQ(toQString(row.face).toStdString(), ofScript.toStdString());
+        EXPECT_EQ(toQString(row.face).toStdString(), ofLanguage.toStdString());
+    }
 }
 
 TEST_F(TextRangeInfo, levelsMoveTogetherOrNotAtAll)

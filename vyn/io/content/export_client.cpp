@@ -223,6 +223,30 @@ static QRectF placeOf(const AbstractShape *shape)
     return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
 }
 
+/// How much longer the sides of a shape are on the page than where it lies, when it is turned this far: groups count in lengths
+/// of their own and stretch what is in them, but not the margins of texts or the heads of arrows.
+static QSizeF stretchOnPage(const AbstractShape *shape, double degrees)
+{
+    constexpr double Half = 180, Quarter = 90;
+    QSizeF stretch(1, 1);
+    for (const GroupShape *group = shape->parentGroup(); group; group = group->parentGroup()) {
+        const QSizeF size = placeOf(group).size(), space = group->childExtents();
+        QSizeF step(size.width() > 0 && space.width() > 0 ? size.width() / space.width() : 1,
+            size.height() > 0 && space.height() > 0 ? size.height() / space.height() : 1);
+        if (std::abs(std::fmod(std::abs(degrees), Half) - Quarter) < Quarter / 2)
+            step.transpose();
+        stretch = { stretch.width() * step.width(), stretch.height() * step.height() };
+        degrees += group->rotation().degree();
+    }
+    return stretch;
+}
+
+static QSizeF shownSize(const AbstractShape *shape)
+{
+    const QSizeF size = placeOf(shape).size(), stretch = stretchOnPage(shape, shape->rotation().degree());
+    return { size.width() * stretch.width(), size.height() * stretch.height() };
+}
+
 static int shapeFlags(const AbstractShape *shape)
 {
     int flags = 0;
@@ -268,7 +292,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     const int image = isPicture ? m_env.registerImageOf(shape, m_depth ? nullptr : &growth) : -1;
     AbstractTextFrame *const art = isPicture ? nullptr : artText(shape);
     QRectF place = placeOf(shape);
-    const ToldForm form(single, place.size(), image < 0 && !art ? toldText(single) : nullptr);
+    const ToldForm form(single, shownSize(shape), image < 0 && !art ? toldText(single) : nullptr);
     WriteShapeAttributes(shape, list);
     if (form.isTurned)
         list.replaceIntAttribute(content::ShapeFlags, shapeFlags(shape) & ~(content::FlippedAcross | content::FlippedDown));
@@ -276,7 +300,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
         writeShapeOleObject(shape, list);
     } else if (art) {
-        writeArt(art, place.size(), list);
+        writeArt(art, shownSize(shape), list);
     } else {
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, form, *formats);
@@ -289,7 +313,8 @@ void KExportClient::writeShape(AbstractShape *shape)
         writeShapeOleObject(shape, list);
     }
     const QPointF center = place.center();
-    place.setSize({ form.size.width() * growth.width(), form.size.height() * growth.height() });
+    const QSizeF stretch = stretchOnPage(shape, form.rotation);
+    place.setSize({ form.size.width() * growth.width() / stretch.width(), form.size.height() * growth.height() / stretch.height() });
     place.moveCenter(center);
     WriteShapeAnchor(place, form.rotation, list);
     m_out.attributes(list);
@@ -408,16 +433,47 @@ void KExportClient::WriteShapeAnchor(const QRectF &place, double rotation, KAttr
 
 // ---- Looks ----
 
+/// Old formats repeat a picture in its own size from the corner of the shape on. Others that are scaled, mirrored or moved become
+/// the piece that is repeated. Null: it shows as it is.
+static QImage shownTile(const FillFetcher &fill, const QSizeF &size)
+{
+    const Fill &own = fill.getFill();
+    const bool isInPlace = own.tileHorizontalRatio() == 1 && own.tileVerticalRatio() == 1 && own.tileFlip() == TileFlipNone
+        && own.tileHorizontalOffset() == 0 && own.tileVerticalOffset() == 0 && own.tileAlignment() == AlignTopLeft
+        && own.sourceRectangle() == RelativeRectangle();
+    if (isInPlace && own.blip().effects().isEmpty())
+        return {};
+    FillArea area;
+    area.rect = QRectF({}, size / EmuPerTwip);
+    QImage screen(1, 1, QImage::Format_ARGB32);
+    const QPainter painter(&screen);
+    const QBrush brush = fillBrush(&painter, fill, area);
+    const QTransform place = brush.transform();
+    const QImage tile = brush.textureImage();
+    if (tile.isNull())
+        return {};
+    QImage moved(tile.size(), QImage::Format_ARGB32_Premultiplied);
+    moved.fill(Qt::transparent);
+    QPainter mover(&moved);
+    mover.setBrushOrigin(qRound(place.dx() / place.m11()), qRound(place.dy() / place.m22()));
+    mover.fillRect(moved.rect(), QBrush(tile));
+    constexpr double TwipsPerMeter = EmuPerCentimeter * 100 / EmuPerTwip;
+    moved.setDotsPerMeterX(qRound(TwipsPerMeter / std::abs(place.m11())));
+    moved.setDotsPerMeterY(qRound(TwipsPerMeter / std::abs(place.m22())));
+    return moved;
+}
+
 /// Old formats neither recolour a picture nor cut it for a fill, so they get it as it shows. Null: it shows as it is.
 static QImage shownPicture(const FillFetcher &fill, const QSizeF &size)
 {
     constexpr double PixelsPerEmu = 150 / EmuPerInch, MostPixels = 2048;
     const Fill &own = fill.getFill();
+    if (!own.isStretched())
+        return shownTile(fill, size);
     const RelativeRectangle none;
-    const bool isCut = own.isStretched() && (own.sourceRectangle() != none || own.stretchRectangle() != none);
-    if (own.blip().effects().isEmpty() && !isCut)
+    if (own.blip().effects().isEmpty() && own.sourceRectangle() == none && own.stretchRectangle() == none)
         return {};
-    if (!own.isStretched() || size.isEmpty())
+    if (size.isEmpty())
         return recolored(own.blip().blipAtom()->image().toImage(), own.blip().effects(), fill.colorSchemeInterpreter());
     const double scale = std::min(PixelsPerEmu, MostPixels / std::max(size.width(), size.height()));
     QImage image((size * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
@@ -495,7 +551,7 @@ void KExportClient::writeFormats(VynIndividualShape *shape, const ToldForm &form
         form.turn(turned);
         fill = FillFetcher(fill.colorSchemeInterpreter(), turned);
     }
-    addFormats(m_env, m_out, fill, shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
+    addFormats(m_env, m_out, fill, shape->outlineFetcher(), shape->effectsFetcher(), list, shownSize(shape));
     const AbstractTextFrame *frame = toldText(shape);
     if (!frame)
         return;
@@ -526,7 +582,7 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, const ToldFor
     constexpr uint16_t NoFill = VmlEscape | 0xA00, NoLine = VmlEscape | 0xB00;
     std::vector<int32_t> points;
     std::vector<uint16_t> commands;
-    for (const PainterPathItem &item : (geometry.isNull() ? Geometry2D(ShapeRect) : geometry).paths(placeOf(shape).size())) {
+    for (const PainterPathItem &item : (geometry.isNull() ? Geometry2D(ShapeRect) : geometry).paths(shownSize(shape))) {
         const QPainterPath path = toPath.map(item.path);
         QPoint start;
         for (int i = 0; i < path.elementCount(); ++i) {

@@ -134,7 +134,7 @@ int KVynExportEnv::registerImage(const QImage &image, bool isPhoto)
 {
     // Masters of many layouts have the same background, which takes long to pack.
     QCryptographicHash sum(QCryptographicHash::Md5);
-    sum.addData(QByteArray::number(image.width()) + 'x' + QByteArray::number(image.format()));
+    sum.addData(QByteArray::number(image.width()) + 'x' + QByteArray::number(image.format()) + '/' + QByteArray::number(image.dotsPerMeterX()));
     sum.addData(reinterpret_cast<const char *>(image.constBits()), int(image.sizeInBytes()));
     const auto known = m_images.constFind(sum.result());
     if (known != m_images.constEnd())

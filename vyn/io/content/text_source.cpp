@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -285,7 +286,8 @@ void KTextSourImpl::Translate(KContentWriter &out)
     out.attributes(kind.addInt(content::TextType, m_type).addBool(content::HasOnlyLevels, m_hasOnlyLevels));
     if (AbstractTextStream *stream = m_frame->textstream()) {
         stream->StartIO(2);
-        for (int i = 0; i < stream->GetParaCount() && out.isOk(); ++i)
+        placeLevels();
+        for (int i = 0; i < int(m_levels.size()) && out.isOk(); ++i)
             writeParagraph(out, i);
         writeTextFields(out);
         writeInteractionRanges(out);
@@ -295,6 +297,51 @@ void KTextSourImpl::Translate(KContentWriter &out)
     out.end();
 }
 
+/// All paragraphs of a level begin at the same place in old files. Where some begin elsewhere than most letters of theirs, these
+/// have a level that the text doesn't use, or their bullets would stick to their words.
+void KTextSourImpl::placeLevels()
+{
+    struct Kind {
+        int level, left, first, letters;
+    };
+    AbstractTextStream *const stream = m_frame->textstream();
+    const bool isTitle = m_type == TextTypeTitle || m_type == TextTypeCenterTitle; // which have one level, other texts five
+    std::vector<Kind> kinds;
+    std::vector<size_t> kindOf;
+    bool isUsed[FlatLevels] = {}, isCountedApart = false;
+    for (int i = 0; i < stream->GetParaCount(); ++i) {
+        tv_stdptr<KTextParaBase> para;
+        TxBeanGCPRange range;
+        const bool isThere = SUCCEEDED(stream->GetCurTextPara(i, para.put(), &range)) && para;
+        const auto number = [&](uint32_t id) { return isThere ? int(para->GetPropA(id, nullptr, nullptr)) : 0; };
+        const Kind own { isTitle ? 0 : std::clamp(number(Pap::Level), 0, FlatLevels - 1), number(Pap::LeftIndent), number(Pap::FirstIndent), 0 };
+        const auto isLike = [&own](const Kind &o) { return o.level == own.level && o.left == own.left && o.first == own.first; };
+        const size_t kind = size_t(std::find_if(kinds.begin(), kinds.end(), isLike) - kinds.begin());
+        // Lists are counted on over deeper levels, and anew behind others.
+        isCountedApart = isCountedApart || (number(Pap::ListType) == TxNumberList && kind < kinds.size() && kindOf.back() != kind);
+        if (kind == kinds.size())
+            kinds.push_back(own);
+        kinds[kind].letters += std::max(0, range.length - 1); // without its mark
+        kindOf.push_back(kind);
+        isUsed[own.level] = true;
+    }
+    std::vector<Kind *> most;
+    for (Kind &kind : kinds)
+        most.push_back(&kind);
+    std::stable_sort(most.begin(), most.end(), [](const Kind *a, const Kind *b) { return a->letters > b->letters; });
+    bool hasMost[FlatLevels] = {};
+    for (Kind *kind : most) {
+        const auto free = std::find(std::begin(isUsed), std::end(isUsed), false);
+        const bool isFirst = !std::exchange(hasMost[kind->level], true);
+        if (isFirst || isTitle || m_hasOnlyLevels || isCountedApart || !kind->letters || free == std::end(isUsed))
+            continue;
+        *free = true;
+        kind->level = int(free - std::begin(isUsed));
+    }
+    for (const size_t kind : kindOf)
+        m_levels.push_back(kinds[kind].level);
+}
+
 void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
 {
     AbstractTextStream *const stream = m_frame->textstream();
@@ -302,9 +349,7 @@ void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
     TxBeanGCPRange range;
     if (FAILED(stream->GetCurTextPara(index, para.put(), &range)) || !para)
         return;
-    // Titles have one level, other texts five.
-    const bool isTitle = m_type == TextTypeTitle || m_type == TextTypeCenterTitle;
-    const int level = isTitle ? 0 : std::clamp(int(para->GetPropA(Pap::Level, nullptr, nullptr)), 0, FlatLevels - 1);
+    const int level = m_levels[size_t(index)];
     const double reduction = m_frame->autoFit() == TextAutoFit::ShrinkText ? m_frame->lineSpaceReduction() : 0;
     out.start(content::Paragraph);
     KAttributes formats;

@@ -53,6 +53,7 @@ private:
     void writeTextFields(KContentWriter &out);
     void writeInteractionRanges(KContentWriter &out);
     void writeSpecialInfoRuns(KContentWriter &out);
+    void placeLevels();
 
     KVynExportEnv &m_env;
     drawing::AbstractTextFrame *m_frame;
@@ -60,4 +61,5 @@ private:
     const FlatTextStyle &m_style;
     const bool m_hasOnlyLevels; ///< the text of a master says nothing that its styles don't say
     double m_scale = 1;
+    std::vector<int> m_levels; ///< of each paragraph, as it is told
 };

@@ -1,6 +1,7 @@
 #include "vyn/shell/show/show_window.h"
 
 #include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
@@ -116,7 +117,9 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     const bool isRehearsal = progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total));
     if (isRehearsal && !m_rehearsal)
         m_core->GetRehearsalToolBar()->SetVisible(1);
-    else if (progress && !progress->IsAtKiosk() && !isRehearsal && !m_bar && wantsToolBar())
+    else if (progress && progress->IsAtKiosk())
+        askNobodyAt(this);
+    else if (progress && !isRehearsal && !m_bar && wantsToolBar())
         m_bar = new KxShowToolBar(this, m_core);
 }
 

@@ -11,15 +11,17 @@
 #include "vyn/application/services/start_choice.h"
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/outline_slides.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/shell/show/show_window.h"
 #include "vyn/shell/startup/lost_work.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/ui/dialogs/macros/macro_editor.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -51,6 +53,8 @@ void openFirstDocuments(const KxStartup &startup)
     KVApplication *application = KVApplication::getInstance();
     const QStringList files = startup.getFileList();
     const bool runsShow = std::any_of(files.begin(), files.end(), [](const QString &path) { return isShowFormat(formatOfPath(path)); });
+    if (!runsShow)
+        KxApplication::currentMainWindow()->show();
     // Neither other programs nor those who look at a show can answer: the next start by a person asks.
     if (startup.getAppMode() != KxStartup::RpcMode && !runsShow) {
         offerLostWork(application);
@@ -66,6 +70,20 @@ void openFirstDocuments(const KxStartup &startup)
         const QVariantMap wishes { { QStringLiteral("permission"), startup.opensReadOnly() ? QStringLiteral("read") : QString() } };
         window->generalEvent()->OnEvent(startup.opensReadOnly() ? OpenRequestEvent : OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths),
             startup.opensReadOnly() ? reinterpret_cast<ZVALUE>(&wishes) : 0);
+    }
+    // Who opens a show sees nothing else before it ends.
+    if (runsShow) {
+        application->presentations()->afterOpening([application] {
+            KxApplication::instance()->getThreadTiming()->setState(KThreadTiming::Settled);
+            KxMainWindow *window = KxApplication::currentMainWindow();
+            vynoldapi::SlideShowWindow *show = application->slideShowWindows()->activeWindow();
+            bool waits = false; // not for a show that runs within it
+            for (QWidget *widget : show && !show->GetDeskWindow() ? QApplication::topLevelWidgets() : QWidgetList()) {
+                if (qobject_cast<KxVynShowWindowFullScreen *>(widget))
+                    waits = bool(QObject::connect(widget, &QObject::destroyed, window, &QWidget::show));
+            }
+            waits ? KxApplication::instance()->closeSplashScreen() : window->show();
+        });
     }
     // Scripts and other programs find them open.
     if (startup.getAppMode() == KxStartup::RpcMode)

@@ -7,7 +7,9 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/io_scheduler.h"
 
 #include <QCryptographicHash>
@@ -16,6 +18,8 @@
 #include <QFileInfo>
 #include <QLocalSocket>
 #include <QStandardPaths>
+
+#include <algorithm>
 
 /// Only a program on the same display, with the same settings, can show the files to the same person.
 static QString address()
@@ -116,9 +120,14 @@ void SecondStarts::open(const QStringList &paths)
 {
     KVApplication *application = KVApplication::getInstance();
     KVPresentations *all = application->presentations();
+    // What runs as a show comes forward as such, and stays before visitors who know no window.
+    const bool isShown = std::any_of(paths.begin(), paths.end(), [all](const QString &path) {
+        const KVPresentation *known = all->findByPath(path);
+        return known && isShowFormat(known->format()) && known->showWindows()->activeWindow();
+    });
     // Who wants something new may have it before him.
     if (!paths.isEmpty() || (all->GetCount() && !all->presentationAt(0)->isReplaceableBlank()))
         application->activeMainWindow()->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(paths.isEmpty() ? nullptr : &paths), 0);
-    if (KxMainWindow *window = KxApplication::currentMainWindow())
+    if (KxMainWindow *window = isShown ? nullptr : KxApplication::currentMainWindow())
         window->showToFront();
 }

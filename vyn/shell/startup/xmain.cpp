@@ -120,7 +120,6 @@ void start(KxVynApplication &application)
         return;
     }
     window->restoreWindowRect();
-    window->show();
     openFirstDocuments(*startup);
 }
 

@@ -38,40 +38,74 @@ void SlideMorph::match()
     pair([](const Object &a, const Object &b) { return a.name.startsWith(QLatin1String("!!")) && a.name == b.name; });
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.look.shape->id() == b.look.shape->id(); });
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && !a.name.isEmpty() && a.name == b.name; });
+    for (Object &object : m_to.objects)
+        object.isUnchanged = object.other >= 0 && m_from.objects[size_t(object.other)].look.picture == object.look.picture;
 }
 
-void SlideMorph::paintObject(QPainter *painter, const QSizeF &page, const Object &object, const Side &other, double way, double opacity)
+/// From where a shape is to where it has gone a part of the way to another one.
+static QTransform wayTo(const SlideMoment::Shape &end, const SlideMoment::Shape &look, const QSizeF &page, double way)
+{
+    const auto scaled = [&](const QRectF &place) {
+        return QRectF(place.x() * page.width(), place.y() * page.height(), place.width() * page.width(), place.height() * page.height());
+    };
+    const QRectF own = scaled(look.place), target = scaled(end.place);
+    const auto between = [way](double a, double b) { return a + way * (b - a); };
+    const auto stretch = [&](double from, double to) { return from > 0.5 ? between(1, to / from) : 1; };
+    double turn = std::fmod(end.rotation - look.rotation, 360);
+    turn = turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn;
+    QTransform t = QTransform::fromTranslate(between(own.center().x(), target.center().x()), between(own.center().y(), target.center().y()));
+    // Sizes change along the shape's own sides.
+    t.rotate(look.rotation + way * turn);
+    t.scale(stretch(own.width(), target.width()), stretch(own.height(), target.height()));
+    t.rotate(-look.rotation);
+    return t.translate(-own.center().x(), -own.center().y());
+}
+
+static void draw(QPainter *painter, const SlideMoment::Shape &look, double opacity, const QTransform &way = {})
 {
     if (opacity <= 0)
         return;
-    const SlideMoment::Shape &look = object.look;
+    // Large pictures would not keep up with the frames.
+    constexpr int MostSmoothPixels = 400000;
     painter->save();
-    painter->setOpacity(painter->opacity() * qMin(1.0, opacity));
-    if (object.other >= 0 && way > 0) {
-        const auto scaled = [&](const QRectF &place) {
-            return QRectF(place.x() * page.width(), place.y() * page.height(), place.width() * page.width(), place.height() * page.height());
-        };
-        const SlideMoment::Shape &end = other.objects[size_t(object.other)].look;
-        const QRectF own = scaled(look.place), target = scaled(end.place);
-        const auto between = [way](double a, double b) { return a + way * (b - a); };
-        const auto stretch = [&](double from, double to) { return from > 0.5 ? between(1, to / from) : 1; };
-        double turn = std::fmod(end.rotation - look.rotation, 360);
-        turn = turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn;
-        const double sx = stretch(own.width(), target.width()), sy = stretch(own.height(), target.height());
-        painter->translate(between(own.center().x(), target.center().x()), between(own.center().y(), target.center().y()));
-        // Sizes change along the shape's own sides.
-        painter->rotate(look.rotation + way * turn);
-        painter->scale(sx, sy);
-        painter->rotate(-look.rotation);
-        painter->translate(-own.center());
-        // Large pictures would not keep up with the frames.
-        constexpr int MostSmoothPixels = 400000;
-        const bool isStretched = qAbs(sx - 1) > 1e-3 || qAbs(sy - 1) > 1e-3 || turn != 0;
-        painter->setRenderHint(
-            QPainter::SmoothPixmapTransform, isStretched && look.picture.width() * look.picture.height() < MostSmoothPixels);
-    }
+    painter->setOpacity(painter->opacity() * opacity);
+    painter->setTransform(way, true);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform,
+        way.type() > QTransform::TxTranslate && look.picture.width() * look.picture.height() < MostSmoothPixels);
     painter->drawImage(look.corner, look.picture);
     painter->restore();
+}
+
+void SlideMorph::drawMoving(QPainter *painter, const Object &object, const QSizeF &page, double t) const
+{
+    const SlideMoment::Shape &from = m_from.objects[size_t(object.other)].look, &to = object.look;
+    const QTransform there = wayTo(to, from, page, t), back = wayTo(from, to, page, 1 - t);
+    if (object.isUnchanged)
+        return draw(painter, to, 1, back);
+    // What can be seen through is never there twice.
+    const auto area = [](const SlideMoment::Shape &look, const QTransform &way) {
+        return way.mapRect(QRectF(look.corner, QSizeF(look.picture.size()) / look.picture.devicePixelRatio()));
+    };
+    const QRect place = ((area(from, there) | area(to, back)) & QRectF(QPointF(), page)).toAlignedRect();
+    const double ratio = to.picture.devicePixelRatio();
+    const auto drawn = [&](const SlideMoment::Shape &look, const QTransform &way) {
+        QImage image((QSizeF(place.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+        image.setDevicePixelRatio(ratio);
+        image.fill(0);
+        QPainter alone(&image);
+        alone.translate(-place.topLeft());
+        draw(&alone, look, 1, way);
+        return image;
+    };
+    if (place.isEmpty())
+        return;
+    QImage both = drawn(from, there);
+    QPainter mixed(&both);
+    mixed.setCompositionMode(QPainter::CompositionMode_Source);
+    mixed.setOpacity(t);
+    mixed.drawImage(QPoint(), drawn(to, back));
+    mixed.end();
+    painter->drawImage(place.topLeft(), both);
 }
 
 void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) const
@@ -86,14 +120,13 @@ void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) c
     painter->setOpacity(t);
     painter->drawImage(QPoint(), m_to.ground);
     painter->setOpacity(1);
-    for (const Object &object : m_from.objects) {
+    // Things lie above each other as on the slide that is nearer. What fades away has gone in the middle, what comes begins there.
+    const bool isLeaving = t < 0.5;
+    for (const Object &object : isLeaving ? m_from.objects : m_to.objects) {
         if (object.other < 0)
-            paintObject(painter, page.size(), object, m_to, 0, 1 - 2 * t);
-    }
-    for (const Object &object : m_to.objects) {
-        if (object.other >= 0)
-            paintObject(painter, page.size(), m_from.objects[size_t(object.other)], m_to, t, 2 - 2 * t);
-        paintObject(painter, page.size(), object, m_from, object.other < 0 ? 0 : 1 - t, object.other < 0 ? 2 * t - 1 : 2 * t);
+            draw(painter, object.look, qAbs(2 * t - 1));
+        else
+            drawMoving(painter, isLeaving ? m_to.objects[size_t(object.other)] : object, page.size(), t);
     }
     painter->restore();
 }

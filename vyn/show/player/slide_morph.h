@@ -16,6 +16,7 @@ private:
         QString name;
         int kind; ///< of shape
         int other = -1; ///< the same thing on the other slide
+        bool isUnchanged = false; ///< but for its place
     };
     struct Side {
         QImage ground;
@@ -23,7 +24,7 @@ private:
     };
     static Side sideOf(const SlideMoment &moment);
     void match();
-    static void paintObject(QPainter *painter, const QSizeF &page, const Object &object, const Side &other, double way, double opacity);
+    void drawMoving(QPainter *painter, const Object &object, const QSizeF &page, double t) const;
 
     Side m_from, m_to;
 };
