@@ -466,7 +466,7 @@ F placeField(const char *label, F::Kind kind, HRESULT (*get)(AbstractShape *, QV
 
 bool isPicture(Item &item)
 {
-    return item.shape()->pictureProp().blip().blipAtom() != nullptr;
+    return item.shape() && item.shape()->pictureProp().blip().blipAtom() != nullptr;
 }
 
 /// Per cent of the picture's own size; shapes have none of their own.
