@@ -12,28 +12,11 @@ namespace zpt {
 
 namespace {
 
-constexpr double UsualSize = 16;
-
-/// In units of the drawing; `whole` is what 100 % stands for.
-double lengthOf(const QString &text, double fontSize, double whole)
-{
-    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][-+]?\\d+)?)\\s*([a-z%]*)"));
-    const QRegularExpressionMatch found = form.match(text);
-    const QString unit = found.captured(2);
-    const struct {
-        const char *name;
-        double size;
-    } units[] = { { "em", fontSize }, { "rem", UsualSize }, { "ex", fontSize / 2 }, { "%", whole / 100 }, { "pt", 96 / 72.0 },
-        { "pc", 16 }, { "mm", 96 / 25.4 }, { "cm", 96 / 2.54 }, { "in", 96 } };
-    const auto known = std::find_if(std::begin(units), std::end(units), [&](const auto &each) { return unit == QLatin1String(each.name); });
-    return found.captured(1).toDouble() * (known == std::end(units) ? 1 : known->size);
-}
-
 /// Letters that follow each other in one look.
 struct Run {
     std::vector<const SvgNode *> elements; ///< from the text to the innermost part
     QString letters;
-    double size = UsualSize;
+    double size = SvgFontSize;
     QFont font; ///< of 100 pixels
     QString anchor, style;
     QPointF at, moved; ///< moved: from where the letters before it end
@@ -56,7 +39,7 @@ public:
         if (node.kind() != QLatin1String("text")) {
             for (SvgNode &child : node.children)
                 walk(child);
-        } else if (needsPlaces(node) && !hasOtherParts(node)) {
+        } else if (needsPlaces() && !hasOtherParts(node)) {
             SvgNode placed = place(node);
             m_path.pop_back();
             node = std::move(placed);
@@ -72,15 +55,23 @@ private:
         int next = 0;
     };
 
-    bool needsPlaces(const SvgNode &node) const
+    /// The element at the end of the path.
+    bool needsPlaces()
     {
-        const auto says = [&](const char *name) { return !m_styles.own(node, QLatin1String(name)).isEmpty(); };
+        const SvgNode &node = *m_path.back();
+        const auto own = [&](const char *name) { return m_styles.own(m_path, m_path.size() - 1, QLatin1String(name)); };
+        const auto says = [&](const char *name) { return !own(name).isEmpty(); };
         const bool isPart = node.kind() == QLatin1String("tspan");
-        const QString size = m_styles.own(node, QStringLiteral("font-size"));
+        const QString size = own("font-size");
         if (says("dx") || says("dy") || says("baseline-shift") || says("dominant-baseline") || (isPart && (says("x") || says("y")))
             || size.contains(QLatin1Char('%')) || size.endsWith(QLatin1String("em")) || numbers(node, "x").size() > 1)
             return true;
-        return std::any_of(node.children.begin(), node.children.end(), [&](const SvgNode &child) { return !child.name.isEmpty() && needsPlaces(child); });
+        return std::any_of(node.children.begin(), node.children.end(), [&](const SvgNode &child) {
+            m_path.push_back(&child);
+            const bool needs = !child.name.isEmpty() && needsPlaces();
+            m_path.pop_back();
+            return needs;
+        });
     }
 
     /// Text along lines, and places that depend on the size of the page.
@@ -102,12 +93,12 @@ private:
 
     double fontSize() const
     {
-        double size = UsualSize;
-        for (const SvgNode *node : m_path) {
-            const QString own = m_styles.own(*node, QStringLiteral("font-size"));
+        double size = SvgFontSize;
+        for (size_t level = 0; level < m_path.size(); ++level) {
+            const QString own = m_styles.own(m_path, level, QStringLiteral("font-size"));
             if (own == QLatin1String("smaller") || own == QLatin1String("larger"))
                 size *= own == QLatin1String("larger") ? 1.2 : 1 / 1.2;
-            else if (const double length = lengthOf(own, size, size); length > 0)
+            else if (const double length = svgLength(own, size, size); length > 0)
                 size = length;
         }
         return size;
@@ -138,9 +129,9 @@ private:
     double baseline(const Run &run) const
     {
         double down = 0;
-        for (const SvgNode *node : run.elements) {
-            const QString shift = m_styles.own(*node, QStringLiteral("baseline-shift"));
-            down += shift == QLatin1String("super") ? -0.5 * run.size : shift == QLatin1String("sub") ? 0.3 * run.size : -lengthOf(shift, run.size, run.size);
+        for (size_t level = m_path.size() - run.elements.size(); level < m_path.size(); ++level) {
+            const QString shift = m_styles.own(m_path, level, QStringLiteral("baseline-shift"));
+            down += shift == QLatin1String("super") ? -0.5 * run.size : shift == QLatin1String("sub") ? 0.3 * run.size : -svgLength(shift, run.size, run.size);
         }
         const QFontMetricsF metrics(run.font);
         const struct {
@@ -198,7 +189,7 @@ private:
             for (const Level &level : m_levels) { // the innermost one counts
                 if (level.next >= (level.*list).size())
                     continue;
-                *value = lengthOf((level.*list)[level.next], run.size, 0);
+                *value = svgLength((level.*list)[level.next], run.size, 0);
                 isGiven = true;
             }
             return isGiven;

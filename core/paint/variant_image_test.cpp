@@ -262,6 +262,38 @@ TEST(VariantImage, drawingsKeepToTheirClips)
     }
 }
 
+TEST(VariantImage, plansShowTheirHatchingAndFurniture)
+{
+    const QByteArray definitions
+        = "<style>.w rect{fill:url(#right)}</style><defs>"
+          "<pattern id='right' width='8' height='8' patternUnits='userSpaceOnUse'><rect x='4' width='4' height='8' fill='#0f0'/></pattern>"
+          "<pattern id='below' href='#right' patternTransform='rotate(90)'/>"
+          "<pattern id='half' width='1' height='1' patternContentUnits='objectBoundingBox'><rect width='.5' height='1' fill='#0f0'/></pattern>"
+          "<symbol id='bed' viewBox='0 0 2 4'><rect width='2' height='2' fill='#0f0'/></symbol>"
+          "<g id='wall'><rect width='8' height='8' fill='url(#right)'/></g></defs>";
+    const struct {
+        QByteArray content;
+        QPoint green, empty;
+    } cases[] = {
+        { "<rect width='16' height='16' fill='url(#right)'/>", { 14, 2 }, { 10, 2 } },
+        { "<g class='w'><rect width='16' height='16'/></g><rect x='16' width='8' height='8' fill='none'/>", { 14, 2 }, { 22, 2 } },
+        { "<g fill='url(#right)' transform='translate(2 0)'><circle cx='8' cy='8' r='8'/></g>", { 8, 8 }, { 4, 8 } },
+        { "<path d='M0 0h16v16h-16z' style='fill:url(#below)'/>", { 2, 6 }, { 2, 2 } },
+        { "<rect x='4' y='4' width='16' height='8' fill='url(#half)'/>", { 10, 10 }, { 14, 10 } },
+        { "<use href='#bed' x='4' y='8' width='4' height='8'/>", { 6, 10 }, { 2, 2 } },
+        { "<use href='#bed' width='16' height='8' transform='translate(0 8)'/>", { 8, 10 }, { 3, 10 } }, // in the middle
+        { "<use href='#bed' width='8' height='8' preserveAspectRatio='none'/><use href='#wall' x='8'/>", { 14, 2 }, { 10, 2 } },
+        { "<svg x='8' y='8' width='8' height='8' viewBox='0 0 4 4'><rect x='-4' width='6' height='4' fill='#0f0'/></svg>", { 10, 10 }, { 6, 10 } },
+    };
+    for (const auto &c : cases) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='24' height='24'>" + definitions + c.content + "</svg>");
+        ImagePainter painter(96, 96);
+        picture.render(&painter, QRectF(0, 0, 96, 96));
+        EXPECT_EQ(0xFF00FF00u, painter.image().pixel(c.green * 4)) << c.content.toStdString();
+        EXPECT_EQ(0u, painter.image().pixel(c.empty * 4)) << c.content.toStdString();
+    }
+}
+
 TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
 {
     // Told by the area that holds all ink.
