@@ -226,7 +226,7 @@ private:
         for (const SvgNode *clip = m_clipOf.value(&node); clip && most--; clip = m_clipOf.value(clip))
             m_clips.append(drawingOf(node, *clip));
         if (m_patternOf.contains(&node)) {
-            if (pieces.size() < MostPieces)
+            if (pieces.size() < 10 * MostPieces) // walls and lawns are many and small
                 addPattern(node, m_patternOf.value(&node));
             add(withoutFill(node));
         } else if (!m_withClipsInside.contains(&node)) {

@@ -1,8 +1,9 @@
 #include "core/paint/svg_drawing.h"
 
-#include "core/paint/path_engine.h"
-#include "core/paint/vector_file.h"
+#include "core/paint/svg_outline.h"
 
+#include <QPaintEngine>
+#include <QPainter>
 #include <QXmlStreamReader>
 
 #include <cmath>
@@ -11,38 +12,6 @@
 namespace zpt {
 
 namespace {
-
-/// Adds up what is painted on it.
-class OutlineDevice : public VectorDevice {
-public:
-    explicit OutlineDevice(const QSize &size)
-        : VectorDevice(size)
-    {
-    }
-    QPaintEngine *paintEngine() const override { return &m_engine; }
-    QPainterPath outline() const { return m_engine.outline; }
-
-private:
-    class Engine : public PathEngine {
-    public:
-        Engine()
-            : PathEngine(AllFeatures)
-        {
-        }
-        bool begin(QPaintDevice *) override { return true; }
-        bool end() override { return true; }
-        Type type() const override { return User; }
-        void updateState(const QPaintEngineState &) override { }
-        void drawPath(const QPainterPath &path) override
-        {
-            const QPainterPath placed = state->transform().map(path);
-            outline = outline.isEmpty() ? placed : outline.united(placed);
-        }
-        void drawImage(const QRectF &, const QImage &, const QRectF &, Qt::ImageConversionFlags) override { }
-        QPainterPath outline;
-    };
-    mutable Engine m_engine;
-};
 
 bool isRound(const QPainterPath &path)
 {
@@ -76,17 +45,6 @@ void paintWithin(QPainter *painter, const QPainterPath &clip, const std::functio
     painter->setWorldTransform(painter->combinedTransform().inverted()); // on scaled screens a unit is several pixels
     painter->setRenderHint(QPainter::Antialiasing);
     painter->fillPath(shown, picture);
-}
-
-QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
-{
-    QSvgRenderer renderer(markup);
-    renderer.setViewBox(viewBox);
-    OutlineDevice device(viewBox.size().toSize());
-    QPainter painter(&device);
-    renderer.render(&painter, viewBox);
-    painter.end();
-    return device.outline();
 }
 
 }
@@ -131,12 +89,18 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     if (std::all_of(pieces.begin(), pieces.end(), [](const ClippedSvg &piece) { return piece.clips.isEmpty(); }))
         return;
     QHash<QByteArray, QPainterPath> known;
+    QHash<QByteArray, std::shared_ptr<QSvgRenderer>> patterns;
     for (const ClippedSvg &piece : pieces) {
-        Piece made { std::make_unique<QSvgRenderer>(piece.markup), {}, piece.pattern };
+        std::shared_ptr<QSvgRenderer> renderer = patterns.value(piece.markup);
+        if (!renderer)
+            renderer = std::make_shared<QSvgRenderer>(piece.markup);
+        if (!piece.pattern.area.isNull())
+            patterns.insert(piece.markup, renderer);
+        Piece made { renderer, {}, piece.pattern };
         made.renderer->setViewBox(viewBox);
         for (const QByteArray &clip : piece.clips) {
             if (!known.contains(clip))
-                known.insert(clip, outlineOf(clip, viewBox));
+                known.insert(clip, svgOutline(clip, viewBox));
             made.clips.push_back(known.value(clip));
         }
         m_pieces.push_back(std::move(made));

@@ -22,7 +22,7 @@ public:
 
 private:
     struct Piece {
-        std::unique_ptr<QSvgRenderer> renderer;
+        std::shared_ptr<QSvgRenderer> renderer; ///< areas with the same pattern have one
         std::vector<QPainterPath> clips; ///< all of them hold, in units of the drawing
         SvgPattern pattern;
     };

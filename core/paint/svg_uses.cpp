@@ -33,11 +33,13 @@ public:
             SvgNumbers box(node.attribute(QStringLiteral("viewBox")));
             const QPointF corner = box.point(), size = box.point();
             m_whole = size.isNull() ? rectOf(node).size() : QSizeF(size.x(), size.y());
-        } else if (node.kind() == QLatin1String("use") && level < Deepest) {
-            if (const SvgNode *target = targetOf(node); target && takeRoom(*target)) {
+        } else if (const SvgNode *target = node.kind() == QLatin1String("use") ? targetOf(node) : nullptr) {
+            if (level < Deepest && takeRoom(*target)) {
                 const SvgNode use = node;
                 node = copyOf(use, *target);
                 ++level;
+            } else if (hasUses(*target)) {
+                node = {}; // the renderer would draw all of them, for years if need be
             }
         }
         for (SvgNode &child : node.children)
@@ -61,10 +63,15 @@ private:
         return address.startsWith(QLatin1Char('#')) ? m_byId.value(address.mid(1)) : nullptr;
     }
 
+    static bool hasUses(const SvgNode &node)
+    {
+        return node.kind() == QLatin1String("use") || std::any_of(node.children.begin(), node.children.end(), hasUses);
+    }
+
     /// Drawings may use their parts so often that no memory would hold all copies.
     bool takeRoom(const SvgNode &node)
     {
-        m_room -= 1 + node.text.size();
+        m_room -= 10 + node.text.size();
         for (const auto &[key, value] : node.attributes)
             m_room -= value.size();
         return m_room > 0 && std::all_of(node.children.begin(), node.children.end(), [this](const SvgNode &child) { return takeRoom(child); });
@@ -168,7 +175,7 @@ private:
     const SvgNode m_source; ///< as it was
     QHash<QString, const SvgNode *> m_byId;
     QSizeF m_whole { 100, 100 };
-    int m_room = 8 << 20, m_frames = 0; ///< room: letters
+    int m_room = 4 << 20, m_frames = 0; ///< room: letters
     bool m_isInDrawing = false;
 };
 

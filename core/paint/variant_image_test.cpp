@@ -305,6 +305,7 @@ TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
         { "<text x='10' y='40'>H<tspan dy='40'>H</tspan></text>", { 12, 25, 26, 55 } },
         { "<text x='50' y='40' text-anchor='middle'>H<tspan dy='2em'>H</tspan></text>", { 37, 25, 26, 55 } },
         { "<text x='10' y='40'><tspan style='font-size:50%'>H</tspan></text>", { 11, 32.5, 5.5, 7.5 } },
+        { "<path id='l' d='M40 10v80' fill='none'/><text><textPath href='#l'>HH</textPath></text>", { 40, 12, 15, 26 } }, // downwards
         { "<style>text{fill:none}.s{baseline-shift:-100%;fill:#000}</style><text x='10' y='40'>H<tspan class='s'>H</tspan></text>", { 27, 45, 11, 15 } },
     };
     for (const auto &c : cases) {
