@@ -1,6 +1,7 @@
 #include "core/paint/svg_content.h"
 
 #include "core/paint/svg_markers.h"
+#include "core/paint/svg_outline.h"
 #include "core/paint/svg_text.h"
 #include "core/paint/svg_tree.h"
 #include "core/paint/svg_uses.h"
@@ -168,9 +169,7 @@ private:
                 id = m_clipOfClass.value(name);
         }
         const SvgNode *clip = m_byId.value(id);
-        // Shares of a box that only the renderer knows
-        const bool isRelative = clip && clip->attribute(isOfKind(clip->name, "mask") ? QStringLiteral("maskContentUnits") : QStringLiteral("clipPathUnits")) == QLatin1String("objectBoundingBox");
-        return clip && isClip(clip->name) && !isRelative ? clip : nullptr;
+        return clip && isClip(clip->name) ? clip : nullptr;
     }
 
     /// What fills the last element of the path; null for colours and the like.
@@ -393,6 +392,20 @@ private:
         }
     }
 
+    /// Around an element, in its own units.
+    QRectF boxOf(const SvgNode &node)
+    {
+        SvgNode still = node;
+        for (auto &[key, value] : still.attributes) {
+            if (key == QLatin1String("transform"))
+                value.clear();
+        }
+        QByteArray markup;
+        writeShape(markup, still);
+        addAllNamed(still);
+        return svgOutline(whole(markup), QRectF(0, 0, 100, 100)).boundingRect();
+    }
+
     /// The clip as it lies on that element, filled.
     QByteArray drawingOf(const SvgNode &clipped, const SvgNode &clip)
     {
@@ -407,6 +420,12 @@ private:
         for (const SvgNode *node : m_around)
             place(*node);
         place(clipped);
+        if (clip.attribute(isOfKind(clip.name, "mask") ? QStringLiteral("maskContentUnits") : QStringLiteral("clipPathUnits")) == QLatin1String("objectBoundingBox")) {
+            const QRectF box = boxOf(clipped);
+            const auto number = [](double value) { return QByteArray::number(value, 'g', 10); };
+            content += "<g transform=\"translate(" + number(box.x()) + ' ' + number(box.y()) + ") scale(" + number(box.width()) + ' ' + number(box.height()) + ")\">";
+            ++levels;
+        }
         place(clip);
         for (const SvgNode &shape : clip.children)
             writeShape(content, shape);
@@ -434,10 +453,11 @@ private:
     {
         if (node.name.isEmpty())
             return write(out, node);
-        writeStart(out, formOf(node, node.name));
+        const QString name = isOfKind(node.name, "image") ? QString(node.name).replace(QLatin1String("image"), QLatin1String("rect")) : node.name;
+        writeStart(out, formOf(node, name));
         for (const SvgNode &child : node.children)
             writeShape(out, child);
-        out += "</" + node.name.toUtf8() + '>';
+        out += "</" + name.toUtf8() + '>';
     }
 
     static void write(QByteArray &out, const SvgNode &node)

@@ -72,9 +72,14 @@ private:
         const auto own = [&](const char *name) { return m_styles.own(m_path, m_path.size() - 1, QLatin1String(name)); };
         const auto says = [&](const char *name) { return !own(name).isEmpty(); };
         const bool isPart = node.kind() == QLatin1String("tspan");
-        const QString size = own("font-size");
+        // The renderer knows no other units, and forgets what style sheets say when the element says anything else of its letters.
+        static const QRegularExpression plain(QStringLiteral("^[\\d.]*(px)?$"));
+        const auto isOfSheet = [&](const char *name) {
+            const QString value = own(name);
+            return !value.isEmpty() && node.attribute(QLatin1String(name)) != value && !node.attribute(QStringLiteral("style")).contains(QLatin1String(name));
+        };
         if (says("dx") || says("dy") || says("baseline-shift") || says("dominant-baseline") || (isPart && (says("x") || says("y")))
-            || node.kind() == QLatin1String("textPath") || size.contains(QLatin1Char('%')) || size.endsWith(QLatin1String("em")) || numbers(node, "x").size() > 1)
+            || node.kind() == QLatin1String("textPath") || isOfSheet("font-size") || isOfSheet("font-weight") || isOfSheet("font-family") || isOfSheet("font-style") || !plain.match(property("font-size")).hasMatch() || numbers(node, "x").size() > 1)
             return true;
         return std::any_of(node.children.begin(), node.children.end(), [&](const SvgNode &child) {
             m_path.push_back(&child);

@@ -34,11 +34,26 @@ void readChildren(QXmlStreamReader &in, SvgNode &node, int level)
     }
 }
 
+/// Out of "italic bold 12px/30px Georgia, serif".
+static QString ofFont(const QString &font, const QString &property)
+{
+    static const QRegularExpression form(QStringLiteral("^(.*?)([\\d.]+[a-z%]+)(?:/\\S+)?\\s+(.+)$")), weight(QStringLiteral("\\b(bold\\w*|[1-9]00)\\b")), style(QStringLiteral("\\b(italic|oblique)\\b"));
+    const QRegularExpressionMatch found = form.match(font);
+    return property == QLatin1String("font-size") ? found.captured(2)
+        : property == QLatin1String("font-family") ? found.captured(3)
+        : property == QLatin1String("font-weight") ? weight.match(found.captured(1)).captured()
+        : property == QLatin1String("font-style")  ? style.match(found.captured(1)).captured()
+                                                   : QString();
+}
+
 static QString inStyle(const QString &style, const QString &property)
 {
     for (const QString &entry : style.split(QLatin1Char(';'))) {
-        if (entry.section(QLatin1Char(':'), 0, 0).trimmed() == property)
-            return entry.section(QLatin1Char(':'), 1).trimmed();
+        const QString name = entry.section(QLatin1Char(':'), 0, 0).trimmed(), value = entry.section(QLatin1Char(':'), 1).trimmed();
+        if (name == property)
+            return value;
+        if (const QString part = name == QLatin1String("font") ? ofFont(value, property) : QString(); !part.isEmpty())
+            return part;
     }
     return {};
 }

@@ -246,6 +246,8 @@ TEST(VariantImage, drawingsKeepToTheirClips)
         { "a moved clip", "<clipPath id='m'><circle r='5'/></clipPath>" + green + "<g transform='translate(5 5)'><g clip-path='url(#m)'><rect x='-5' y='-5' width='10' height='10' fill='url(#g)'/></g></g>", false, true },
         { "a clip inside", circle + green + "<clipPath id='h'><rect width='2' height='10'/></clipPath><g clip-path='url(#c)'><g clip-path='url(#h)'>" + square + "</g></g>", false, false },
         { "what comes behind it", circle + green + "<g clip-path='url(#c)'>" + square + "</g>" + square, true, true },
+        { "a clip in shares of the area", green + "<clipPath id='o' clipPathUnits='objectBoundingBox'><circle cx='.5' cy='.5' r='.5'/></clipPath><rect clip-path='url(#o)' width='10' height='10' fill='url(#g)'/>", false, true },
+        { "a mask", green + "<mask id='k'><circle cx='5' cy='5' r='5' fill='white'/></mask><g mask='url(#k)'>" + square + "</g>", false, true },
         { "a clip that is missing", green + "<g clip-path='url(#none)'>" + square + "</g>", true, true },
     };
     for (const auto &c : cases) {
@@ -305,6 +307,8 @@ TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
         { "<text x='10' y='40'>H<tspan dy='40'>H</tspan></text>", { 12, 25, 26, 55 } },
         { "<text x='50' y='40' text-anchor='middle'>H<tspan dy='2em'>H</tspan></text>", { 37, 25, 26, 55 } },
         { "<text x='10' y='40'><tspan style='font-size:50%'>H</tspan></text>", { 11, 32.5, 5.5, 7.5 } },
+        { "<style>text{font:40px DejaVu Sans}</style><text x='50' y='40' text-anchor='middle'>H</text>", { 39, 11, 22, 29 } },
+        { "<text x='10' y='40' font-size='30pt'>H</text>", { 14, 11, 22, 29 } },
         { "<path id='l' d='M40 10v80' fill='none'/><text><textPath href='#l'>HH</textPath></text>", { 40, 12, 15, 26 } }, // downwards
         { "<style>text{fill:none}.s{baseline-shift:-100%;fill:#000}</style><text x='10' y='40'>H<tspan class='s'>H</tspan></text>", { 27, 45, 11, 15 } },
     };
