@@ -100,28 +100,34 @@ QRectF drawing::placeInFrame(const QRectF &frame, const QSizeF &natural)
     return place;
 }
 
-QRectF drawing::exchangePicture(AbstractShape *shape, Fill picture, const QRectF &frame, const QSizeF &natural)
+QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural)
 {
-    const Fill old = pictureOf(shape);
+    Fill changed = pictureOf(shape);
+    if (changed.type() != FillPicture)
+        changed = picture; // a frame that was empty
+    const RelativeRectangle crop = changed.sourceRectangle();
     Blip blip = picture.blip();
-    blip.mutableEffects() = old.blip().effects();
+    blip.mutableEffects() = changed.blip().effects();
     blip.mutableEffects().removeAll(ColorChangeEffect::TypeCode); // a colour of the old picture was clear
-    picture.setBlip(blip);
+    changed.setBlip(blip);
 
-    constexpr double Nothing = 0.001;
-    const RelativeRectangle crop = old.sourceRectangle();
+    // Plans and photos that were only worked on lie exactly where the old ones lay, to the same scale.
+    constexpr double Nothing = 0.001, Rounded = 0.01;
+    const double shownRatio = frame.width() / (1 - crop.left - crop.right) / (frame.height() / (1 - crop.top - crop.bottom));
+    const bool isSameForm = !natural.isEmpty() && std::abs(shownRatio * natural.height() / natural.width() - 1) < Rounded;
     const bool wasCropped = crop.left > Nothing || crop.top > Nothing || crop.right > Nothing || crop.bottom > Nothing;
     const bool hasForm = shape->geometryType() != ShapeRect; // an ellipse crops as well
-    const bool keepsFrame = shape->isPicture() && (wasCropped || hasForm) && !natural.isEmpty() && !frame.isEmpty();
-    if (keepsFrame) {
+    const bool keepsCrop = !crop.isNull() && isSameForm;
+    const bool coversFrame = !keepsCrop && shape->isPicture() && (wasCropped || hasForm) && !natural.isEmpty() && !frame.isEmpty();
+    if (coversFrame) {
         const QSizeF shown = natural.scaled(frame.size(), Qt::KeepAspectRatioByExpanding);
-        RelativeRectangle sides;
-        sides.left = sides.right = (1 - frame.width() / shown.width()) / 2;
-        sides.top = sides.bottom = (1 - frame.height() / shown.height()) / 2;
-        picture.setSourceRectangle(sides);
+        const double x = (1 - frame.width() / shown.width()) / 2, y = (1 - frame.height() / shown.height()) / 2;
+        changed.setSourceRectangle({ x, y, x, y });
+    } else if (!keepsCrop) {
+        changed.setSourceRectangle({});
     }
-    setPictureOf(shape, picture);
-    return keepsFrame || !shape->isPicture() ? frame : placeInFrame(frame, natural);
+    setPictureOf(shape, changed);
+    return keepsCrop || coversFrame || !shape->isPicture() ? frame : placeInFrame(frame, natural);
 }
 
 Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)

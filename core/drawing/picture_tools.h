@@ -21,8 +21,8 @@ Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 
 /// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInFrame; but
-/// one that was cropped keeps its frame, and the new picture is cropped to fill that.
-QRectF exchangePicture(AbstractShape *shape, Fill picture, const QRectF &frame, const QSizeF &natural);
+/// one that was cropped keeps its frame. A new picture of the same proportions keeps the crop, too; others fill the frame.
+QRectF exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural);
 
 /// What was cropped from it can't be deleted, as it moves.
 bool keepsCropped(const AbstractShape *shape);

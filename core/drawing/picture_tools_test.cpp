@@ -99,3 +99,19 @@ TEST_F(PictureTools, anotherPictureTakesPlaceAndColorsOfTheOldOne)
     EXPECT_EQ(1, shape->picture().blip().effects().count());
     EXPECT_EQ(PictureColors::Grayscale, pictureColors(shape->picture().blip().effects()));
 }
+
+TEST_F(PictureTools, aNewVersionOfAPlanLiesExactlyOverTheOldOne)
+{
+    const Fill another = shape->picture();
+    const struct {
+        RelativeRectangle crop;
+        QRectF frame; ///< all is 800 by 400
+    } cases[] = { { { 0, 0, 0.5, 0 }, { 0, 0, 400, 400 } }, { { 0.1, 0.25, 0.4, 0.25 }, { 80, 100, 400, 200 } }, { { -0.5, 0, 0, 0 }, { 0, 0, 1200, 400 } } };
+    for (const auto &c : cases) {
+        Fill cropped = another;
+        cropped.setSourceRectangle(c.crop);
+        shape->setPicture(cropped);
+        EXPECT_EQ(c.frame, exchangePicture(shape, another, c.frame, { 3001, 1500 }));
+        EXPECT_EQ(c.crop, shape->picture().sourceRectangle()) << c.crop.left;
+    }
+}

@@ -192,6 +192,17 @@ TEST_F(ShapeEditing, membersAreReachedThroughTheirGroup)
     EXPECT_TRUE(text->isTextEditState());
 }
 
+TEST_F(ShapeEditing, lettersBesideTheirShapeLeadToIt)
+{
+    below->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"1\r2\r3\r4\r5\r6\r7\r8\r9\r0", 19, nullptr, 0);
+    auto *text = control->visualOf(below)->textFrameVisual();
+    const QRectF last = text->viewHit()->upToDateCache()->caret(18);
+    const QPointF letter = text->calcTransFromCurrent2View().map(text->renderMatrix().map(last.center()));
+    ASSERT_GT(letter.y(), seen(below).bottom());
+    click(letter.x(), letter.y());
+    EXPECT_EQ(Shapes { below }, selected());
+}
+
 TEST_F(ShapeEditing, keysNudgeAndWalk)
 {
     pane->onKeyboard(KeyDown, KeyTab, 0); // nothing is selected, so nothing hears it

@@ -13,6 +13,11 @@ ShapeMode::ShapeMode(ShapeTreeControl *control, AbstractShape *shape)
 {
     setLayerControl(control);
     InitShapeTreeCtrl(control);
+    m_otherSelected.setSingleShot(true);
+    QObject::connect(&m_otherSelected, &QTimer::timeout, &m_otherSelected, [this] {
+        if (m_drawing->selectedShapes() != QList<AbstractShape *> { m_shape.get() })
+            end();
+    });
 }
 
 ShapeMode::~ShapeMode() = default;
@@ -178,9 +183,9 @@ HRESULT ShapeMode::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
 
 void ShapeMode::OnSelectionChange()
 {
-    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
-    if (selected.size() != 1 || selected.first() != m_shape.get())
-        end();
+    // Undo takes the selection apart and puts it together again, after which the work goes on.
+    if (m_drawing->selectedShapes() != QList<AbstractShape *> { m_shape.get() })
+        m_otherSelected.start(0);
     else if (m_grab == None)
         read();
 }
@@ -237,6 +242,7 @@ void ShapeMode::stopDrag()
 
 void ShapeMode::end()
 {
+    m_otherSelected.stop();
     stopDrag();
     repaint();
     // May be the last reference.

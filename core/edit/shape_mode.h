@@ -6,6 +6,8 @@
 #include "core/edit/uil_base.h"
 #include "core/layer/msg_handler.h"
 
+#include <QTimer>
+
 namespace drawing {
 
 class ShapeVisual;
@@ -91,6 +93,7 @@ private:
     int m_grab = None, m_menuGrab = None;
     QPointF m_menuAt;
     bool m_dragging = false;
+    QTimer m_otherSelected; ///< tells when all is selected that shall be
 };
 
 zbase::tv_stdptr<ShapeMode> createCropMode(ShapeTreeControl *control, AbstractShape *picture);

@@ -64,6 +64,27 @@ TEST_F(ShapeModes, croppingKeepsThePictureWhereItIs)
     EXPECT_TRUE(near({}, picture->picture().sourceRectangle()));
 }
 
+TEST_F(ShapeModes, undoGoesBackWithinTheWork)
+{
+    AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });
+    AbstractShape *other = add(ShapeRect, { 8000, 2000, 1000, 1000 });
+    click(3000, 3000);
+    run(shapes, 41121);
+    drag({ 2000, 3000 }, { 3000, 3000 });
+    const std::unique_ptr<IMVCSelectionData> before { control->shapeSelection()->createSeletionDataCopy() };
+    document->tool->Undo(0, 1);
+    before->restoreSelection(control->shapeSelection()->getSelectionId()); // as windows do
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(control->isPicCropState());
+    EXPECT_EQ(QRectF(2000, 2000, 4000, 2000), place(picture));
+    drag({ 2000, 3000 }, { 2500, 3000 });
+    EXPECT_TRUE(near({ 0.125, 0, 0, 0 }, picture->picture().sourceRectangle())) << "not squashed";
+
+    control->shapeSelection()->selectModel(other, ReplaceSelection);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(control->isPicCropState());
+}
+
 TEST_F(ShapeModes, aRatioLeavesTheMiddleOfThePicture)
 {
     AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });

@@ -1,8 +1,10 @@
 #include "core/paint/svg_content.h"
 
 #include "core/paint/svg_markers.h"
+#include "core/paint/svg_outline.h"
 #include "core/paint/svg_text.h"
 #include "core/paint/svg_tree.h"
+#include "core/paint/svg_uses.h"
 #include "core/paint/variant_image.h"
 
 #include <QHash>
@@ -10,6 +12,8 @@
 #include <QSet>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
+
+#include <algorithm>
 
 namespace zpt {
 
@@ -33,19 +37,30 @@ static bool staysInside(const QXmlStreamAttribute &attribute)
     return address.startsWith(QLatin1Char('#')) || isOwnPicture(address);
 }
 
+static bool isOfKind(const QString &element, const char *kind)
+{
+    return element.section(QLatin1Char(':'), -1) == QLatin1String(kind);
+}
+
+/// Most masks are white shapes, which cut as clips do.
 static bool isClip(const QString &element)
 {
-    return element == QLatin1String("clipPath") || element.endsWith(QLatin1String(":clipPath"));
+    return isOfKind(element, "clipPath") || isOfKind(element, "mask");
+}
+
+/// What we cut and fill ourselves.
+static bool isClipOrPattern(const QString &element)
+{
+    return isClip(element) || isOfKind(element, "pattern");
 }
 
 /// What only tells how others look. The renderer doesn't know these, and would paint what is in them.
-static bool isOnlyForOthers(const QXmlStreamReader &element)
+static bool isOnlyForOthers(const QString &element)
 {
-    static const QStringList names { QStringLiteral("clipPath"), QStringLiteral("mask"), QStringLiteral("pattern"), QStringLiteral("marker") };
-    return names.contains(element.qualifiedName().toString().section(QLatin1Char(':'), -1));
+    return isClipOrPattern(element) || isOfKind(element, "marker") || isOfKind(element, "symbol");
 }
 
-enum class Others { Kept, ClipsKept, LeftOut };
+enum class Others { Kept, ClipsAndPatternsKept, LeftOut };
 
 static QByteArray selfContained(const QByteArray &svg, Others others)
 {
@@ -57,7 +72,8 @@ static QByteArray selfContained(const QByteArray &svg, Others others)
     while (!in.atEnd()) {
         switch (in.readNext()) {
         case QXmlStreamReader::StartElement:
-            if (others != Others::Kept && isOnlyForOthers(in) && (others == Others::LeftOut || !isClip(in.qualifiedName().toString()))) {
+            if (const QString name = in.qualifiedName().toString();
+                others != Others::Kept && isOnlyForOthers(name) && (others == Others::LeftOut || !isClipOrPattern(name))) {
                 in.skipCurrentElement();
                 break;
             }
@@ -89,11 +105,12 @@ QByteArray selfContainedSvg(const QByteArray &svg)
 
 namespace {
 
-/// Walks through the drawing and begins another piece wherever other clips hold.
+/// Walks through the drawing and begins another piece wherever other clips hold, and for each area with a pattern.
 class Cutter {
 public:
     explicit Cutter(const SvgNode &root)
         : m_root(root)
+        , m_looks(root)
     {
         learn(root);
         learnClips(root);
@@ -105,6 +122,13 @@ public:
 
 private:
     static constexpr size_t MostPieces = 500;
+
+    /// How a pattern fills an element.
+    struct Filled {
+        const SvgNode *pattern;
+        double opacity;
+        QString rule;
+    };
 
     void learn(const SvgNode &node)
     {
@@ -128,7 +152,7 @@ private:
 
     static QString clipIn(const QString &style)
     {
-        static const QRegularExpression clip(QStringLiteral("clip-path\\s*:\\s*url\\(\\s*[\"']?#([^)\"']+)"));
+        static const QRegularExpression clip(QStringLiteral("(?:clip-path|mask)\\s*:\\s*url\\(\\s*[\"']?#([^)\"']+)"));
         return clip.match(style).captured(1).trimmed();
     }
 
@@ -137,19 +161,39 @@ private:
     {
         QString id = clipIn(QStringLiteral("clip-path:") + node.attribute(QStringLiteral("clip-path")));
         if (id.isEmpty())
+            id = clipIn(QStringLiteral("mask:") + node.attribute(QStringLiteral("mask")));
+        if (id.isEmpty())
             id = clipIn(node.attribute(QStringLiteral("style")));
         for (const QString &name : node.attribute(QStringLiteral("class")).split(QLatin1Char(' '))) {
             if (id.isEmpty())
                 id = m_clipOfClass.value(name);
         }
         const SvgNode *clip = m_byId.value(id);
-        // Shares of a box that only the renderer knows
-        const bool isRelative = clip && clip->attribute(QStringLiteral("clipPathUnits")) == QLatin1String("objectBoundingBox");
-        return clip && isClip(clip->name) && !isRelative ? clip : nullptr;
+        return clip && isClip(clip->name) ? clip : nullptr;
     }
 
-    /// Whether there is one on it or in it.
+    /// What fills the last element of the path; null for colours and the like.
+    const SvgNode *findPattern(const std::vector<const SvgNode *> &path) const
+    {
+        static const QStringList areas { QStringLiteral("path"), QStringLiteral("rect"), QStringLiteral("circle"), QStringLiteral("ellipse"),
+            QStringLiteral("polygon"), QStringLiteral("polyline"), QStringLiteral("text") };
+        static const QRegularExpression address(QStringLiteral("^url\\(\\s*[\"']?#([^)\"']+)"));
+        if (!areas.contains(path.back()->kind()))
+            return nullptr;
+        const SvgNode *pattern = m_byId.value(address.match(m_looks.inherited(path, QStringLiteral("fill"))).captured(1).trimmed());
+        return pattern && isOfKind(pattern->name, "pattern") ? pattern : nullptr;
+    }
+
+    /// Whether there is one on it or in it, or a pattern.
     bool learnClips(const SvgNode &node)
+    {
+        m_path.push_back(&node);
+        const bool isFound = learnClipsOfPath(node);
+        m_path.pop_back();
+        return isFound;
+    }
+
+    bool learnClipsOfPath(const SvgNode &node)
     {
         const SvgNode *clip = node.name.isEmpty() ? nullptr : findClip(node);
         if (clip)
@@ -159,14 +203,17 @@ private:
             isInside |= learnClips(child);
         if (isInside)
             m_withClipsInside.insert(&node);
-        return clip || isInside;
+        const SvgNode *pattern = node.name.isEmpty() ? nullptr : findPattern(m_path);
+        if (pattern)
+            m_patternOf.insert(&node, { pattern, opacityOf(m_path), m_looks.inherited(m_path, QStringLiteral("fill-rule")) });
+        return clip || isInside || pattern;
     }
 
     static bool isPainted(const SvgNode &node)
     {
         static const QStringList unseen { QStringLiteral("defs"), QStringLiteral("style"), QStringLiteral("linearGradient"),
             QStringLiteral("radialGradient"), QStringLiteral("symbol"), QStringLiteral("title"), QStringLiteral("desc"), QStringLiteral("metadata") };
-        return !node.name.isEmpty() && !isClip(node.name) && !unseen.contains(node.kind());
+        return !node.name.isEmpty() && !isClipOrPattern(node.name) && !unseen.contains(node.kind());
     }
 
     void walk(const SvgNode &node)
@@ -177,7 +224,11 @@ private:
         int most = 5; // clips may be clipped, too
         for (const SvgNode *clip = m_clipOf.value(&node); clip && most--; clip = m_clipOf.value(clip))
             m_clips.append(drawingOf(node, *clip));
-        if (!m_withClipsInside.contains(&node)) {
+        if (m_patternOf.contains(&node)) {
+            if (pieces.size() < 10 * MostPieces) // walls and lawns are many and small
+                addPattern(node, m_patternOf.value(&node));
+            add(withoutFill(node));
+        } else if (!m_withClipsInside.contains(&node)) {
             add(node);
         } else {
             m_around.append(&node);
@@ -186,6 +237,85 @@ private:
             m_around.removeLast();
         }
         m_clips.resize(outer);
+    }
+
+    double opacityOf(const std::vector<const SvgNode *> &path) const
+    {
+        const auto number = [](const QString &text) { return text.isEmpty() ? 1 : qBound(0.0, svgLength(text, 1, 1), 1.0); };
+        double opacity = number(m_looks.inherited(path, QStringLiteral("fill-opacity")));
+        for (size_t level = 0; level < path.size(); ++level)
+            opacity *= number(m_looks.own(path, level, QStringLiteral("opacity")));
+        return opacity;
+    }
+
+    static SvgNode withoutFill(const SvgNode &node)
+    {
+        SvgNode lines = node;
+        bool isSaid = false;
+        for (auto &[key, value] : lines.attributes) {
+            if (key == QLatin1String("fill"))
+                value = QStringLiteral("none");
+            else if (key == QLatin1String("style"))
+                value += QLatin1String(";fill:none");
+            isSaid |= key == QLatin1String("fill");
+        }
+        if (!isSaid)
+            lines.attributes.append({ QStringLiteral("fill"), QStringLiteral("none") });
+        return lines;
+    }
+
+    void addPattern(const SvgNode &node, const Filled &filled)
+    {
+        // Patterns may take from others what they don't say themselves.
+        SvgNode all = *filled.pattern;
+        const SvgNode *other = filled.pattern;
+        for (int most = 10; most && (other = m_byId.value(other->address().mid(1))) && isOfKind(other->name, "pattern"); --most) {
+            for (const auto &attribute : other->attributes) {
+                if (all.attribute(attribute.first).isNull())
+                    all.attributes.append(attribute);
+            }
+            const bool isEmpty = std::all_of(all.children.begin(), all.children.end(), [](const SvgNode &child) { return child.name.isEmpty(); });
+            if (isEmpty)
+                all.children = other->children;
+        }
+        const auto number = [&all](const char *name) { return svgLength(all.attribute(QLatin1String(name)), SvgFontSize, 1); };
+        SvgPattern tile;
+        tile.area = { number("x"), number("y"), number("width"), number("height") };
+        if (tile.area.isEmpty())
+            return;
+        tile.isShareOfBox = all.attribute(QStringLiteral("patternUnits")) != QLatin1String("userSpaceOnUse");
+        tile.hasContentInBox = all.attribute(QStringLiteral("patternContentUnits")) == QLatin1String("objectBoundingBox");
+        if (SvgNumbers box(all.attribute(QStringLiteral("viewBox"))); !box.atEnd()) {
+            const QPointF corner = box.point(), size = box.point();
+            tile.viewBox = { corner, QSizeF(size.x(), size.y()) };
+        }
+        tile.opacity = filled.opacity;
+        tile.own = svgTransform(all, "patternTransform");
+        tile.around = svgTransform(node);
+        for (auto group = m_around.rbegin(); group != m_around.rend(); ++group)
+            tile.around *= svgTransform(**group);
+
+        finish();
+        ClippedSvg piece;
+        piece.pattern = tile;
+        SvgNode shape = node;
+        shape.attributes.erase(std::remove_if(shape.attributes.begin(), shape.attributes.end(), [](const auto &attribute) {
+            return attribute.first == QLatin1String("transform") || attribute.first == QLatin1String("clip-rule");
+        }), shape.attributes.end());
+        shape.attributes.append({ QStringLiteral("clip-rule"), filled.rule });
+        piece.clips = m_clips;
+        piece.clips.append(drawingOf(node, { QStringLiteral("clipPath"), {}, {}, { shape } }));
+        SvgNode content { node.groupName(), {}, {}, all.children };
+        static const QRegularExpression look(QStringLiteral("^(fill|stroke|opacity|style|class|font|color)"));
+        for (const auto &attribute : all.attributes) {
+            if (look.match(attribute.first).hasMatch())
+                content.attributes.append(attribute);
+        }
+        addAllNamed(content);
+        QByteArray markup;
+        write(markup, content);
+        piece.markup = whole(markup);
+        pieces.push_back(std::move(piece));
     }
 
     void add(const SvgNode &node)
@@ -253,13 +383,27 @@ private:
                 continue;
             for (auto all = address.globalMatch(value); all.hasNext();) {
                 const SvgNode *named = m_byId.value(all.next().captured(1).trimmed());
-                if (!named || isClip(named->name) || m_defined.contains(named))
+                if (!named || isClipOrPattern(named->name) || m_defined.contains(named))
                     continue;
                 m_defined.insert(named);
                 addAllNamed(*named); // what it needs comes first
                 write(m_definitions, *named);
             }
         }
+    }
+
+    /// Around an element, in its own units.
+    QRectF boxOf(const SvgNode &node)
+    {
+        SvgNode still = node;
+        for (auto &[key, value] : still.attributes) {
+            if (key == QLatin1String("transform"))
+                value.clear();
+        }
+        QByteArray markup;
+        writeShape(markup, still);
+        addAllNamed(still);
+        return svgOutline(whole(markup), QRectF(0, 0, 100, 100)).boundingRect();
     }
 
     /// The clip as it lies on that element, filled.
@@ -270,15 +414,18 @@ private:
         QByteArray content;
         int levels = 0;
         const auto place = [&](const SvgNode &node) {
-            const QString transform = node.attribute(QStringLiteral("transform"));
-            if (transform.isEmpty())
-                return;
-            content += "<g transform=\"" + transform.toHtmlEscaped().toUtf8() + "\">";
+            writeStart(content, formOf(node, QStringLiteral("g")));
             ++levels;
         };
         for (const SvgNode *node : m_around)
             place(*node);
         place(clipped);
+        if (clip.attribute(isOfKind(clip.name, "mask") ? QStringLiteral("maskContentUnits") : QStringLiteral("clipPathUnits")) == QLatin1String("objectBoundingBox")) {
+            const QRectF box = boxOf(clipped);
+            const auto number = [](double value) { return QByteArray::number(value, 'g', 10); };
+            content += "<g transform=\"translate(" + number(box.x()) + ' ' + number(box.y()) + ") scale(" + number(box.width()) + ' ' + number(box.height()) + ")\">";
+            ++levels;
+        }
         place(clip);
         for (const SvgNode &shape : clip.children)
             writeShape(content, shape);
@@ -289,21 +436,28 @@ private:
         return drawing;
     }
 
-    /// Without the look, which doesn't count for clips.
-    static void writeShape(QByteArray &out, const SvgNode &node)
+    /// Without the look, which doesn't count for clips. That of letters does.
+    static SvgNode formOf(const SvgNode &node, const QString &name)
     {
-        static const QRegularExpression look(QStringLiteral("^(fill.*|stroke.*|opacity|style|class|clip-path)$"));
-        SvgNode shape { node.name, {}, {}, {} };
+        static const QRegularExpression look(QStringLiteral("^(fill.*|stroke.*|opacity|clip-path|mask)$"));
+        static const QRegularExpression lookInStyle(QStringLiteral("(?<![\\w-])(fill|stroke|opacity|clip-path|mask)[\\w-]*\\s*:[^;]*"));
+        SvgNode form { name, {}, { { QStringLiteral("fill"), QStringLiteral("black") }, { QStringLiteral("stroke"), QStringLiteral("none") } }, {} };
         for (const auto &[key, value] : node.attributes) {
             if (!look.match(key).hasMatch())
-                shape.attributes.append({ key == QLatin1String("clip-rule") ? QStringLiteral("fill-rule") : key, value });
+                form.attributes.append({ key == QLatin1String("clip-rule") ? QStringLiteral("fill-rule") : key, key == QLatin1String("style") ? QString(value).remove(lookInStyle) : value });
         }
+        return form;
+    }
+
+    static void writeShape(QByteArray &out, const SvgNode &node)
+    {
         if (node.name.isEmpty())
             return write(out, node);
-        writeStart(out, shape);
+        const QString name = isOfKind(node.name, "image") ? QString(node.name).replace(QLatin1String("image"), QLatin1String("rect")) : node.name;
+        writeStart(out, formOf(node, name));
         for (const SvgNode &child : node.children)
             writeShape(out, child);
-        out += "</" + node.name.toUtf8() + '>';
+        out += "</" + name.toUtf8() + '>';
     }
 
     static void write(QByteArray &out, const SvgNode &node)
@@ -312,7 +466,7 @@ private:
             out += node.text.toHtmlEscaped().toUtf8();
             return;
         }
-        if (isClip(node.name))
+        if (isClipOrPattern(node.name))
             return;
         writeStart(out, node);
         for (const SvgNode &child : node.children)
@@ -321,9 +475,12 @@ private:
     }
 
     const SvgNode &m_root;
+    const SvgStyles m_looks;
     QHash<QString, const SvgNode *> m_byId;
     QHash<QString, QString> m_clipOfClass;
     QHash<const SvgNode *, const SvgNode *> m_clipOf;
+    QHash<const SvgNode *, Filled> m_patternOf;
+    std::vector<const SvgNode *> m_path; ///< while learning
     QSet<const SvgNode *> m_withClipsInside;
     QVector<const SvgNode *> m_styles;
     QVector<const SvgNode *> m_around; ///< of the place of the walk, without the root
@@ -339,19 +496,21 @@ private:
 QByteArray completedSvg(const QByteArray &svg)
 {
     const auto hasAny = [&svg](const QByteArray &kind) { return svg.contains('<' + kind) || svg.contains(':' + kind); };
-    if (!hasAny("marker") && !hasAny("text"))
+    const bool hasInner = svg.indexOf("<svg") != svg.lastIndexOf("<svg");
+    if (!hasAny("marker") && !hasAny("text") && !hasAny("use") && !hasInner)
         return svg;
     QXmlStreamReader in(selfContained(svg, Others::Kept));
     in.setNamespaceProcessing(false);
     SvgNode document;
     readChildren(in, document);
+    placeUses(document);
     placeTexts(document);
     return drawMarkers(document);
 }
 
 std::vector<ClippedSvg> clippedPieces(const QByteArray &svg)
 {
-    QXmlStreamReader in(selfContained(svg, Others::ClipsKept));
+    QXmlStreamReader in(selfContained(svg, Others::ClipsAndPatternsKept));
     in.setNamespaceProcessing(false);
     SvgNode document;
     readChildren(in, document);

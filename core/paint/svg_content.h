@@ -1,6 +1,8 @@
 #pragma once
 // What of an SVG may go to the renderer.
 #include <QByteArray>
+#include <QRectF>
+#include <QTransform>
 #include <QVector>
 
 #include <vector>
@@ -15,10 +17,20 @@ QByteArray selfContainedSvg(const QByteArray &svg);
 /// at its place. GUI thread only.
 QByteArray completedSvg(const QByteArray &svg);
 
+/// How a drawing is repeated to fill an area.
+struct SvgPattern {
+    QRectF area; ///< of one copy; null: the drawing is no pattern
+    QRectF viewBox; ///< what of the drawing is in it, when it is scaled for that
+    bool isShareOfBox = false, hasContentInBox = false; ///< in shares of the box around what is filled
+    QTransform own, around; ///< around: from the filled element to the drawing
+    double opacity = 1;
+};
+
 /// A part of a drawing that shows only where all its clips are. Each is a drawing of the same size.
 struct ClippedSvg {
     QByteArray markup;
-    QVector<QByteArray> clips; ///< what they cover is filled
+    QVector<QByteArray> clips; ///< what they cover is filled; the last one is the area of a pattern
+    SvgPattern pattern;
 };
 
 /// The self-contained drawing in pieces, bottom first.

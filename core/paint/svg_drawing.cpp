@@ -1,48 +1,17 @@
 #include "core/paint/svg_drawing.h"
 
-#include "core/paint/path_engine.h"
-#include "core/paint/svg_content.h"
-#include "core/paint/vector_file.h"
+#include "core/paint/svg_outline.h"
 
+#include <QPaintEngine>
+#include <QPainter>
 #include <QXmlStreamReader>
 
+#include <cmath>
 #include <functional>
 
 namespace zpt {
 
 namespace {
-
-/// Adds up what is painted on it.
-class OutlineDevice : public VectorDevice {
-public:
-    explicit OutlineDevice(const QSize &size)
-        : VectorDevice(size)
-    {
-    }
-    QPaintEngine *paintEngine() const override { return &m_engine; }
-    QPainterPath outline() const { return m_engine.outline; }
-
-private:
-    class Engine : public PathEngine {
-    public:
-        Engine()
-            : PathEngine(AllFeatures)
-        {
-        }
-        bool begin(QPaintDevice *) override { return true; }
-        bool end() override { return true; }
-        Type type() const override { return User; }
-        void updateState(const QPaintEngineState &) override { }
-        void drawPath(const QPainterPath &path) override
-        {
-            const QPainterPath placed = state->transform().map(path);
-            outline = outline.isEmpty() ? placed : outline.united(placed);
-        }
-        void drawImage(const QRectF &, const QImage &, const QRectF &, Qt::ImageConversionFlags) override { }
-        QPainterPath outline;
-    };
-    mutable Engine m_engine;
-};
 
 bool isRound(const QPainterPath &path)
 {
@@ -76,17 +45,6 @@ void paintWithin(QPainter *painter, const QPainterPath &clip, const std::functio
     painter->setWorldTransform(painter->combinedTransform().inverted()); // on scaled screens a unit is several pixels
     painter->setRenderHint(QPainter::Antialiasing);
     painter->fillPath(shown, picture);
-}
-
-QPainterPath outlineOf(const QByteArray &markup, const QRectF &viewBox)
-{
-    QSvgRenderer renderer(markup);
-    renderer.setViewBox(viewBox);
-    OutlineDevice device(viewBox.size().toSize());
-    QPainter painter(&device);
-    renderer.render(&painter, viewBox);
-    painter.end();
-    return device.outline();
 }
 
 }
@@ -124,23 +82,63 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     const QByteArray whole = selfContainedSvg(svg);
     m_whole.load(whole);
     m_size = sizeOf(whole, m_whole.defaultSize());
-    if (!m_whole.isValid() || !svg.contains("clip-path"))
+    if (!m_whole.isValid() || !(svg.contains("clip-path") || svg.contains("mask") || svg.contains("pattern")))
         return;
     const QRectF viewBox = m_whole.viewBoxF();
     const std::vector<ClippedSvg> pieces = clippedPieces(svg);
     if (std::all_of(pieces.begin(), pieces.end(), [](const ClippedSvg &piece) { return piece.clips.isEmpty(); }))
         return;
     QHash<QByteArray, QPainterPath> known;
+    QHash<QByteArray, std::shared_ptr<QSvgRenderer>> patterns;
     for (const ClippedSvg &piece : pieces) {
-        Piece made { std::make_unique<QSvgRenderer>(piece.markup), {} };
+        std::shared_ptr<QSvgRenderer> renderer = patterns.value(piece.markup);
+        if (!renderer)
+            renderer = std::make_shared<QSvgRenderer>(piece.markup);
+        if (!piece.pattern.area.isNull())
+            patterns.insert(piece.markup, renderer);
+        Piece made { renderer, {}, piece.pattern };
         made.renderer->setViewBox(viewBox);
         for (const QByteArray &clip : piece.clips) {
             if (!known.contains(clip))
-                known.insert(clip, outlineOf(clip, viewBox));
+                known.insert(clip, svgOutline(clip, viewBox));
             made.clips.push_back(known.value(clip));
         }
         m_pieces.push_back(std::move(made));
     }
+}
+
+/// Fills the last clip with copies of the piece.
+void SvgDrawing::fill(QPainter *painter, const Piece &piece, const QTransform &toPlace)
+{
+    constexpr double MostPixels = 4096, Finer = 4;
+    const SvgPattern &pattern = piece.pattern;
+    const QPainterPath &filled = piece.clips.back();
+    const QRectF box = pattern.around.inverted().map(filled).boundingRect();
+    const auto inBox = [&box](const QRectF &shares) {
+        return QRectF(box.x() + shares.x() * box.width(), box.y() + shares.y() * box.height(), shares.width() * box.width(), shares.height() * box.height());
+    };
+    const QRectF area = pattern.isShareOfBox ? inBox(pattern.area) : pattern.area;
+    if (area.isEmpty() || box.isEmpty())
+        return;
+    const QTransform toUnits = pattern.own * pattern.around * toPlace, toPixels = toUnits * painter->combinedTransform();
+    // Files and printers may show it larger than their own pixels are.
+    const bool hasPixels = painter->paintEngine() && painter->paintEngine()->type() == QPaintEngine::Raster;
+    const auto pixels = [&](double length, double x, double y) { return int(qBound(1.0, std::round(length * std::hypot(x, y) * (hasPixels ? 1 : Finer)), MostPixels)); };
+    QImage copy(pixels(area.width(), toPixels.m11(), toPixels.m12()), pixels(area.height(), toPixels.m21(), toPixels.m22()), QImage::Format_ARGB32_Premultiplied);
+    copy.fill(0);
+    // What is in it counts from the corner of each copy.
+    const QSizeF unit = pattern.hasContentInBox ? box.size() : QSizeF(1, 1);
+    const QRectF own(0, 0, area.width() / unit.width(), area.height() / unit.height());
+    piece.renderer->setViewBox(pattern.viewBox.isEmpty() ? own : pattern.viewBox);
+    QPainter onCopy(&copy);
+    onCopy.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    piece.renderer->render(&onCopy, QRectF(copy.rect()));
+    onCopy.end();
+    QBrush brush(copy);
+    brush.setTransform(QTransform::fromScale(area.width() / copy.width(), area.height() / copy.height()) * QTransform::fromTranslate(area.x(), area.y()) * toUnits);
+    painter->setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    painter->setOpacity(painter->opacity() * pattern.opacity);
+    painter->fillPath(toPlace.map(filled), brush);
 }
 
 void SvgDrawing::render(QPainter *painter, const QRectF &place)
@@ -154,17 +152,17 @@ void SvgDrawing::render(QPainter *painter, const QRectF &place)
     for (const Piece &piece : m_pieces) {
         painter->save();
         const bool hasPixels = painter->paintEngine() && painter->paintEngine()->type() == QPaintEngine::Raster;
+        const bool isPattern = !piece.pattern.area.isNull();
         QPainterPath soft;
-        for (const QPainterPath &clip : piece.clips) {
+        for (size_t i = 0; i < piece.clips.size() - isPattern; ++i) {
+            const QPainterPath &clip = piece.clips[i];
             if (hasPixels && soft.isEmpty() && isRound(clip))
                 soft = toPlace.map(clip);
             else
                 painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);
         }
-        if (soft.isEmpty())
-            piece.renderer->render(painter, place);
-        else
-            paintWithin(painter, soft, [&](QPainter *p) { piece.renderer->render(p, place); });
+        const auto paint = [&](QPainter *p) { isPattern ? fill(p, piece, toPlace) : piece.renderer->render(p, place); };
+        soft.isEmpty() ? paint(painter) : paintWithin(painter, soft, paint);
         painter->restore();
     }
 }

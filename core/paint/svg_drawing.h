@@ -1,4 +1,6 @@
 #pragma once
+#include "core/paint/svg_content.h"
+
 #include <QPainterPath>
 #include <QSvgRenderer>
 
@@ -20,9 +22,11 @@ public:
 
 private:
     struct Piece {
-        std::unique_ptr<QSvgRenderer> renderer;
+        std::shared_ptr<QSvgRenderer> renderer; ///< areas with the same pattern have one
         std::vector<QPainterPath> clips; ///< all of them hold, in units of the drawing
+        SvgPattern pattern;
     };
+    static void fill(QPainter *painter, const Piece &piece, const QTransform &toPlace);
 
     QSvgRenderer m_whole;
     QSize m_size; ///< pixels

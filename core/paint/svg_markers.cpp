@@ -18,53 +18,6 @@ struct Corner {
     QPointF at, before, behind;
 };
 
-/// Reads the numbers of points and paths, which need nothing between them that isn't there to tell them apart.
-class Numbers {
-public:
-    explicit Numbers(const QString &text)
-        : m_text(text)
-    {
-    }
-    /// The next letter, if one comes before the next number; else null.
-    QChar letter()
-    {
-        skip();
-        return m_at < m_text.size() && m_text[m_at].isLetter() ? m_text[m_at++] : QChar();
-    }
-    bool atEnd()
-    {
-        skip();
-        return m_at >= m_text.size();
-    }
-    double number()
-    {
-        static const QRegularExpression form(QStringLiteral("[-+]?(\\d+\\.?\\d*|\\.\\d+)([eE][-+]?\\d+)?"));
-        skip();
-        const auto found = form.match(m_text, m_at, QRegularExpression::NormalMatch, QRegularExpression::AnchoredMatchOption);
-        m_at = found.hasMatch() ? found.capturedEnd() : m_text.size();
-        return found.captured().toDouble();
-    }
-    QPointF point()
-    {
-        const double x = number();
-        return { x, number() };
-    }
-    bool flag()
-    {
-        skip();
-        return m_at < m_text.size() && m_text[m_at++] == QLatin1Char('1');
-    }
-
-private:
-    void skip()
-    {
-        while (m_at < m_text.size() && (m_text[m_at].isSpace() || m_text[m_at] == QLatin1Char(',')))
-            ++m_at;
-    }
-    const QString m_text;
-    int m_at = 0;
-};
-
 constexpr size_t MostCorners = 20000;
 
 class Walk {
@@ -118,7 +71,7 @@ void arcTo(Walk &walk, QSizeF radius, double degrees, bool isLarge, bool isClock
 std::vector<Corner> pathCorners(const QString &data)
 {
     Walk walk;
-    Numbers in(data);
+    SvgNumbers in(data);
     QChar command;
     QPointF control; // of the curve before
     QChar last;
@@ -174,12 +127,12 @@ std::vector<Corner> cornersOf(const SvgNode &node)
     if (kind == QLatin1String("path"))
         return pathCorners(node.attribute(QStringLiteral("d")));
     Walk walk;
-    const auto number = [&node](const char *name) { return Numbers(node.attribute(QLatin1String(name))).number(); };
+    const auto number = [&node](const char *name) { return SvgNumbers(node.attribute(QLatin1String(name))).number(); };
     if (kind == QLatin1String("line")) {
         walk.moveTo({ number("x1"), number("y1") });
         walk.goTo({ number("x2"), number("y2") }, {}, {});
     } else if (kind == QLatin1String("polyline") || kind == QLatin1String("polygon")) {
-        Numbers in(node.attribute(QStringLiteral("points")));
+        SvgNumbers in(node.attribute(QStringLiteral("points")));
         while (!in.atEnd() && walk.corners.size() < MostCorners) {
             const QPointF at = in.point();
             walk.corners.empty() ? walk.moveTo(at) : walk.goTo(at, {}, {});
@@ -273,19 +226,19 @@ private:
     {
         const auto number = [&marker](const char *name, double missing) {
             const QString value = marker.attribute(QLatin1String(name));
-            return value.isEmpty() ? missing : Numbers(value).number();
+            return value.isEmpty() ? missing : SvgNumbers(value).number();
         };
         const QString orient = marker.attribute(QStringLiteral("orient"));
         double angle = 0;
         if (orient.startsWith(QLatin1String("auto")))
             angle = angleOf(unit(corner.before) + unit(corner.behind)) + (isStart && orient != QLatin1String("auto") ? 180 : 0);
         else
-            angle = Numbers(orient).number();
+            angle = SvgNumbers(orient).number();
         const QString stroke = property(QStringLiteral("stroke-width"));
         const bool isFixed = marker.attribute(QStringLiteral("markerUnits")) == QLatin1String("userSpaceOnUse");
-        double scale = isFixed || stroke.isEmpty() ? 1 : Numbers(stroke).number();
+        double scale = isFixed || stroke.isEmpty() ? 1 : SvgNumbers(stroke).number();
         QPointF reference(number("refX", 0), number("refY", 0));
-        if (Numbers box(marker.attribute(QStringLiteral("viewBox"))); !box.atEnd()) {
+        if (SvgNumbers box(marker.attribute(QStringLiteral("viewBox"))); !box.atEnd()) {
             box.point();
             const QPointF size = box.point();
             if (size.x() > 0 && size.y() > 0)

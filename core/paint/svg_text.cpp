@@ -1,5 +1,6 @@
 #include "core/paint/svg_text.h"
 
+#include "core/paint/svg_outline.h"
 #include "core/paint/svg_tree.h"
 
 #include <QFontMetricsF>
@@ -12,32 +13,17 @@ namespace zpt {
 
 namespace {
 
-constexpr double UsualSize = 16;
-
-/// In units of the drawing; `whole` is what 100 % stands for.
-double lengthOf(const QString &text, double fontSize, double whole)
-{
-    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][-+]?\\d+)?)\\s*([a-z%]*)"));
-    const QRegularExpressionMatch found = form.match(text);
-    const QString unit = found.captured(2);
-    const struct {
-        const char *name;
-        double size;
-    } units[] = { { "em", fontSize }, { "rem", UsualSize }, { "ex", fontSize / 2 }, { "%", whole / 100 }, { "pt", 96 / 72.0 },
-        { "pc", 16 }, { "mm", 96 / 25.4 }, { "cm", 96 / 2.54 }, { "in", 96 } };
-    const auto known = std::find_if(std::begin(units), std::end(units), [&](const auto &each) { return unit == QLatin1String(each.name); });
-    return found.captured(1).toDouble() * (known == std::end(units) ? 1 : known->size);
-}
-
 /// Letters that follow each other in one look.
 struct Run {
     std::vector<const SvgNode *> elements; ///< from the text to the innermost part
     QString letters;
-    double size = UsualSize;
+    double size = SvgFontSize;
     QFont font; ///< of 100 pixels
     QString anchor, style;
     QPointF at, moved; ///< moved: from where the letters before it end
     double below = 0; ///< its place, for the baseline
+    int line = -1; ///< that it goes along, or none
+    double turn = 0; ///< degrees
     bool hasX = false, hasY = false;
 
     double width() const { return QFontMetricsF(font).horizontalAdvance(letters) * size / 100; }
@@ -46,7 +32,8 @@ struct Run {
 class Placer {
 public:
     explicit Placer(const SvgNode &document)
-        : m_styles(document)
+        : m_document(document)
+        , m_styles(document)
     {
     }
 
@@ -56,7 +43,7 @@ public:
         if (node.kind() != QLatin1String("text")) {
             for (SvgNode &child : node.children)
                 walk(child);
-        } else if (needsPlaces(node) && !hasOtherParts(node)) {
+        } else if (needsPlaces() && !hasOtherParts(node)) {
             SvgNode placed = place(node);
             m_path.pop_back();
             node = std::move(placed);
@@ -72,21 +59,40 @@ private:
         int next = 0;
     };
 
-    bool needsPlaces(const SvgNode &node) const
+    /// What letters go along.
+    struct Line {
+        QPainterPath path;
+        double start;
+    };
+
+    /// The element at the end of the path.
+    bool needsPlaces()
     {
-        const auto says = [&](const char *name) { return !m_styles.own(node, QLatin1String(name)).isEmpty(); };
+        const SvgNode &node = *m_path.back();
+        const auto own = [&](const char *name) { return m_styles.own(m_path, m_path.size() - 1, QLatin1String(name)); };
+        const auto says = [&](const char *name) { return !own(name).isEmpty(); };
         const bool isPart = node.kind() == QLatin1String("tspan");
-        const QString size = m_styles.own(node, QStringLiteral("font-size"));
+        // The renderer knows no other units, and forgets what style sheets say when the element says anything else of its letters.
+        static const QRegularExpression plain(QStringLiteral("^[\\d.]*(px)?$"));
+        const auto isOfSheet = [&](const char *name) {
+            const QString value = own(name);
+            return !value.isEmpty() && node.attribute(QLatin1String(name)) != value && !node.attribute(QStringLiteral("style")).contains(QLatin1String(name));
+        };
         if (says("dx") || says("dy") || says("baseline-shift") || says("dominant-baseline") || (isPart && (says("x") || says("y")))
-            || size.contains(QLatin1Char('%')) || size.endsWith(QLatin1String("em")) || numbers(node, "x").size() > 1)
+            || node.kind() == QLatin1String("textPath") || isOfSheet("font-size") || isOfSheet("font-weight") || isOfSheet("font-family") || isOfSheet("font-style") || !plain.match(property("font-size")).hasMatch() || numbers(node, "x").size() > 1)
             return true;
-        return std::any_of(node.children.begin(), node.children.end(), [&](const SvgNode &child) { return !child.name.isEmpty() && needsPlaces(child); });
+        return std::any_of(node.children.begin(), node.children.end(), [&](const SvgNode &child) {
+            m_path.push_back(&child);
+            const bool needs = !child.name.isEmpty() && needsPlaces();
+            m_path.pop_back();
+            return needs;
+        });
     }
 
-    /// Text along lines, and places that depend on the size of the page.
+    /// Places that depend on the size of the page.
     static bool hasOtherParts(const SvgNode &node)
     {
-        static const QStringList known { QStringLiteral("text"), QStringLiteral("tspan"), QStringLiteral("a"), QStringLiteral("title"), QStringLiteral("desc") };
+        static const QStringList known { QStringLiteral("text"), QStringLiteral("tspan"), QStringLiteral("textPath"), QStringLiteral("a"), QStringLiteral("title"), QStringLiteral("desc") };
         const auto isShare = [&](const char *name) { return node.attribute(QLatin1String(name)).contains(QLatin1Char('%')); };
         return !node.name.isEmpty()
             && (!known.contains(node.kind()) || isShare("x") || isShare("y") || std::any_of(node.children.begin(), node.children.end(), hasOtherParts));
@@ -102,12 +108,12 @@ private:
 
     double fontSize() const
     {
-        double size = UsualSize;
-        for (const SvgNode *node : m_path) {
-            const QString own = m_styles.own(*node, QStringLiteral("font-size"));
+        double size = SvgFontSize;
+        for (size_t level = 0; level < m_path.size(); ++level) {
+            const QString own = m_styles.own(m_path, level, QStringLiteral("font-size"));
             if (own == QLatin1String("smaller") || own == QLatin1String("larger"))
                 size *= own == QLatin1String("larger") ? 1.2 : 1 / 1.2;
-            else if (const double length = lengthOf(own, size, size); length > 0)
+            else if (const double length = svgLength(own, size, size); length > 0)
                 size = length;
         }
         return size;
@@ -138,9 +144,9 @@ private:
     double baseline(const Run &run) const
     {
         double down = 0;
-        for (const SvgNode *node : run.elements) {
-            const QString shift = m_styles.own(*node, QStringLiteral("baseline-shift"));
-            down += shift == QLatin1String("super") ? -0.5 * run.size : shift == QLatin1String("sub") ? 0.3 * run.size : -lengthOf(shift, run.size, run.size);
+        for (size_t level = m_path.size() - run.elements.size(); level < m_path.size(); ++level) {
+            const QString shift = m_styles.own(m_path, level, QStringLiteral("baseline-shift"));
+            down += shift == QLatin1String("super") ? -0.5 * run.size : shift == QLatin1String("sub") ? 0.3 * run.size : -svgLength(shift, run.size, run.size);
         }
         const QFontMetricsF metrics(run.font);
         const struct {
@@ -161,15 +167,43 @@ private:
         for (const SvgNode &child : node.children) {
             if (child.name.isEmpty()) {
                 add(child.text, look(elements));
-            } else if (child.kind() == QLatin1String("tspan") || child.kind() == QLatin1String("a")) {
+            } else if (child.kind() == QLatin1String("tspan") || child.kind() == QLatin1String("a") || child.kind() == QLatin1String("textPath")) {
                 std::vector<const SvgNode *> inner = elements;
                 inner.push_back(&child);
                 m_path.push_back(&child);
+                const int outer = m_line;
+                if (child.kind() == QLatin1String("textPath"))
+                    m_line = addLine(child);
                 collect(child, inner);
+                m_line = outer;
                 m_path.pop_back();
             }
         }
         m_levels.pop_back();
+    }
+
+    static const SvgNode *find(const SvgNode &node, const QString &id)
+    {
+        if (node.attribute(QStringLiteral("id")) == id)
+            return &node;
+        for (const SvgNode &child : node.children) {
+            if (const SvgNode *found = find(child, id))
+                return found;
+        }
+        return nullptr;
+    }
+
+    /// -1 when there is none.
+    int addLine(const SvgNode &textPath)
+    {
+        const QString id = textPath.address().mid(1);
+        const SvgNode *shape = id.isEmpty() ? nullptr : find(m_document, id);
+        if (!shape || shape->kind() != QLatin1String("path"))
+            return -1;
+        const QByteArray markup = "<svg xmlns=\"http://www.w3.org/2000/svg\"><path d=\"" + shape->attribute(QStringLiteral("d")).toHtmlEscaped().toUtf8() + "\"/></svg>";
+        const QPainterPath line = svgTransform(*shape).map(svgOutline(markup, QRectF(0, 0, 100, 100)));
+        m_lines.push_back({ line, svgLength(textPath.attribute(QStringLiteral("startOffset")), fontSize(), line.length()) });
+        return int(m_lines.size()) - 1;
     }
 
     void add(const QString &text, const Run &look)
@@ -183,7 +217,8 @@ private:
             m_endsWithSpace = isSpace;
             Run next = look;
             const bool isMark = letter.isLowSurrogate() || letter.isMark();
-            if ((!isMark && takePlace(next)) || begins)
+            next.line = m_line;
+            if ((!isMark && (takePlace(next) || m_line >= 0)) || begins)
                 m_runs.push_back(next);
             begins = false;
             m_runs.back().letters += isSpace ? QLatin1Char(' ') : letter;
@@ -198,7 +233,7 @@ private:
             for (const Level &level : m_levels) { // the innermost one counts
                 if (level.next >= (level.*list).size())
                     continue;
-                *value = lengthOf((level.*list)[level.next], run.size, 0);
+                *value = svgLength((level.*list)[level.next], run.size, 0);
                 isGiven = true;
             }
             return isGiven;
@@ -213,18 +248,45 @@ private:
         return run.hasX || run.hasY || isMoved;
     }
 
+    /// Letters that find no room on their line aren't shown.
+    void placeAlong(const Line &line, size_t first, size_t end)
+    {
+        double width = 0;
+        for (size_t i = first; i < end; ++i)
+            width += m_runs[i].width();
+        const QString anchor = m_runs[first].anchor;
+        double at = line.start - (anchor == QLatin1String("middle") ? width / 2 : anchor == QLatin1String("end") ? width : 0);
+        for (size_t i = first; i < end; ++i) {
+            Run &run = m_runs[i];
+            const double half = run.width() / 2, share = line.path.percentAtLength(at + half);
+            const bool hasRoom = at + half >= 0 && at + half <= line.path.length();
+            const double turn = -line.path.angleAtPercent(share);
+            run.turn = turn;
+            run.at = line.path.pointAtPercent(share) + QTransform().rotate(turn).map(QPointF(run.moved.x() - half, run.moved.y() + run.below));
+            at += 2 * half + run.moved.x();
+            if (!hasRoom)
+                run.letters.clear();
+        }
+    }
+
     SvgNode place(const SvgNode &text)
     {
         m_runs.clear();
+        m_lines.clear();
         m_endsWithSpace = true;
         collect(text, { &text });
         QPointF pen;
         for (size_t first = 0, end = 0; first < m_runs.size(); first = end) {
             // What begins at a place of its own is aligned there as a whole.
-            for (end = first + 1; end < m_runs.size() && !m_runs[end].hasX && !m_runs[end].hasY;)
+            const int line = m_runs[first].line;
+            for (end = first + 1; end < m_runs.size() && m_runs[end].line == line && (line >= 0 || (!m_runs[end].hasX && !m_runs[end].hasY));)
                 ++end;
             if (QString &last = m_runs[end - 1].letters; last.endsWith(QLatin1Char(' ')))
                 last.chop(1);
+            if (line >= 0) {
+                placeAlong(m_lines[size_t(line)], first, end);
+                continue;
+            }
             const double begin = m_runs[first].hasX ? m_runs[first].at.x() : pen.x();
             pen = { begin, m_runs[first].hasY ? m_runs[first].at.y() : pen.y() };
             for (size_t i = first; i < end; ++i) {
@@ -268,14 +330,19 @@ private:
         text.attributes = { { QStringLiteral("x"), number(run.at.x()) }, { QStringLiteral("y"), number(run.at.y()) },
             { QStringLiteral("xml:space"), QStringLiteral("preserve") },
             { QStringLiteral("style"), run.style + QStringLiteral("text-anchor:start;font-size:%1px").arg(number(run.size)) } };
+        if (run.turn != 0)
+            text.attributes.append({ QStringLiteral("transform"), QStringLiteral("rotate(%1 %2 %3)").arg(number(run.turn), number(run.at.x()), number(run.at.y())) });
         text.children.push_back({ {}, run.letters, {}, {} });
         return text;
     }
 
+    const SvgNode &m_document;
     const SvgStyles m_styles;
     std::vector<const SvgNode *> m_path; ///< from the root to the element at hand
     std::vector<Level> m_levels; ///< from the text to the part at hand
     std::vector<Run> m_runs;
+    std::vector<Line> m_lines; ///< of the text at hand
+    int m_line = -1; ///< that the part at hand goes along
     bool m_endsWithSpace = true;
 };
 

@@ -3,6 +3,9 @@
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 
+#include <algorithm>
+#include <cmath>
+
 namespace zpt {
 
 void readChildren(QXmlStreamReader &in, SvgNode &node, int level)
@@ -31,11 +34,26 @@ void readChildren(QXmlStreamReader &in, SvgNode &node, int level)
     }
 }
 
+/// Out of "italic bold 12px/30px Georgia, serif".
+static QString ofFont(const QString &font, const QString &property)
+{
+    static const QRegularExpression form(QStringLiteral("^(.*?)([\\d.]+[a-z%]+)(?:/\\S+)?\\s+(.+)$")), weight(QStringLiteral("\\b(bold\\w*|[1-9]00)\\b")), style(QStringLiteral("\\b(italic|oblique)\\b"));
+    const QRegularExpressionMatch found = form.match(font);
+    return property == QLatin1String("font-size") ? found.captured(2)
+        : property == QLatin1String("font-family") ? found.captured(3)
+        : property == QLatin1String("font-weight") ? weight.match(found.captured(1)).captured()
+        : property == QLatin1String("font-style")  ? style.match(found.captured(1)).captured()
+                                                   : QString();
+}
+
 static QString inStyle(const QString &style, const QString &property)
 {
     for (const QString &entry : style.split(QLatin1Char(';'))) {
-        if (entry.section(QLatin1Char(':'), 0, 0).trimmed() == property)
-            return entry.section(QLatin1Char(':'), 1).trimmed();
+        const QString name = entry.section(QLatin1Char(':'), 0, 0).trimmed(), value = entry.section(QLatin1Char(':'), 1).trimmed();
+        if (name == property)
+            return value;
+        if (const QString part = name == QLatin1String("font") ? ofFont(value, property) : QString(); !part.isEmpty())
+            return part;
     }
     return {};
 }
@@ -49,7 +67,11 @@ void SvgStyles::learn(const SvgNode &node)
                 const QRegularExpressionMatch found = rules.next();
                 for (const QString &selector : found.captured(1).split(QLatin1Char(','))) {
                     const QRegularExpressionMatch last = target.match(selector);
-                    m_rules[last.captured(last.capturedLength(2) ? 2 : 1)] += found.captured(2) + QLatin1Char(';');
+                    static const QRegularExpression gap(QStringLiteral("[\\s>]+"));
+                    QStringList around = selector.split(gap, Qt::SkipEmptyParts);
+                    if (!around.isEmpty())
+                        around.removeLast();
+                    m_rules[last.captured(last.capturedLength(2) ? 2 : 1)].append({ around, found.captured(2) });
                 }
             }
         }
@@ -58,25 +80,118 @@ void SvgStyles::learn(const SvgNode &node)
         learn(child);
 }
 
-QString SvgStyles::own(const SvgNode &node, const QString &property) const
+/// Groups are told by their kind, class or name.
+static bool isWithin(const QStringList &groups, const std::vector<const SvgNode *> &path, size_t level)
 {
+    return std::all_of(groups.begin(), groups.end(), [&](const QString &wanted) {
+        return std::any_of(path.begin(), path.begin() + std::ptrdiff_t(level), [&wanted](const SvgNode *group) {
+            return wanted == group->kind() || wanted == QLatin1Char('#') + group->attribute(QStringLiteral("id"))
+                || (wanted.startsWith(QLatin1Char('.')) && group->attribute(QStringLiteral("class")).split(QLatin1Char(' ')).contains(wanted.mid(1)));
+        });
+    });
+}
+
+QString SvgStyles::own(const std::vector<const SvgNode *> &path, size_t level, const QString &property) const
+{
+    const SvgNode &node = *path[level];
     QString value = inStyle(node.attribute(QStringLiteral("style")), property);
-    for (const QString &name : node.attribute(QStringLiteral("class")).split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
-        if (value.isEmpty())
-            value = inStyle(m_rules.value(QLatin1Char('.') + name), property);
+    QStringList selectors = node.attribute(QStringLiteral("class")).split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    for (QString &name : selectors)
+        name.prepend(QLatin1Char('.'));
+    selectors.append(node.kind());
+    for (const QString &selector : selectors) {
+        for (const Rule &rule : m_rules.value(selector)) {
+            if (value.isEmpty() && isWithin(rule.around, path, level))
+                value = inStyle(rule.style, property);
+        }
     }
-    if (value.isEmpty())
-        value = inStyle(m_rules.value(node.kind()), property);
     return value.isEmpty() ? node.attribute(property) : value;
 }
 
 QString SvgStyles::inherited(const std::vector<const SvgNode *> &path, const QString &property) const
 {
-    for (auto node = path.rbegin(); node != path.rend(); ++node) {
-        if (const QString value = own(**node, property); !value.isEmpty())
+    for (size_t level = path.size(); level--;) {
+        if (const QString value = own(path, level, property); !value.isEmpty())
             return value;
     }
     return {};
+}
+
+QChar SvgNumbers::letter()
+{
+    skip();
+    return m_at < m_text.size() && m_text[m_at].isLetter() ? m_text[m_at++] : QChar();
+}
+
+bool SvgNumbers::atEnd()
+{
+    skip();
+    return m_at >= m_text.size();
+}
+
+double SvgNumbers::number()
+{
+    static const QRegularExpression form(QStringLiteral("[-+]?(\\d+\\.?\\d*|\\.\\d+)([eE][-+]?\\d+)?"));
+    skip();
+    const auto found = form.match(m_text, m_at, QRegularExpression::NormalMatch, QRegularExpression::AnchoredMatchOption);
+    m_at = found.hasMatch() ? found.capturedEnd() : m_text.size();
+    return found.captured().toDouble();
+}
+
+bool SvgNumbers::flag()
+{
+    skip();
+    return m_at < m_text.size() && m_text[m_at++] == QLatin1Char('1');
+}
+
+void SvgNumbers::skip()
+{
+    while (m_at < m_text.size() && (m_text[m_at].isSpace() || m_text[m_at] == QLatin1Char(',')))
+        ++m_at;
+}
+
+double svgLength(const QString &text, double fontSize, double whole)
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][-+]?\\d+)?)\\s*([a-z%]*)"));
+    const QRegularExpressionMatch found = form.match(text);
+    const QString unit = found.captured(2);
+    const struct {
+        const char *name;
+        double size;
+    } units[] = { { "em", fontSize }, { "rem", SvgFontSize }, { "ex", fontSize / 2 }, { "%", whole / 100 }, { "pt", 96 / 72.0 },
+        { "pc", 16 }, { "mm", 96 / 25.4 }, { "cm", 96 / 2.54 }, { "in", 96 } };
+    const auto known = std::find_if(std::begin(units), std::end(units), [&](const auto &each) { return unit == QLatin1String(each.name); });
+    return found.captured(1).toDouble() * (known == std::end(units) ? 1 : known->size);
+}
+
+QTransform svgTransform(const SvgNode &node, const char *attribute)
+{
+    static const QRegularExpression step(QStringLiteral("(\\w+)\\s*\\(([^)]*)\\)"));
+    QTransform all;
+    for (auto steps = step.globalMatch(node.attribute(QLatin1String(attribute))); steps.hasNext();) {
+        const QRegularExpressionMatch found = steps.next();
+        const QString kind = found.captured(1);
+        SvgNumbers in(found.captured(2));
+        const double a = in.number(), b = in.atEnd() && kind == QLatin1String("scale") ? a : in.number();
+        QTransform next;
+        if (kind == QLatin1String("translate")) {
+            next.translate(a, b);
+        } else if (kind == QLatin1String("scale")) {
+            next.scale(a, b);
+        } else if (kind == QLatin1String("rotate")) {
+            const double y = in.number();
+            next.translate(b, y).rotate(a).translate(-b, -y);
+        } else if (kind == QLatin1String("skewX")) {
+            next.shear(std::tan(a * M_PI / 180), 0);
+        } else if (kind == QLatin1String("skewY")) {
+            next.shear(0, std::tan(a * M_PI / 180));
+        } else if (kind == QLatin1String("matrix")) {
+            const double c = in.number(), d = in.number(), x = in.number();
+            next = QTransform(a, b, c, d, x, in.number());
+        }
+        all = next * all;
+    }
+    return all;
 }
 
 void writeStart(QByteArray &out, const SvgNode &node)

@@ -2,7 +2,9 @@
 // An SVG as a tree, for what the renderer doesn't know and we draw in its place.
 #include <QHash>
 #include <QPair>
+#include <QPointF>
 #include <QString>
+#include <QTransform>
 #include <QVector>
 
 #include <vector>
@@ -26,6 +28,15 @@ struct SvgNode {
         }
         return {};
     }
+    /// What it refers to.
+    QString address() const
+    {
+        for (const auto &[key, value] : attributes) {
+            if (key == QLatin1String("href") || key.endsWith(QLatin1String(":href")))
+                return value.trimmed();
+        }
+        return {};
+    }
     QString kind() const { return name.section(QLatin1Char(':'), -1); }
     /// What a group is called beside it.
     QString groupName() const { return name.chopped(kind().size()) + QLatin1Char('g'); }
@@ -35,15 +46,50 @@ struct SvgNode {
 class SvgStyles {
 public:
     explicit SvgStyles(const SvgNode &document) { learn(document); }
-    /// Null where the element says nothing of it.
-    QString own(const SvgNode &node, const QString &property) const;
+    /// What the element at that level of the path says itself; null when nothing.
+    QString own(const std::vector<const SvgNode *> &path, size_t level, const QString &property) const;
     /// Of the last one, or of the groups around it, outermost first.
     QString inherited(const std::vector<const SvgNode *> &path, const QString &property) const;
 
 private:
     void learn(const SvgNode &node);
-    QHash<QString, QString> m_rules; ///< by ".class" and by the kind of element
+    struct Rule {
+        QStringList around; ///< groups that it holds within
+        QString style;
+    };
+    QHash<QString, QVector<Rule>> m_rules; ///< by ".class" and by the kind of element
 };
+
+/// Reads the numbers of points and paths, which need nothing between them that isn't there to tell them apart.
+class SvgNumbers {
+public:
+    explicit SvgNumbers(const QString &text)
+        : m_text(text)
+    {
+    }
+    /// The next letter, if one comes before the next number; else null.
+    QChar letter();
+    bool atEnd();
+    double number();
+    QPointF point()
+    {
+        const double x = number();
+        return { x, number() };
+    }
+    bool flag();
+
+private:
+    void skip();
+
+    const QString m_text;
+    int m_at = 0;
+};
+
+constexpr double SvgFontSize = 16; ///< where none is said
+/// In units of the drawing; `whole` is what 100 % stands for.
+double svgLength(const QString &text, double fontSize, double whole);
+/// What the element's own `transform`, or another attribute of the kind, does to points.
+QTransform svgTransform(const SvgNode &node, const char *attribute = "transform");
 
 /// Adds what stands within the reader's element. Whatever is nested too deeply for a drawing of people is left out.
 void readChildren(QXmlStreamReader &in, SvgNode &node, int level = 0);

@@ -246,6 +246,8 @@ TEST(VariantImage, drawingsKeepToTheirClips)
         { "a moved clip", "<clipPath id='m'><circle r='5'/></clipPath>" + green + "<g transform='translate(5 5)'><g clip-path='url(#m)'><rect x='-5' y='-5' width='10' height='10' fill='url(#g)'/></g></g>", false, true },
         { "a clip inside", circle + green + "<clipPath id='h'><rect width='2' height='10'/></clipPath><g clip-path='url(#c)'><g clip-path='url(#h)'>" + square + "</g></g>", false, false },
         { "what comes behind it", circle + green + "<g clip-path='url(#c)'>" + square + "</g>" + square, true, true },
+        { "a clip in shares of the area", green + "<clipPath id='o' clipPathUnits='objectBoundingBox'><circle cx='.5' cy='.5' r='.5'/></clipPath><rect clip-path='url(#o)' width='10' height='10' fill='url(#g)'/>", false, true },
+        { "a mask", green + "<mask id='k'><circle cx='5' cy='5' r='5' fill='white'/></mask><g mask='url(#k)'>" + square + "</g>", false, true },
         { "a clip that is missing", green + "<g clip-path='url(#none)'>" + square + "</g>", true, true },
     };
     for (const auto &c : cases) {
@@ -262,6 +264,38 @@ TEST(VariantImage, drawingsKeepToTheirClips)
     }
 }
 
+TEST(VariantImage, plansShowTheirHatchingAndFurniture)
+{
+    const QByteArray definitions
+        = "<style>.w rect{fill:url(#right)}</style><defs>"
+          "<pattern id='right' width='8' height='8' patternUnits='userSpaceOnUse'><rect x='4' width='4' height='8' fill='#0f0'/></pattern>"
+          "<pattern id='below' href='#right' patternTransform='rotate(90)'/>"
+          "<pattern id='half' width='1' height='1' patternContentUnits='objectBoundingBox'><rect width='.5' height='1' fill='#0f0'/></pattern>"
+          "<symbol id='bed' viewBox='0 0 2 4'><rect width='2' height='2' fill='#0f0'/></symbol>"
+          "<g id='wall'><rect width='8' height='8' fill='url(#right)'/></g></defs>";
+    const struct {
+        QByteArray content;
+        QPoint green, empty;
+    } cases[] = {
+        { "<rect width='16' height='16' fill='url(#right)'/>", { 14, 2 }, { 10, 2 } },
+        { "<g class='w'><rect width='16' height='16'/></g><rect x='16' width='8' height='8' fill='none'/>", { 14, 2 }, { 22, 2 } },
+        { "<g fill='url(#right)' transform='translate(2 0)'><circle cx='8' cy='8' r='8'/></g>", { 8, 8 }, { 4, 8 } },
+        { "<path d='M0 0h16v16h-16z' style='fill:url(#below)'/>", { 2, 6 }, { 2, 2 } },
+        { "<rect x='4' y='4' width='16' height='8' fill='url(#half)'/>", { 10, 10 }, { 14, 10 } },
+        { "<use href='#bed' x='4' y='8' width='4' height='8'/>", { 6, 10 }, { 2, 2 } },
+        { "<use href='#bed' width='16' height='8' transform='translate(0 8)'/>", { 8, 10 }, { 3, 10 } }, // in the middle
+        { "<use href='#bed' width='8' height='8' preserveAspectRatio='none'/><use href='#wall' x='8'/>", { 14, 2 }, { 10, 2 } },
+        { "<svg x='8' y='8' width='8' height='8' viewBox='0 0 4 4'><rect x='-4' width='6' height='4' fill='#0f0'/></svg>", { 10, 10 }, { 6, 10 } },
+    };
+    for (const auto &c : cases) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='24' height='24'>" + definitions + c.content + "</svg>");
+        ImagePainter painter(96, 96);
+        picture.render(&painter, QRectF(0, 0, 96, 96));
+        EXPECT_EQ(0xFF00FF00u, painter.image().pixel(c.green * 4)) << c.content.toStdString();
+        EXPECT_EQ(0u, painter.image().pixel(c.empty * 4)) << c.content.toStdString();
+    }
+}
+
 TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
 {
     // Told by the area that holds all ink.
@@ -273,6 +307,9 @@ TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
         { "<text x='10' y='40'>H<tspan dy='40'>H</tspan></text>", { 12, 25, 26, 55 } },
         { "<text x='50' y='40' text-anchor='middle'>H<tspan dy='2em'>H</tspan></text>", { 37, 25, 26, 55 } },
         { "<text x='10' y='40'><tspan style='font-size:50%'>H</tspan></text>", { 11, 32.5, 5.5, 7.5 } },
+        { "<style>text{font:40px DejaVu Sans}</style><text x='50' y='40' text-anchor='middle'>H</text>", { 39, 11, 22, 29 } },
+        { "<text x='10' y='40' font-size='30pt'>H</text>", { 14, 11, 22, 29 } },
+        { "<path id='l' d='M40 10v80' fill='none'/><text><textPath href='#l'>HH</textPath></text>", { 40, 12, 15, 26 } }, // downwards
         { "<style>text{fill:none}.s{baseline-shift:-100%;fill:#000}</style><text x='10' y='40'>H<tspan class='s'>H</tspan></text>", { 27, 45, 11, 15 } },
     };
     for (const auto &c : cases) {

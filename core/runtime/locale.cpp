@@ -9,7 +9,7 @@ static const QString kUnit = QStringLiteral("MeasurementUnit");
 
 int measurementUnit()
 {
-    const int usual = QLocale::system().measurementSystem() == QLocale::MetricSystem ? Centimetre : Inch;
+    const int usual = QLocale::system().measurementSystem() == QLocale::ImperialUSSystem ? Inch : Centimetre; // the British drive in miles, but write in centimetres
     const int chosen = KCommonSettings().value(kUnit, usual).toInt();
     return chosen >= Inch && chosen <= Point ? chosen : usual;
 }

@@ -120,13 +120,13 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
             return QStringLiteral("%1, %2, %3, %4, %5").arg(QLatin1String(unit)).arg(decimals).arg(field.min * perCm).arg(field.max * perCm).arg(step);
         };
         control->setUnits({ range("cm", 1, 2, 0.1), range("in", 1 / 2.54, 2, 0.1), range("mm", 10, 1, 1), range("pt", 72 / 2.54, 1, 1) });
-        control->setCurrentUnitName(KUnitDefine::getInstance()->currentUnitName());
         labelled(control);
         connect(control, &KUnitCtrl::valueChanged, this, [this, index](double value, bool byUser) {
             if (byUser)
                 put(index, value * EmuPerCentimeter);
         });
         row.show = [control](const QVariant &value) {
+            control->setCurrentUnitName(KUnitDefine::getInstance()->currentUnitName());
             control->setClearText(!value.isValid());
             if (value.isValid())
                 control->setValue(value.toDouble() / EmuPerCentimeter);

@@ -1,7 +1,7 @@
 #include "core/app/widgets/unit_edit.h"
 
 #include "core/app/style/style.h"
-#include "core/runtime/settings.h"
+#include "core/runtime/locale.h"
 #include "core/runtime/typed_number.h"
 
 #include <QCoreApplication>
@@ -30,6 +30,16 @@ double pointsOf(const QString &unit)
     return 0;
 }
 
+/// What people may type for it: its name, that of their language, and 2" or 2″.
+QStringList namesOf(const UnitSize &unit)
+{
+    const QString name = QLatin1String(unit.name);
+    QStringList names { name, KUnitDefine::shownName(name) };
+    if (name == QLatin1String(KUnitDefine::Inches))
+        names << QStringLiteral("\"") << QStringLiteral("\u2033") << QStringLiteral("\u201D");
+    return names;
+}
+
 }
 
 KUnitDefine *KUnitDefine::getInstance()
@@ -46,12 +56,7 @@ double KUnitDefine::Convert(double value, const QString &from, const QString &to
 
 int KUnitDefine::getCurrentMeasurementUnit() const
 {
-    KxSettings settings;
-    settings.beginGroup(QStringLiteral("Application Settings"));
-    const int chosen = settings.value(QStringLiteral("MeasurementUnit"), -1).toInt();
-    if (chosen >= 0 && chosen < int(std::size(Units)))
-        return chosen;
-    return QLocale().measurementSystem() == QLocale::ImperialUSSystem ? 0 : 1;
+    return zrt::locale::measurementUnit();
 }
 
 QString KUnitDefine::currentUnitName() const
@@ -67,9 +72,8 @@ QString KUnitDefine::shownName(const QString &unit)
 QString KUnitDefine::unitOf(const QString &typed)
 {
     for (const UnitSize &unit : Units) {
-        const QString name = QLatin1String(unit.name);
-        if (!typed.compare(name, Qt::CaseInsensitive) || !typed.compare(shownName(name), Qt::CaseInsensitive))
-            return name;
+        if (namesOf(unit).contains(typed, Qt::CaseInsensitive))
+            return QLatin1String(unit.name);
     }
     return {};
 }
@@ -77,8 +81,8 @@ QString KUnitDefine::unitOf(const QString &typed)
 bool KUnitDefine::beginsUnit(const QString &typed)
 {
     return !typed.isEmpty() && std::any_of(std::begin(Units), std::end(Units), [&typed](const UnitSize &unit) {
-        const QString name = QLatin1String(unit.name);
-        return name.startsWith(typed, Qt::CaseInsensitive) || shownName(name).startsWith(typed, Qt::CaseInsensitive);
+        const QStringList names = namesOf(unit);
+        return std::any_of(names.begin(), names.end(), [&typed](const QString &name) { return name.startsWith(typed, Qt::CaseInsensitive); });
     });
 }
 
@@ -123,6 +127,8 @@ QString KUnitCtrl::currentUnitName() const
 
 void KUnitCtrl::setCurrentUnitName(const QString &unit)
 {
+    if (unit == currentUnitName())
+        return;
     for (int i = 0; i < m_units.size(); ++i) {
         if (m_units.at(i).name == unit)
             m_current = i;

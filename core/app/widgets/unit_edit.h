@@ -11,8 +11,7 @@ public:
     static KUnitDefine *getInstance();
     /// The value unchanged when a unit is unknown.
     double Convert(double value, const QString &from, const QString &to) const;
-    /// 0 inches, 1 centimetres, 2 millimetres, 3 points: what the desktop's language uses unless the user chose
-    /// another.
+    /// A zrt::locale::MeasurementUnit.
     int getCurrentMeasurementUnit() const;
     QString currentUnitName() const;
     /// As people read it: "cm", or what their language says instead.

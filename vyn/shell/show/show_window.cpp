@@ -134,10 +134,11 @@ void KxVynShowWindowFullScreen::comeForward()
 /// When the speaker's display is switched off, the desktop puts the desk onto this one: nobody may see it even for a moment.
 void KxVynShowWindowFullScreen::stayAboveDesk()
 {
-    const auto *main = qobject_cast<const KxMainWindow *>(QApplication::activeWindow());
-    m_isAlone &= QApplication::activeWindow() != nullptr; // speakers show other programs, too
+    const QWidget *active = QApplication::activeWindow(); // null: that of another program
+    m_isAlone &= active && (active == this || active->screen() != m_display);
+    const auto *main = qobject_cast<const KxMainWindow *>(active);
     const KxSubWindow *document = main ? main->currentDocumentWindow() : nullptr;
-    const bool isAtDesk = m_core && m_isAlone && document && document->coreWindow() == m_core->GetDeskWindow() && main->screen() != m_display;
+    const bool isAtDesk = m_core && m_isAlone && document && document->coreWindow() == m_core->GetDeskWindow();
     if (windowHandle())
         windowHandle()->setFlag(Qt::WindowStaysOnTopHint, isAtDesk);
 }

@@ -54,7 +54,7 @@ private:
     bool m_isMoving = false; ///< to another display
     int m_forward = 0; ///< the greater, the later it came to the front
     bool m_isCovered = false; ///< by another show
-    bool m_isAlone = true; ///< no other program may have come before it
+    bool m_isAlone = true; ///< nothing else that speakers show has come before it
     QPointer<QWidget> m_countDown, m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one

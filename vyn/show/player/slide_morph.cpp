@@ -1,6 +1,9 @@
 #include "vyn/show/player/slide_morph.h"
 
+#include "core/drawing/blip.h"
 #include "core/drawing/shape.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
 #include <QPainter>
@@ -17,8 +20,10 @@ SlideMorph::SlideMorph(const SlideMoment &from, const SlideMoment &to)
 SlideMorph::Side SlideMorph::sideOf(const SlideMoment &moment)
 {
     Side side { moment.ground, {} };
-    for (const SlideMoment::Shape &look : moment.shapes)
-        side.objects.push_back({ look, look.shape->nameValue(), autoShapeTypeOf(look.shape) });
+    for (const SlideMoment::Shape &look : moment.shapes) {
+        AbstractTextStream *text = look.shape->textFrame() ? look.shape->textFrame()->textstream() : nullptr;
+        side.objects.push_back({ look, look.shape->nameValue(), text ? text->text().trimmed() : QString(), autoShapeTypeOf(look.shape) });
+    }
     return side;
 }
 
@@ -36,6 +41,13 @@ void SlideMorph::match()
     };
     // Names that begin like this are given on purpose, also to different things.
     pair([](const Object &a, const Object &b) { return a.name.startsWith(QLatin1String("!!")) && a.name == b.name; });
+    // Programs give names by number: on a new slide, another thing may have that of an old one.
+    const auto saySame = [](const Object &a, const Object &b) {
+        const IKBlipAtom *picture = a.look.shape->picID();
+        return a.kind == b.kind && a.text == b.text && (picture ? drawing::isSameBlip(picture, b.look.shape->picID()) : !a.text.isEmpty());
+    };
+    pair([&](const Object &a, const Object &b) { return a.name == b.name && saySame(a, b); });
+    pair(saySame);
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.look.shape->id() == b.look.shape->id(); });
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && !a.name.isEmpty() && a.name == b.name; });
     for (Object &object : m_to.objects)

@@ -13,7 +13,7 @@ public:
 private:
     struct Object {
         SlideMoment::Shape look;
-        QString name;
+        QString name, text;
         int kind; ///< of shape
         int other = -1; ///< the same thing on the other slide
         bool isUnchanged = false; ///< but for its place

@@ -37,6 +37,21 @@ struct SlideSceneTest : ShapesTest {
         timing.find(made.front())->setStart(start);
         timing.store();
     }
+    drawing::AbstractShape *addBox(ISlideBase *page, double x, double y)
+    {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        createShapes(presentation, page->getShapeTree(), shapes.put());
+        tv_stdptr<vynoldapi::Shape> shape;
+        EXPECT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), x, y, 100, 80, shape.put()));
+        return page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1);
+    }
+    QImage morphed(const SlideMorph &morph, double progress)
+    {
+        QImage image(size(), QImage::Format_RGB32);
+        QPainter painter(&image);
+        morph.paint(&painter, image.rect(), progress);
+        return image;
+    }
     /// Of the pixel that differs most. Layers that are joined round otherwise than one picture.
     static int difference(const QImage &a, const QImage &b)
     {
@@ -370,31 +385,36 @@ TEST_F(SlideSceneTest, morphLeadsFromWhatIsSeenToHowTheNextSlideBegins)
 {
     tv_stdptr<ISlide> next;
     ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
-    const auto add = [this](ISlideBase *page, double x, double y) {
-        tv_stdptr<vynoldapi::Shapes> shapes;
-        createShapes(presentation, page->getShapeTree(), shapes.put());
-        tv_stdptr<vynoldapi::Shape> shape;
-        EXPECT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), x, y, 100, 80, shape.put()));
-    };
     constexpr int Disappear = 1, Right = 149;
     for (ISlideBase *page : { static_cast<ISlideBase *>(slide()), static_cast<ISlideBase *>(next.get()) }) {
         const bool isFirst = page == slide();
-        add(page, 20, 20);
+        addBox(page, 20, 20);
         animateLast(page, KEzuEffect::OnClick, isFirst ? KEzuEffect::Exit : KEzuEffect::Entrance, Disappear);
-        add(page, 20, 200);
+        addBox(page, 20, 200);
         animateLast(page, KEzuEffect::OnClick, KEzuEffect::MotionPath, Right);
-        add(page, isFirst ? 20 : 400, 350);
+        addBox(page, isFirst ? 20 : 400, 350);
     }
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
     const SlideMorph morph(from.apart(&generator)->moment(from.allSteps()), to.apart(&generator)->moment({}));
-    const auto frame = [&](double progress) {
-        QImage image(size(), QImage::Format_RGB32);
-        QPainter painter(&image);
-        morph.paint(&painter, image.rect(), progress);
-        return image;
-    };
-    EXPECT_LT(difference(frame(0), from.picture(from.allSteps())), 10);
-    EXPECT_LT(difference(frame(1), to.picture({})), 10);
+    EXPECT_LT(difference(morphed(morph, 0), from.picture(from.allSteps())), 10);
+    EXPECT_LT(difference(morphed(morph, 1), to.picture({})), 10);
     EXPECT_GT(difference(from.picture({}), from.picture(from.allSteps())), 100) << "the effects change something";
+}
+
+TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)
+{
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
+    for (ISlideBase *page : { static_cast<ISlideBase *>(slide()), static_cast<ISlideBase *>(next.get()) }) {
+        for (const bool isRight : { false, true }) {
+            drawing::AbstractShape *box = addBox(page, isRight ? 400 : 20, 200);
+            box->setNameValue(isRight == (page == slide()) ? QStringLiteral("Box 1") : QStringLiteral("Box 2"));
+            box->makeTextFrame()->ensureTextStream()->InsertText(0, 0, isRight ? u"two" : u"one", 3, nullptr, 0);
+        }
+    }
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const SlideMorph morph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({}));
+    EXPECT_LT(difference(morphed(morph, 0.5), from.picture({})), 10) << "nothing moves";
 }

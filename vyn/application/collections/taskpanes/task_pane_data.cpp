@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_range.h"
 #include "core/edit/selected_formats.h"
+#include "core/runtime/locale.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window.h"
@@ -12,7 +13,7 @@
 
 bool TaskPaneData::Subject::operator==(const Subject &other) const
 {
-    return pane == other.pane && document == other.document && slide == other.slide && changes == other.changes
+    return pane == other.pane && document == other.document && slide == other.slide && changes == other.changes && unit == other.unit
         && shapes == other.shapes && element == other.element;
 }
 
@@ -24,6 +25,7 @@ void TaskPaneData::refresh()
         return;
     Subject subject;
     subject.pane = pane;
+    subject.unit = zrt::locale::measurementUnit();
     zbase::tv_stdptr<IKShapeRange> shapes;
     if (KVDocumentWindow *window = m_window->activeDocumentWindow()) {
         const auto *document = dynamic_cast<KVPresentation *>(window->GetPresentation());

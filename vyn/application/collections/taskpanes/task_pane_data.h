@@ -21,7 +21,7 @@ private:
     /// What the pane was told about, to be compared only.
     struct Subject {
         const void *pane = nullptr, *document = nullptr, *slide = nullptr;
-        int changes = 0;
+        int changes = 0, unit = 0; ///< that lengths are shown in
         QList<const void *> shapes;
         chart::PartRef element; ///< of a chart that is the only shape
         bool operator==(const Subject &other) const;
