@@ -46,7 +46,6 @@
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/document/all_pages.h"
-#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -68,12 +67,9 @@ using drawing::AbstractShape;
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
-/// Also of a placeholder that lies where its layout says.
 static QRectF placeOf(const AbstractShape *shape)
 {
-    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-    const drawing::Transform2D *place = individual ? individual->transform2DFetcher() : nullptr;
-    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
+    return { shape->offset(), shape->extents() };
 }
 
 namespace {
@@ -607,7 +603,7 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
 {
     QRectF bounds;
     for (const AbstractShape *shape : shapes)
-        bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
+        bounds = bounds.isNull() ? placeOf(shape) : bounds.united(placeOf(shape));
     QPointF way = centre - bounds.center();
     const QRectF page(QPointF(), shapes.isEmpty() ? QSizeF() : pageSizeOf(shapes.first()) * double(EmuPerPoint));
     if (page.contains(centre)) { // nothing that fits hangs over its edge
