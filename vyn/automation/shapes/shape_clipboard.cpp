@@ -46,6 +46,7 @@
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -70,6 +71,11 @@ using zbase::tv_stdptr;
 static QRectF placeOf(const AbstractShape *shape)
 {
     return { shape->offset(), shape->extents() };
+}
+
+static bool liesOn(const AbstractShape *shape, const QRectF &place)
+{
+    return (place.topLeft() - shape->offset()).manhattanLength() < 1 && place.size() == shape->extents();
 }
 
 namespace {
@@ -106,6 +112,7 @@ public:
             links.apply(added, folder);
         if (SUCCEEDED(hr))
             animate(copied, added);
+        dropDoubles(added);
         return hr;
     }
     HRESULT pastePicture(const QMimeData *data, const KPasteSpecItem &format)
@@ -320,6 +327,25 @@ private:
         const auto isSeen = [&page](const AbstractShape *shape) { return page.intersects(placeOf(shape)); };
         if (isOtherSize && std::none_of(added.begin(), added.end(), isSeen))
             moveTo(added, page.center());
+    }
+    /// Whoever copies all of a slide wants no second footer upon that of the page.
+    void dropDoubles(const ShapePointers &added)
+    {
+        const auto textOf = [](AbstractShape *shape) {
+            AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
+            return text ? text->text(0, text->GetLength()) : QString();
+        };
+        ShapeList doubles;
+        for (VynIndividualShape *own : slidePlaceholders(m_tree->getSlide())) {
+            for (AbstractShape *shape : added) {
+                if (isHeaderFooterType(own->placeholderType()) && shape != own && liesOn(shape, placeOf(own)) && textOf(shape) == textOf(own))
+                    doubles.append(shape);
+            }
+        }
+        for (AbstractShape *shape : size_t(doubles.size()) < added.size() ? doubles : ShapeList()) {
+            m_added.removeOne(shape);
+            m_tree->removeChild(shape);
+        }
     }
     void animate(const QByteArray &copied, const ShapePointers &added)
     {
@@ -587,10 +613,7 @@ void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
             old.append(placeOf(page->childAt(i)));
     }
     const auto covers = [&](const AbstractShape *shape) {
-        const QRectF own = placeOf(shape);
-        return std::any_of(old.begin(), old.end(), [&](const QRectF &place) {
-            return (place.topLeft() - own.topLeft()).manhattanLength() < 1 && place.size() == own.size();
-        });
+        return std::any_of(old.begin(), old.end(), [&](const QRectF &place) { return liesOn(shape, place); });
     };
     // All together: what was arranged stays so.
     while (std::any_of(added.begin(), added.end(), covers)) {

@@ -399,7 +399,7 @@ TEST(LoadCallbacks, tellModulesWhatTheyAskFor)
 {
     using E = IKFilterEventNotify;
     TestProgram program;
-    const tv_stdptr<E> host = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(program.application, QStringLiteral("/folder/deck.pot")));
+    const auto host = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(program.application, QStringLiteral("/folder/deck.pot")));
     const auto ask = [&host](uint32_t event) {
         KVariant answer;
         return host->onEvent(event, 0, &answer) == S_OK ? answer.toQString() : QStringLiteral("nothing");
