@@ -272,6 +272,7 @@ TEST(Widgets, whatIsTypedOutlivesNewsFromOutside)
         field.setValue(3);
         EXPECT_EQ(3, field.value());
     };
+    number.setFocus(); // the first one has it from the beginning
     check(length);
     check(number);
 }

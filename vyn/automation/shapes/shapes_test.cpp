@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/base/working_time_for_tests.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
@@ -10,6 +11,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <cmath>
 

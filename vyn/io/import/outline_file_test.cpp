@@ -137,6 +137,7 @@ TEST(OutlineFile, HeadingsOfOpenDocuments)
     content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:table='t'><text:p>before</text:p>"
         "<text:h text:outline-level='1'>Br<text:span>ea</text:span>d</text:h><text:p>Mix<text:note><text:p>1</text:p></text:note> well</text:p>"
         "<table:table-row><text:p>Flour</text:p><text:p>250<text:s/>g</text:p></table:table-row></o:x>");
+    ASSERT_TRUE(content.open(QIODevice::ReadOnly));
     writer.store("content.xml", &content);
     ASSERT_TRUE(writer.finish());
     file.close();
