@@ -295,14 +295,23 @@ void AbstractShape::removeTransform2D()
     setTransform2D({});
 }
 
+/// A shape without a place of its own lies, and is turned and flipped, as what it inherits from.
+static const Transform2D &shownPlace(const AbstractShape &shape)
+{
+    IKClientAnchor *client = shape.hasTransform2D() ? nullptr : const_cast<AbstractShape &>(shape).GetClientAnchor();
+    const auto *above = dynamic_cast<const IInheritedPlace *>(client);
+    const Transform2D *inherited = above ? above->inheritedPlace(shape) : nullptr;
+    return inherited ? *inherited : *shape.transform2D();
+}
+
 QPointF AbstractShape::offset() const
 {
-    return data().transform.offset();
+    return shownPlace(*this).offset();
 }
 
 QSizeF AbstractShape::extents() const
 {
-    return data().transform.extents();
+    return shownPlace(*this).extents();
 }
 
 bool AbstractShape::hasOffset() const
@@ -328,15 +337,6 @@ void AbstractShape::setExtents(const QSizeF &extents)
     edit(ChangeHint::Anchor).transform.setExtents(extents);
     if (auto *content = dynamic_cast<IShapeContent *>(getGraphicData()))
         content->followFrame(extents);
-}
-
-/// Turn and flips belong to the place: a shape without one shows those that it inherits.
-static const Transform2D &shownPlace(const AbstractShape &shape)
-{
-    IKClientAnchor *client = shape.hasTransform2D() ? nullptr : const_cast<AbstractShape &>(shape).GetClientAnchor();
-    const auto *above = dynamic_cast<const IInheritedPlace *>(client);
-    const Transform2D *inherited = above ? above->inheritedPlace(shape) : nullptr;
-    return inherited ? *inherited : *shape.transform2D();
 }
 
 Angle AbstractShape::rotation() const

@@ -244,3 +244,16 @@ HRESULT setBulletColor(KTextParaBase *para, const TextBulletColor &color)
     para->SetPropA(Pap::OwnBulletColor, color.hasBuClr(), 1);
     return para->SetPropA(Pap::BulletColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())), 1);
 }
+
+AbstractTextFrameProperty *changeTextBox(FormatItem &item, const std::function<void(AbstractTextFrameProperty &)> &change)
+{
+    AbstractTextFrameProperty *box = item.textBox(true);
+    AbstractShape *host = box ? item.host() : nullptr; // outlines have none
+    if (host)
+        host->notifyModelChanging(ChangeHint::TextLayout);
+    if (box)
+        change(*box);
+    if (host)
+        host->notifyModelChanged(ChangeHint::TextLayout);
+    return box;
+}

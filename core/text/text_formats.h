@@ -14,3 +14,6 @@ FormatTargetPtr formatTargetOfTextBodies(IKShapeRange *range);
 /// Says nothing without one of its own.
 drawing::TextBulletColor bulletColorOf(KTextParaBase *para);
 HRESULT setBulletColor(KTextParaBase *para, const drawing::TextBulletColor &color);
+
+/// Changes how text lies in its shape; what it covered before is painted anew, too. Null: the item has no text box.
+drawing::AbstractTextFrameProperty *changeTextBox(FormatItem &item, const std::function<void(drawing::AbstractTextFrameProperty &)> &change);

@@ -3,6 +3,7 @@
 #include "core/app/command/command.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/widgets/show_anew.h"
 #include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 
@@ -62,7 +63,7 @@ KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
     connect(command, &KComboBoxCommand::notifyAddItems, this, [this](const QStringList &items) { addItems(items); });
     connect(command, &KComboBoxCommand::notifySelectedChange, this, [this](int index) { setCurrentIndex(index); });
     connect(command, &KComboBoxCommand::notifyEditLineChange, this, [this](const QString &text) {
-        isEditable() ? setEditText(text) : setCurrentIndex(findText(text));
+        isEditable() ? showAnew(lineEdit(), [&] { setEditText(text); }) : setCurrentIndex(findText(text));
     });
     connect(command, &KComboBoxCommand::askEditing, this, [this](bool *editing) {
         if (m_choosing || view()->isVisible() || (isEditable() && lineEdit()->hasFocus() && lineEdit()->isModified()))

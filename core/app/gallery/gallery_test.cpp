@@ -247,6 +247,36 @@ TEST(Widgets, aNumberTypedOverItsUnitCounts)
     EXPECT_EQ("7 cm", box.text());
 }
 
+TEST(Widgets, whatIsTypedOutlivesNewsFromOutside)
+{
+    QWidget window;
+    KUnitCtrl length(&window);
+    KDoubleSpinBoxBase number(&window);
+    number.setRange(0, 1000);
+    window.show();
+    window.activateWindow();
+    QCoreApplication::processEvents();
+    const auto check = [](auto &field) {
+        const auto press = [&field](int key, const char *text) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QLatin1String(text));
+            QCoreApplication::sendEvent(&field, &event);
+        };
+        field.setValue(9);
+        field.setFocus(Qt::TabFocusReason);
+        field.setValue(111.5); // it follows from the field before
+        press(Qt::Key_8, "8");
+        field.setValue(3);
+        press(Qt::Key_0, "0");
+        press(Qt::Key_Return, "");
+        EXPECT_EQ(80, field.value());
+        field.setValue(3);
+        EXPECT_EQ(3, field.value());
+    };
+    number.setFocus(); // the first one has it from the beginning
+    check(length);
+    check(number);
+}
+
 TEST(GalleryView, aChoiceClosesThePopupAroundIt)
 {
     KGalleryAbstractModel model(nullptr, nullptr);

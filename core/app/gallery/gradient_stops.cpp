@@ -3,13 +3,13 @@
 #include "core/app/application/application.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/widgets/spin_box.h"
 
 #include <QFormLayout>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QSpinBox>
 #include <QToolButton>
 
 #include <algorithm>
@@ -234,9 +234,9 @@ KGradientStopsPanel::KGradientStopsPanel(QWidget *parent)
     , m_add(new QToolButton(this))
     , m_remove(new QToolButton(this))
     , m_color(new KColorCombobox(this))
-    , m_position(new QSpinBox(this))
-    , m_brightness(new QSpinBox(this))
-    , m_transparency(new QSpinBox(this))
+    , m_position(new KDoubleSpinBoxBase(this))
+    , m_brightness(new KDoubleSpinBoxBase(this))
+    , m_transparency(new KDoubleSpinBoxBase(this))
 {
     m_add->setIcon(KApplication::loadIcon(QStringLiteral("list-add")));
     m_add->setToolTip(tr("Add gradient stop"));
@@ -244,10 +244,10 @@ KGradientStopsPanel::KGradientStopsPanel(QWidget *parent)
     m_remove->setToolTip(tr("Remove gradient stop"));
     for (QToolButton *button : { m_add, m_remove })
         button->setAutoRaise(true);
-    const auto percent = [](QSpinBox *box, int from, int to) {
+    const auto percent = [](KDoubleSpinBoxBase *box, int from, int to) {
         box->setRange(from, to);
         box->setSuffix(QStringLiteral("%"));
-        box->setKeyboardTracking(false);
+        box->setDecimals(0);
     };
     percent(m_position, 0, 100);
     percent(m_transparency, 0, 100);
@@ -318,23 +318,17 @@ KGradientStopsPanel::KGradientStopsPanel(QWidget *parent)
         Q_EMIT stopColorChange(m_bar->current(), getStops().value(m_bar->current()).color);
         Q_EMIT stopsChanged(getStops());
     });
-    connect(m_position, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int value) {
-        if (m_showing)
-            return;
+    connect(m_position, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
         edit([&](KGradientStopProxy &stop) { stop.position = value / 100.0; });
         Q_EMIT stopPositionChange(m_bar->current(), value / 100.0);
         Q_EMIT stopsChanged(getStops());
     });
-    connect(m_transparency, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int value) {
-        if (m_showing)
-            return;
+    connect(m_transparency, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
         edit([&](KGradientStopProxy &stop) { stop.color.setTransparency(value / 100.0); });
         Q_EMIT stopTransparencyChange(m_bar->current(), value / 100.0);
         Q_EMIT stopsChanged(getStops());
     });
-    connect(m_brightness, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int value) {
-        if (m_showing)
-            return;
+    connect(m_brightness, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
         edit([&](KGradientStopProxy &stop) { stop.setBrightness(value / 100.0); });
         Q_EMIT stopBrightnessChange(m_bar->current(), value / 100.0);
         Q_EMIT stopsChanged(getStops());
@@ -361,7 +355,6 @@ void KGradientStopsPanel::edit(const std::function<void(KGradientStopProxy &)> &
 
 void KGradientStopsPanel::showCurrent()
 {
-    m_showing = true;
     const int current = m_bar->current();
     const bool valid = current >= 0 && current < getStops().size();
     for (QWidget *field : std::initializer_list<QWidget *> { m_color, m_position, m_transparency, m_brightness })
@@ -375,5 +368,4 @@ void KGradientStopsPanel::showCurrent()
         m_transparency->setValue(qRound(stop.transparency() * 100));
         m_brightness->setValue(qRound(stop.brightness() * 100));
     }
-    m_showing = false;
 }

@@ -4,7 +4,7 @@
 #include "core/drawing/fill.h"
 
 class KColorCombobox;
-class QSpinBox;
+class KDoubleSpinBoxBase;
 class QToolButton;
 
 struct KGradientStopProxy {
@@ -96,7 +96,5 @@ private:
     KGradientBar *m_bar;
     QToolButton *m_add, *m_remove;
     KColorCombobox *m_color;
-    QSpinBox *m_position, *m_brightness;
-    QSpinBox *m_transparency;
-    bool m_showing = false;
+    KDoubleSpinBoxBase *m_position, *m_brightness, *m_transparency;
 };

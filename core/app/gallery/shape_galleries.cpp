@@ -19,6 +19,7 @@
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/settings.h"
+#include "core/text/text_formats.h"
 #include "core/text/text_frame_property.h"
 
 #include <QHash>
@@ -769,14 +770,12 @@ int indexOfWarp(int warp)
 
 void setWarp(FormatItem &item, int warp)
 {
-    AbstractTextFrameProperty *frame = item.textBox(true);
-    if (!frame)
-        return;
-    if (warp)
-        frame->setPresetTextGeometry(PresetShapeType(warp));
-    else
-        frame->resetTxWarpGeometry();
-    item.host()->notifyModelChanged(ChangeHint::TextLayout);
+    changeTextBox(item, [warp](AbstractTextFrameProperty &frame) {
+        if (warp)
+            frame.setPresetTextGeometry(PresetShapeType(warp));
+        else
+            frame.resetTxWarpGeometry();
+    });
 }
 
 KFontTransformCommand::KFontTransformCommand(QObject *host, QObject *parent)

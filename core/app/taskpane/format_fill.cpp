@@ -7,6 +7,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/widgets/format_controls.h"
 #include "core/app/widgets/grid.h"
+#include "core/app/widgets/spin_box.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
@@ -337,15 +338,12 @@ QWidget *KxFormatGroupContent_Fill::picturePage()
         &KxFormatGroupContent_Fill::sbPicOffsetRightValueChanged, &KxFormatGroupContent_Fill::sbPicOffsetTopValueChanged,
         &KxFormatGroupContent_Fill::sbPicOffsetBottomValueChanged };
     for (int i = 0; i < 4; ++i) {
-        m_offsets[i] = fixed(new QSpinBox(m_stretchRows));
+        m_offsets[i] = fixed(new KDoubleSpinBoxBase(m_stretchRows));
         m_offsets[i]->setRange(-100, 100);
         m_offsets[i]->setSuffix(QStringLiteral("%"));
-        m_offsets[i]->setKeyboardTracking(false);
+        m_offsets[i]->setDecimals(0);
         stretch->addRow(tr(sides[i]), m_offsets[i]);
-        connect(m_offsets[i], QOverload<int>::of(&QSpinBox::valueChanged), this, [this, slot = moved[i]](int value) {
-            if (!m_showing)
-                (this->*slot)(value);
-        });
+        connect(m_offsets[i], &KDoubleSpinBoxBase::valueEdited, this, [this, slot = moved[i]](double value) { (this->*slot)(int(value)); });
     }
 
     m_tileRows = new QWidget(page);

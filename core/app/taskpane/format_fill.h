@@ -13,7 +13,6 @@ class KGalleryComboBox;
 class KPatternGrid;
 class QButtonGroup;
 class QDial;
-class QSpinBox;
 
 class KxFormatGroupContent_Fill : public KxFormatGroupContent {
     Q_OBJECT
@@ -106,7 +105,7 @@ private:
     KCheckBox *m_rotate = nullptr;
     KPatternGrid *m_patterns = nullptr;
     KFormatComboBox *m_tiled = nullptr, *m_alignment = nullptr, *m_mirror = nullptr;
-    QSpinBox *m_offsets[4] {}; ///< left, right, top, bottom
+    KDoubleSpinBoxBase *m_offsets[4] {}; ///< left, right, top, bottom
     QWidget *m_stretchRows = nullptr, *m_tileRows = nullptr;
     bool m_showing = false;
 };

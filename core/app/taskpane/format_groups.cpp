@@ -9,6 +9,7 @@
 #include "core/drawing/text_face.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/variant_image.h"
+#include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 
@@ -534,14 +535,7 @@ F frameField(const char *label, F::Kind kind, Get get, Set set, double min = 0, 
             return frame ? QVariant(get(*frame)) : QVariant();
         },
         [set](Item &item, const QVariant &value) {
-            AbstractTextFrameProperty *frame = item.textBox(true);
-            if (!frame)
-                return;
-            set(*frame, value);
-            if (item.host())
-                item.host()->notifyModelChanged(ChangeHint::TextLayout);
-            // It has another room now.
-            auto *own = dynamic_cast<AbstractTextFrame *>(frame);
+            auto *own = dynamic_cast<AbstractTextFrame *>(changeTextBox(item, [&](AbstractTextFrameProperty &frame) { set(frame, value); }));
             if (AbstractTextframeVisual *text = own ? own->textVisual() : nullptr)
                 text->autoFit(0);
         },

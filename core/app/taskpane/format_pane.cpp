@@ -637,13 +637,12 @@ bool KxFormattingTp::fits(const KxFormatOption *option) const
 
 bool KxFormattingTp::_updateUi()
 {
-    int shown = 0, first = -1;
+    int shown = 0;
     for (int i = 0; i < m_options.size(); ++i) {
         KxFormatOption *option = m_options[i];
         const bool fitting = fits(option);
         if (fitting) {
             ++shown;
-            first = first < 0 ? i : first;
             for (KxFormatProperty *property : option->properties()) {
                 property->setGroupEnabledMask({});
                 property->setGroupVisibleMask({});
@@ -655,8 +654,6 @@ bool KxFormattingTp::_updateUi()
         m_tabs->setItemVisible(i, fitting);
     }
     m_tabs->setVisible(shown > 1); // a lone choice is none
-    if (!m_tabs->isItemVisible(m_tabs->selectedItem()))
-        setActiveOption(first);
     m_pages->setVisible(shown > 0);
     return shown > 0;
 }

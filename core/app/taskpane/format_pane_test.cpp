@@ -6,6 +6,7 @@
 #include "core/app/taskpane/format_fill.h"
 #include "core/app/taskpane/select_shape.h"
 #include "core/app/widgets/format_controls.h"
+#include "core/app/widgets/spin_box.h"
 #include "core/app/window_for_tests.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/data_mgr.h"
@@ -15,8 +16,8 @@
 #include "core/drawing/textures.h"
 
 #include <QButtonGroup>
+#include <QKeyEvent>
 #include <QListWidget>
-#include <QSpinBox>
 #include <QToolButton>
 
 #include <gtest/gtest.h>
@@ -76,9 +77,30 @@ TEST(FormatPercent, nothingCanBeTypedWhereValuesDiffer)
     int edited = -1;
     QObject::connect(&percent, &KFormatPercent::valueEdited, [&](int value) { edited = value; });
     percent.setMixed();
-    percent.findChild<QSpinBox *>()->setValue(0);
+    auto *number = percent.findChild<KDoubleSpinBoxBase *>();
+    for (const auto &[key, text] : { std::pair { Qt::Key_0, "0" }, std::pair { Qt::Key_Return, "" } }) {
+        QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, QLatin1String(text));
+        QCoreApplication::sendEvent(number, &press);
+    }
     EXPECT_EQ(0, edited);
-    EXPECT_EQ(QStringLiteral("0%"), percent.findChild<QSpinBox *>()->text());
+    EXPECT_EQ(QStringLiteral("0%"), number->text());
+}
+
+TEST(FormatTabBar, whatWasChosenComesBackWithItsItem)
+{
+    KFormatTabBar tabs(KFormatTabBar::Texts);
+    for (const char *text : { "Shape", "Text", "Background" })
+        tabs.addItem({}, QLatin1String(text));
+    tabs.setItemVisible(2, false);
+    tabs.setSelectedItem(1);
+    const auto showOnly = [&tabs](std::initializer_list<int> wanted) {
+        for (int i = 0; i < tabs.count(); ++i)
+            tabs.setItemVisible(i, std::find(wanted.begin(), wanted.end(), i) != wanted.end());
+        return tabs.selectedItem();
+    };
+    EXPECT_EQ(2, showOnly({ 2 }));
+    EXPECT_EQ(0, showOnly({ 0 }));
+    EXPECT_EQ(1, showOnly({ 0, 1 }));
 }
 
 TEST_F(FormatPaneTest, fillChangesReachAllShapesAndKeepWhatTheyDoNotName)

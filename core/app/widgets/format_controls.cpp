@@ -1,10 +1,10 @@
 #include "core/app/widgets/format_controls.h"
 
 #include "core/app/style/draw_help.h"
+#include "core/app/widgets/spin_box.h"
 
 #include <QHBoxLayout>
 #include <QPainter>
-#include <QSpinBox>
 #include <QToolButton>
 
 namespace {
@@ -69,12 +69,12 @@ KFormatSlider::KFormatSlider(QWidget *parent)
 KFormatPercent::KFormatPercent(int min, int max, QWidget *parent)
     : QWidget(parent)
     , m_slider(new KFormatSlider(this))
-    , m_number(new QSpinBox(this))
+    , m_number(new KDoubleSpinBoxBase(this))
 {
     m_slider->setRange(min, max);
     m_number->setRange(min, max);
     m_number->setSuffix(QStringLiteral("%"));
-    m_number->setKeyboardTracking(false);
+    m_number->setDecimals(0);
     m_number->setFixedWidth(px(64));
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -84,35 +84,26 @@ KFormatPercent::KFormatPercent(int min, int max, QWidget *parent)
     setFocusProxy(m_number);
     connect(m_slider, &QSlider::sliderPressed, this, &KFormatPercent::dragStarted);
     connect(m_slider, &QSlider::sliderReleased, this, &KFormatPercent::dragEnded);
-    const auto edited = [this](int value) {
-        if (m_showing || value < m_slider->minimum())
-            return;
-        setValue(value);
-        Q_EMIT valueEdited(value);
+    const auto edited = [this](double value) {
+        setValue(int(value));
+        Q_EMIT valueEdited(int(value));
     };
     connect(m_slider, &QSlider::valueChanged, this, edited);
-    connect(m_number, QOverload<int>::of(&QSpinBox::valueChanged), this, edited);
+    connect(m_number, &KDoubleSpinBoxBase::valueEdited, this, edited);
 }
 
 void KFormatPercent::setValue(int value)
 {
-    m_showing = true;
-    m_number->setSpecialValueText(QString());
-    m_number->setMinimum(m_slider->minimum());
+    const QSignalBlocker quiet(m_slider);
     m_slider->setValue(value);
     m_number->setValue(value);
-    m_showing = false;
 }
 
 void KFormatPercent::setMixed()
 {
-    m_showing = true;
+    const QSignalBlocker quiet(m_slider);
     m_slider->setValue(m_slider->minimum());
-    // One below, so that the least one can be typed.
-    m_number->setMinimum(m_slider->minimum() - 1);
-    m_number->setValue(m_number->minimum());
-    m_number->setSpecialValueText(QStringLiteral(" "));
-    m_showing = false;
+    m_number->clear();
 }
 
 KFormatTabBar::KFormatTabBar(Look look, QWidget *parent)
@@ -143,6 +134,12 @@ int KFormatTabBar::addItem(const QIcon &icon, const QString &text)
 
 void KFormatTabBar::setSelectedItem(int index)
 {
+    m_chosen = index;
+    makeCurrent(index);
+}
+
+void KFormatTabBar::makeCurrent(int index)
+{
     for (int i = 0; i < m_items.size(); ++i)
         m_items[i]->setChecked(i == index);
     if (index == m_current || index < 0 || index >= m_items.size())
@@ -161,11 +158,11 @@ void KFormatTabBar::setItemVisible(int index, bool visible)
     if (index < 0 || index >= m_items.size())
         return;
     m_items[index]->setVisible(visible);
-    if (visible || index != m_current)
-        return;
-    for (int i = 0; i < m_items.size(); ++i) {
+    if (visible && (index == m_chosen || !isItemVisible(m_current)))
+        return makeCurrent(index);
+    for (int i = 0; !isItemVisible(m_current) && i < m_items.size(); ++i) {
         if (isItemVisible(i))
-            return setSelectedItem(i);
+            makeCurrent(i);
     }
 }
 

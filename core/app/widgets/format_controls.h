@@ -4,9 +4,9 @@
 #include <QVector>
 #include <QWidget>
 
+class KDoubleSpinBoxBase;
 class QBoxLayout;
 class QIcon;
-class QSpinBox;
 class QToolButton;
 
 class KFormatSlider : public QSlider {
@@ -36,8 +36,7 @@ Q_SIGNALS:
 
 private:
     KFormatSlider *m_slider;
-    QSpinBox *m_number;
-    bool m_showing = false;
+    KDoubleSpinBoxBase *m_number;
 };
 
 /// A row of tabs: texts, or icons with tool tips. One is current.
@@ -52,6 +51,7 @@ public:
     int selectedItem() const { return m_current; }
     void setSelectedItem(int index);
     bool isItemVisible(int index) const;
+    /// What was chosen last is current whenever it is there, else another.
     void setItemVisible(int index, bool visible);
     void setItemIcon(int index, const QIcon &icon);
     /// Puts the bar into a layout, at its start.
@@ -61,7 +61,9 @@ Q_SIGNALS:
     void currentChanged(int index);
 
 private:
+    void makeCurrent(int index);
+
     QVector<QToolButton *> m_items;
     Look m_look;
-    int m_current = -1;
+    int m_current = -1, m_chosen = -1;
 };

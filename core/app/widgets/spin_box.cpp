@@ -1,5 +1,6 @@
 #include "core/app/widgets/spin_box.h"
 
+#include "core/app/widgets/show_anew.h"
 #include "core/app/widgets/unit_edit.h"
 #include "core/runtime/typed_number.h"
 
@@ -37,11 +38,13 @@ bool KDoubleSpinBoxBase::isFocused() const
 
 void KDoubleSpinBoxBase::clear()
 {
-    if (!m_cleared || !suffix().isEmpty())
-        m_suffix = suffix();
-    m_cleared = true;
-    setSuffix(QString());
-    lineEdit()->clear();
+    showAnew(lineEdit(), [this] {
+        if (!m_cleared || !suffix().isEmpty())
+            m_suffix = suffix();
+        m_cleared = true;
+        setSuffix(QString());
+        lineEdit()->clear();
+    });
 }
 
 void KDoubleSpinBoxBase::restore()
@@ -52,8 +55,10 @@ void KDoubleSpinBoxBase::restore()
 
 void KDoubleSpinBoxBase::setValue(double value)
 {
-    restore();
-    QDoubleSpinBox::setValue(value);
+    showAnew(lineEdit(), [&] {
+        restore();
+        QDoubleSpinBox::setValue(value);
+    });
 }
 
 QString shortNumber(QString text, const QLocale &locale)

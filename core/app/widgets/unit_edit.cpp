@@ -1,6 +1,7 @@
 #include "core/app/widgets/unit_edit.h"
 
 #include "core/app/style/style.h"
+#include "core/app/widgets/show_anew.h"
 #include "core/runtime/locale.h"
 #include "core/runtime/typed_number.h"
 
@@ -146,7 +147,7 @@ QString KUnitCtrl::textOf(double value) const
 
 void KUnitCtrl::show()
 {
-    lineEdit()->setText(m_cleared ? QString() : textOf(m_value));
+    showAnew(lineEdit(), [this] { lineEdit()->setText(m_cleared ? QString() : textOf(m_value)); });
 }
 
 void KUnitCtrl::setValue(double value)
@@ -200,6 +201,7 @@ void KUnitCtrl::keyPressEvent(QKeyEvent *event)
 
 void KUnitCtrl::stepBy(int steps)
 {
+    commit();
     const Unit &unit = m_units.at(m_current);
     double step = unit.step;
     Q_EMIT updateSingleStep(unit.name, lineEdit()->text(), &step);

@@ -68,12 +68,14 @@ using drawing::AbstractShape;
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
-/// Also of a placeholder that lies where its layout says.
 static QRectF placeOf(const AbstractShape *shape)
 {
-    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-    const drawing::Transform2D *place = individual ? individual->transform2DFetcher() : nullptr;
-    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
+    return { shape->offset(), shape->extents() };
+}
+
+static bool liesOn(const AbstractShape *shape, const QRectF &place)
+{
+    return (place.topLeft() - shape->offset()).manhattanLength() < 1 && place.size() == shape->extents();
 }
 
 namespace {
@@ -110,6 +112,7 @@ public:
             links.apply(added, folder);
         if (SUCCEEDED(hr))
             animate(copied, added);
+        dropDoubles(added);
         return hr;
     }
     HRESULT pastePicture(const QMimeData *data, const KPasteSpecItem &format)
@@ -324,6 +327,25 @@ private:
         const auto isSeen = [&page](const AbstractShape *shape) { return page.intersects(placeOf(shape)); };
         if (isOtherSize && std::none_of(added.begin(), added.end(), isSeen))
             moveTo(added, page.center());
+    }
+    /// Whoever copies all of a slide wants no second footer upon that of the page.
+    void dropDoubles(const ShapePointers &added)
+    {
+        const auto textOf = [](AbstractShape *shape) {
+            AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
+            return text ? text->text(0, text->GetLength()) : QString();
+        };
+        ShapeList doubles;
+        for (VynIndividualShape *own : slidePlaceholders(m_tree->getSlide())) {
+            for (AbstractShape *shape : added) {
+                if (isHeaderFooterType(own->placeholderType()) && shape != own && liesOn(shape, placeOf(own)) && textOf(shape) == textOf(own))
+                    doubles.append(shape);
+            }
+        }
+        for (AbstractShape *shape : size_t(doubles.size()) < added.size() ? doubles : ShapeList()) {
+            m_added.removeOne(shape);
+            m_tree->removeChild(shape);
+        }
     }
     void animate(const QByteArray &copied, const ShapePointers &added)
     {
@@ -591,10 +613,7 @@ void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
             old.append(placeOf(page->childAt(i)));
     }
     const auto covers = [&](const AbstractShape *shape) {
-        const QRectF own = placeOf(shape);
-        return std::any_of(old.begin(), old.end(), [&](const QRectF &place) {
-            return (place.topLeft() - own.topLeft()).manhattanLength() < 1 && place.size() == own.size();
-        });
+        return std::any_of(old.begin(), old.end(), [&](const QRectF &place) { return liesOn(shape, place); });
     };
     // All together: what was arranged stays so.
     while (std::any_of(added.begin(), added.end(), covers)) {
@@ -607,7 +626,7 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
 {
     QRectF bounds;
     for (const AbstractShape *shape : shapes)
-        bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
+        bounds = bounds.isNull() ? placeOf(shape) : bounds.united(placeOf(shape));
     QPointF way = centre - bounds.center();
     const QRectF page(QPointF(), shapes.isEmpty() ? QSizeF() : pageSizeOf(shapes.first()) * double(EmuPerPoint));
     if (page.contains(centre)) { // nothing that fits hangs over its edge

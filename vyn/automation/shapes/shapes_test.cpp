@@ -1,3 +1,4 @@
+#include "core/base/units.h"
 #include "core/base/working_time_for_tests.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
@@ -10,6 +11,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <cmath>
 
@@ -341,4 +343,12 @@ TEST_F(ShapesTest, WhatIsPastedTogetherCoversNothing)
     offsetInsertedShapes(slide()->getShapeTree(), { getCoreShapeOfApiShape(first.get()), getCoreShapeOfApiShape(second.get()) });
     expectPlace(second.get(), { 310, 110, 100, 50 }, "the one that covered the old one");
     expectPlace(first.get(), { 110, 110, 100, 50 }, "goes with it");
+
+    VynIndividualShape *title = slidePlaceholders(slide()).front();
+    ASSERT_FALSE(title->hasTransform2D()) << "it lies where its layout says";
+    const QPointF place = title->offset();
+    moveTo({ title, getCoreShapeOfApiShape(first.get()) }, { 6e6, 4e6 });
+    const Place moved = placeOf(first.get());
+    EXPECT_NEAR(title->offset().x() - place.x(), (moved.left - 110) * EmuPerPoint, 1000);
+    EXPECT_NEAR(title->offset().y() - place.y(), (moved.top - 110) * EmuPerPoint, 1000);
 }

@@ -27,7 +27,7 @@ class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
         static constexpr struct {
             NamedText name;
             const char *patterns;
-        } kinds[] = { { "All Outline", "*.txt *.rtf *.docx *.docm *.doc" },
+        } kinds[] = { { "All Outline", "*.txt *.rtf *.docx *.docm *.doc *.odt" },
             { "Text Files", "*.txt" }, { "RTF Files", "*.rtf" },
             { "Microsoft Word Document", "*.docx *.doc" },
             { "Microsoft Word Macro-Enabled Document", "*.docm" },

@@ -218,9 +218,7 @@ static QByteArray keptShape(AbstractShape *shape)
 
 static QRectF placeOf(const AbstractShape *shape)
 {
-    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
-    const Transform2D *place = single ? single->transform2DFetcher() : shape->transform2D();
-    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
+    return { shape->offset(), shape->extents() };
 }
 
 /// How much longer the sides of a shape are on the page than where it lies, when it is turned this far: groups count in lengths

@@ -88,7 +88,7 @@ static std::vector<FileType> builtinTypes()
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text content"), FileWay::Text },
         // Behind those that are saved under the same names.
         { FormatOutline, ".rtf", 0xFFF00020, kOutlines, FilterOpen, kNoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Outline Documents"),
-            FileWay::Module, ".txt .docx .docm .doc" },
+            FileWay::Module, ".txt .docx .docm .doc .odt" },
     };
 }
 

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
+#include "core/markup/zip_archive.h"
 #include "core/runtime/encoding.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
@@ -13,6 +14,7 @@
 #include <QFileInfo>
 #include <QHash>
 #include <QRegularExpression>
+#include <QXmlStreamReader>
 
 #include <algorithm>
 #include <memory>
@@ -22,6 +24,7 @@ using Lines = std::vector<OutlineLine>;
 
 namespace {
 
+constexpr qint64 Largest = 64 << 20;
 constexpr int NoHeading = -1, BodyText = 9; ///< the latter in files
 
 int levelOfStyle(const QString &name)
@@ -136,14 +139,69 @@ OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles
     return line;
 }
 
+/// Cells beside each other belong together.
+void joinRow(Lines &lines, size_t first)
+{
+    for (size_t i = first + 1; i < lines.size(); ++i)
+        lines[first].text += QLatin1Char(' ') + lines[i].text;
+    lines.resize(std::min(lines.size(), first + 1));
+}
+
 void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
-        if (reader.name() == "p"_x)
+        const size_t first = lines.size();
+        switch (reader.name()) {
+        case "p"_x:
             lines.push_back(readParagraph(reader, styles));
-        else if (reader.name() == "body"_x || reader.name() == "sdt"_x || reader.name() == "sdtContent"_x)
+            break;
+        case "body"_x:
+        case "sdt"_x:
+        case "sdtContent"_x:
+        case "tbl"_x:
+        case "tc"_x:
             readBody(reader, styles, lines);
+            break;
+        case "tr"_x:
+            readBody(reader, styles, lines);
+            joinRow(lines, first);
+            break;
+        }
     }
+}
+
+Lines readOpenText(const opc::ZipArchive &archive)
+{
+    const auto entry = std::find_if(archive.entries().begin(), archive.entries().end(), [](const opc::ZipEntry &one) { return one.name == QLatin1String("content.xml"); });
+    const QByteArray content = entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
+    Lines lines;
+    std::vector<size_t> rows;
+    for (QXmlStreamReader xml(content); !xml.atEnd();) {
+        const auto token = xml.readNext();
+        const QStringRef name = xml.name();
+        if (token == QXmlStreamReader::EndElement && name == QLatin1String("table-row")) {
+            joinRow(lines, rows.back());
+            rows.pop_back();
+        } else if (token == QXmlStreamReader::Characters && !lines.empty()) {
+            lines.back().text += xml.text();
+        }
+        if (token != QXmlStreamReader::StartElement)
+            continue;
+        const auto value = [&xml](const char *attribute) {
+            return xml.attributes().value(QStringLiteral("urn:oasis:names:tc:opendocument:xmlns:text:1.0"), QLatin1String(attribute)).toString();
+        };
+        if (name == QLatin1String("h"))
+            lines.push_back({ std::max(1, value("outline-level").toInt()) - 1, {} });
+        else if (name == QLatin1String("p"))
+            lines.push_back({ levelOfStyle(value("style-name")), {} });
+        else if (name == QLatin1String("table-row"))
+            rows.push_back(lines.size());
+        else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name))
+            xml.skipCurrentElement();
+        else if (!lines.empty() && (name == QLatin1String("tab") || name == QLatin1String("s") || name == QLatin1String("line-break")))
+            lines.back().text += QLatin1Char(' ');
+    }
+    return lines;
 }
 
 Lines readPackage(const opc::Package &package)
@@ -177,29 +235,46 @@ Lines readWordLines(const QByteArray &bytes)
 
 std::vector<OutlineLine> readOutlineFile(const QString &path)
 {
-    constexpr qint64 Largest = 64 << 20;
     Lines lines;
     if (const auto package = opc::Package::open(path)) {
         lines = readPackage(*package);
+    } else if (const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path))) {
+        lines = readOpenText(*archive);
     } else {
         QFile file(path);
         if (!openToRead(file) || file.size() > Largest)
             return {};
         const QByteArray bytes = file.readAll();
-        const bool isDamaged = QStringList { "docx", "docm", "doc", "rtf" }.contains(QFileInfo(path).suffix().toLower());
+        const bool isDamaged = QStringList { "docx", "docm", "doc", "odt", "rtf" }.contains(QFileInfo(path).suffix().toLower());
         lines = isCompoundFile(bytes) ? readWordLines(bytes) : isRichText(bytes) ? readRichLines(bytes) : isDamaged ? Lines() : readPlainText(bytes);
     }
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
         [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });
     Lines outline;
     int above = -1;
+    std::vector<size_t> texts; // of the slide
+    const auto endSlide = [&] {
+        constexpr size_t MostTexts = 20;
+        for (const size_t text : texts.size() > MostTexts ? texts : std::vector<size_t>())
+            outline[text].level = OutlineLine::Notes;
+        texts.clear();
+    };
     for (OutlineLine &line : lines) {
         line.text = line.text.simplified();
-        if (line.text.isEmpty() || (hasHeadings && line.level == NoHeading))
+        const bool isText = hasHeadings && line.level == NoHeading;
+        if (line.text.isEmpty() || (isText && above < 0))
             continue;
-        constexpr int Deepest = 9;
+        constexpr int Deepest = 9, LongestText = 150;
+        if (isText) {
+            texts.push_back(outline.size());
+            outline.push_back({ line.text.size() > LongestText ? OutlineLine::Notes : qMin(above + 1, Deepest), line.text });
+            continue;
+        }
         above = qBound(0, line.level, qMin(above + 1, Deepest));
+        if (!above)
+            endSlide();
         outline.push_back({ above, line.text });
     }
+    endSlide();
     return outline;
 }

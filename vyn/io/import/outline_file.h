@@ -3,12 +3,13 @@
 
 #include <vector>
 
-/// A title (level 0) or what stands below one.
+/// A title (level 0), what stands below one, or what is for the speaker alone.
 struct OutlineLine {
+    static constexpr int Notes = -1;
     int level = 0;
     QString text;
 };
 
-/// Headings of a document for word processing, or lines that begin with tabs. A document without headings gives titles
-/// alone. Empty when nothing could be read.
+/// Headings of a document for word processing with the text below them, or lines that begin with tabs. What is too long for
+/// a slide becomes notes. A document without headings gives titles alone. Empty when nothing could be read.
 std::vector<OutlineLine> readOutlineFile(const QString &path);

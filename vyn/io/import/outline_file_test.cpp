@@ -3,7 +3,9 @@
 #include "core/base/compound_file.h"
 #include "core/base/memory.h"
 #include "core/markup/package.h"
+#include "core/markup/zip_archive.h"
 
+#include <QBuffer>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -33,7 +35,7 @@ TEST(OutlineFile, LinesAndHeadings)
         { "{\\rtf1\\ansicpg1251{\\fonttbl{\\f0 Arial;}}{\\stylesheet{\\s0 Normal;}{\\s1\\b heading 1;}{\\s2 Heading "
           "2;}}"
           "\\pard\\s1 \\'c0\\{\\b b\\}\\par\\pard plain\\par{\\*\\x no}\\pard\\s2 \\uc2\\u8364??{\\b 5} \\emdash\\par}",
-            "0\xD0\x90{b}|1\xE2\x82\xAC"
+            "0\xD0\x90{b}|1plain|1\xE2\x82\xAC"
             "5 \xE2\x80\x94|" },
         { "{\\rtf1 one\\par two}", "0one|0two|" },
         { "Slide 1:\r\nTitle\r\n\r\na\tb\r\n\r\nSlide 2:\r\n\r\nSlide 3:\r\nEnd", "0Title|1a b|0Slide 2|0End|" },
@@ -84,7 +86,7 @@ TEST(OutlineFile, HeadingsOfOldFiles)
         stream->data = shareBlock(gblFromBytes(bytes));
         root.insert(stream);
     }
-    EXPECT_EQ(read(writeCompoundFile(root)), "0One|1Two|");
+    EXPECT_EQ(read(writeCompoundFile(root)), "0One|1plain|1Two|");
     for (const int size : { 0, 100, 600, 1100 }) { // torn ones end, too
         root.find("WordDocument")->data = shareBlock(gblFromBytes(document.left(size)));
         read(writeCompoundFile(root));
@@ -108,11 +110,39 @@ TEST(OutlineFile, HeadingsOfPackages)
               "w:val='heading 2'/></w:style></w:styles>");
     writer.add("word/document.xml", "text/xml",
         QByteArray("<w:document") + start + "<w:body>" + paragraph("a1", "One") + paragraph("", "more")
-            + paragraph("a2", "Two") + "</w:body></w:document>");
+            + paragraph("a2", "Two") + paragraph("", QByteArray(200, 'x')) + "<w:tbl><w:tr><w:tc>" + paragraph("", "Flour") + "</w:tc><w:tc>"
+            + paragraph("", "250 g") + "</w:tc></w:tr></w:tbl></w:body></w:document>");
     ASSERT_TRUE(writer.finish());
     file.close();
     const auto lines = readOutlineFile(folder.filePath("a.docx"));
-    ASSERT_EQ(lines.size(), 2u);
-    EXPECT_EQ(lines[0].text, "One !");
-    EXPECT_EQ(lines[1].level, 1);
+    const struct {
+        int level;
+        const char *text;
+    } wanted[] = { { 0, "One !" }, { 1, "more !" }, { 1, "Two !" }, { OutlineLine::Notes, "xxx" }, { 2, "Flour ! 250 g !" } };
+    ASSERT_EQ(lines.size(), std::size(wanted));
+    for (size_t i = 0; i < lines.size(); ++i) {
+        EXPECT_EQ(lines[i].level, wanted[i].level) << i;
+        EXPECT_TRUE(lines[i].text.startsWith(wanted[i].text)) << i;
+    }
+}
+
+TEST(OutlineFile, HeadingsOfOpenDocuments)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("a.odt");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    opc::KZipWriter writer(&file);
+    QBuffer content;
+    content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:table='t'><text:p>before</text:p>"
+        "<text:h text:outline-level='1'>Br<text:span>ea</text:span>d</text:h><text:p>Mix<text:note><text:p>1</text:p></text:note> well</text:p>"
+        "<table:table-row><text:p>Flour</text:p><text:p>250<text:s/>g</text:p></table:table-row></o:x>");
+    ASSERT_TRUE(content.open(QIODevice::ReadOnly));
+    writer.store("content.xml", &content);
+    ASSERT_TRUE(writer.finish());
+    file.close();
+    QString result;
+    for (const OutlineLine &line : readOutlineFile(path))
+        result += QString::number(line.level) + line.text + '|';
+    EXPECT_EQ(result, "0Bread|1Mix well|1Flour 250 g|");
 }

@@ -20,6 +20,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -44,8 +45,20 @@ ISlideBase *contentLayout(IPresentation *presentation, int position)
     return found || entry == masters.end() ? found : entry->getLayout(entry->getLayoutCount() > 1 ? 1 : 0);
 }
 
+void addLine(KTextStreamBase *text, const QString &line)
+{
+    if (text->GetLength() > 1)
+        text->InsertParagraph(text->GetLength() - 1);
+    insertPlainText(text, text->GetLength() - 1, line);
+}
+
 void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &body)
 {
+    for (const OutlineLine &line : body) {
+        auto *notes = line.level == OutlineLine::Notes ? dynamic_cast<KTextStreamBase *>(notesText(slide, true)) : nullptr;
+        if (notes)
+            addLine(notes, line.text);
+    }
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
@@ -57,13 +70,12 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
         if (isTitle || !text)
             continue;
         for (const OutlineLine &line : body) {
-            if (text->GetLength() > 1)
-                text->InsertParagraph(text->GetLength() - 1);
-            const int start = text->GetLength() - 1;
-            insertPlainText(text, start, line.text);
+            if (line.level == OutlineLine::Notes)
+                continue;
+            addLine(text, line.text);
             zav::KPropertyBagRef level(getDefaultParaPropTable());
             level.set(Pap::Level, line.level - 1);
-            text->SetParaProp({ start, 0 }, level.get(), TxMerge, 0, 0);
+            text->SetParaProp({ text->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
         }
         return;
     }
@@ -73,7 +85,7 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
 
 bool isOutlineFile(const QString &path)
 {
-    return QDir::match(QStringLiteral("*.txt;*.rtf;*.docx;*.docm;*.doc"), QFileInfo(path).fileName().toLower());
+    return QDir::match(QStringLiteral("*.txt;*.rtf;*.docx;*.docm;*.doc;*.odt"), QFileInfo(path).fileName().toLower());
 }
 
 static HRESULT insertLines(const std::vector<OutlineLine> &lines, IPresentation *presentation, int position, int first, int last, int *count)

@@ -4,7 +4,6 @@
 #include "core/drawing/group_shape.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
-#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -24,22 +23,12 @@ static QSizeF pageSize(IPresentation *presentation)
     return { static_cast<double>(width), static_cast<double>(height) };
 }
 
-/// The shape's own place, or that of what it follows. EMU.
-static QRectF ownRect(const AbstractShape *shape)
-{
-    if (const VynIndividualShape *placeholder = asPlaceholder(shape)) {
-        const drawing::Transform2D *transform = placeholder->transform2DFetcher();
-        return transform ? transform->rect() : QRectF();
-    }
-    return { shape->offset(), shape->extents() };
-}
-
 /// The shape's rectangle in the space that begins at the corner of its group, as large as it shows there; and the way
 /// from the shape's own corner to the slide.
 static QRectF placeOf(const AbstractShape *shape, QTransform *toSlide)
 {
     QTransform outer;
-    QRectF rect = ownRect(shape);
+    QRectF rect(shape->offset(), shape->extents());
     if (const GroupShape *group = shape->parentGroup()) {
         const QRectF around = placeOf(group, &outer);
         const QSizeF space = group->childExtents();

@@ -458,12 +458,12 @@ template <const char *Side> F errorValues(const char *label)
                 if (!good)
                     return;
             }
-            if (numbers.empty() && (range.isEmpty() || !book))
+            if (!range.isEmpty() && book)
+                return setErrorCells(bars, root, *book, Side, range);
+            if (numbers.empty())
                 return;
             setErrorKind(bars, CustomError);
-            setNumbers(*bars.make(Side), numbers, range.isEmpty() ? QString() : withSheet(range, root, book.get()).toFormula());
-            if (!range.isEmpty())
-                refreshValues(root, *book);
+            setNumbers(*bars.make(Side), numbers);
         });
 }
 constexpr char kPlus[] = "c:plus", kMinus[] = "c:minus";
@@ -507,6 +507,13 @@ std::vector<F> legendFields()
     };
 }
 
+}
+
+void setErrorCells(Node &bars, Node &root, const Workbook &book, const char *side, const Range &cells)
+{
+    setErrorKind(bars, CustomError);
+    setNumbers(*bars.make(side), {}, withSheet(cells, root, &book).toFormula());
+    refreshValues(root, book);
 }
 
 void KxVynFormatProperty_Chart::addChartGroups(KxFormattingTp *pane)

@@ -62,9 +62,7 @@ QVector<VynIndividualShape *> placeholdersFor(ISlideBase *page, const BoxKind &k
 
 QRectF rectOf(const AbstractShape *shape)
 {
-    const VynIndividualShape *placeholder = asPlaceholder(shape);
-    const Transform2D *place = placeholder ? placeholder->transform2DFetcher() : shape->transform2D();
-    return place && place->isValid() ? place->rect() : QRectF();
+    return { shape->offset(), shape->extents() };
 }
 
 /// The layout's placeholder that the slide has no counterpart of yet, neither as placeholder nor as box.

@@ -17,6 +17,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/ui/dialogs/save_key.h"
+#include "vyn/ui/formatting/chart_groups.h"
 #include "vyn/ui/registration.h"
 
 #include <QAbstractTableModel>
@@ -184,6 +185,14 @@ public:
     void showOnly(const Range &range, bool inColumns)
     {
         edit({}, [&](Node &root, const Workbook &book) { setSource(root, book, range, inColumns); });
+    }
+    /// For the error bars that are selected in the chart.
+    void useForErrors(const char *side, const Range &cells)
+    {
+        edit({}, [&](Node &root, const Workbook &book) {
+            if (Node *bars = elementOf(root, m_chart->selectedElement(), true))
+                setErrorCells(*bars, root, book, side, cells);
+        });
     }
     /// Rows or columns are put in or taken out before a place; all behind it moves.
     void shift(int at, int count, bool rows)
@@ -496,6 +505,10 @@ public:
         })->setToolTip(words("The chart shows the selected cells"));
         m_rows = add("Series in Rows", [this] { m_model->showOnly(m_model->range(), !m_model->inColumns()); });
         m_rows->setCheckable(true);
+        m_errors = { add("Use as Plus Values", [this] { m_model->useForErrors("c:plus", m_view->selected()); }),
+            add("Use as Minus Values", [this] { m_model->useForErrors("c:minus", m_view->selected()); }) };
+        for (QAction *action : m_errors)
+            action->setToolTip(words("The selected cells tell how far the error bars reach"));
         bar->addSeparator();
         add("Insert Row", [this] { shift(1, true); });
         add("Insert Column", [this] { shift(1, false); });
@@ -512,6 +525,7 @@ public:
         });
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
+        offerErrors();
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
         auto *timer = new QTimer(this);
@@ -530,6 +544,7 @@ private:
         if (!m_model->refresh())
             return void(close());
         m_model->markSeries(m_model->chart()->selectedElement().series);
+        offerErrors();
         const bool isWanted = charts::documentOf(m_model->chart()) == KxApplication::coreApplication()->activeDocument();
         if (isWanted == isVisible())
             return;
@@ -537,6 +552,11 @@ private:
         setVisible(isWanted);
         if (active && active != this)
             active->activateWindow(); // some desktops give the keys to whatever comes up
+    }
+    void offerErrors()
+    {
+        for (QAction *action : m_errors)
+            action->setVisible(m_model->chart()->selectedElement().part == Part::ErrorBars);
     }
     /// Names of series and categories are read in whole, unless they are very long.
     void widenColumns()
@@ -559,6 +579,7 @@ private:
     SheetView *m_view;
     SheetModel *m_model;
     QAction *m_rows;
+    QList<QAction *> m_errors;
 };
 
 }

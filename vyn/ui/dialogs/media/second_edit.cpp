@@ -1,7 +1,8 @@
 #include "vyn/ui/dialogs/media/second_edit.h"
 
+#include "core/app/widgets/show_anew.h"
+
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QRegularExpressionValidator>
 
 constexpr qint64 Second = 1000, Minute = 60 * Second, Hour = 60 * Minute;
@@ -52,8 +53,7 @@ void KMSecondEdit::setValue(int value)
     if (value < m_least || value > m_most)
         return;
     m_value = value;
-    if (!lineEdit()->isModified() || !isFocused())
-        lineEdit()->setText(textOf(value));
+    showAnew(lineEdit(), [&] { lineEdit()->setText(textOf(value)); });
 }
 
 void KMSecondEdit::take(qint64 value)
