@@ -638,8 +638,9 @@ QString PackageWriter::share(const QString &part, const QString &contentType, co
     bool *isNew)
 {
     QString &name = m_data->shared[bytes];
-    // The same film may have come from its file twice.
-    if (name.isEmpty() && (contentType.startsWith(QLatin1String("video/")) || contentType.startsWith(QLatin1String("audio/")))) {
+    // The same film or photo may have come from its file twice.
+    const QStringRef kind = contentType.leftRef(contentType.indexOf(QLatin1Char('/')));
+    if (name.isEmpty() && (kind == QLatin1String("video") || kind == QLatin1String("audio") || kind == QLatin1String("image"))) {
         const zbase::ByteSourcePtr &same = m_data->media.emplace(std::make_pair(bytes->checksum(), bytes->size()), bytes).first->second;
         if (same != bytes && same->read() == bytes->read())
             name = m_data->shared[same];

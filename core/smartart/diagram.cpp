@@ -205,13 +205,43 @@ void Diagram::load()
     layout = Element::parse(parts.layout);
     colors = Element::parse(parts.colors);
     style = Element::parse(parts.style);
-    for (const opc::Relationship &way : package->relationships(data))
-        m_ways.push_back({ way, package });
+    m_package = package;
+    m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");
     m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
     takeOverShapes();
+}
+
+/// What the writers add lies in one package with all that is there already: a name means one picture only.
+void Diagram::addParts(const std::function<void(const Surroundings &)> &write)
+{
+    opc::Relationships ways;
+    const auto package = packageOf([&](opc::PackageWriter &writer) {
+        ways = copiedWays(writer, {});
+        write({ &writer, &ways, m_hosts.writer.get() });
+        writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
+    });
+    if (package) {
+        m_package = package;
+        m_ways = ways;
+    }
+}
+
+/// Without the pictures that this markup doesn't name: those that people replaced. Null takes all.
+opc::Relationships Diagram::copiedWays(opc::PackageWriter &writer, const QByteArray &markup) const
+{
+    opc::Relationships ways;
+    for (opc::Relationship way : m_ways) {
+        if (!markup.isNull() && !markup.contains('"' + way.id.toUtf8() + '"'))
+            continue;
+        if (!way.external && !opc::Relationships::isType(way, "slide"))
+            way.target = writer.copy(*m_package, way.target);
+        if (!way.target.isEmpty())
+            ways.append(way);
+    }
+    return ways;
 }
 
 /// Files may leave the drawing to their readers. Null when its shapes can't be told again.
@@ -248,23 +278,12 @@ void Diagram::takeOverShapes()
     m_isChanged = !changed.empty();
     if (m_isChanged) {
         m_laidOut = model;
-        opc::Relationships ways;
-        for (const Way &way : m_ways)
-            ways.append(way.relationship);
-        const size_t known = m_ways.size();
-        const auto pictures = packageOf([&](opc::PackageWriter &writer) {
+        addParts([&](const Surroundings &around) {
             for (const auto &[shape, drawn] : changed) {
-                const Surroundings around { &writer, &ways, m_hosts.writer.get() };
                 takeOverText(shape, *drawn, around);
                 takeOverShape(shape, *drawn, around);
             }
-            writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
         });
-        size_t index = 0;
-        for (const opc::Relationship &way : ways) {
-            if (index++ >= known && pictures)
-                m_ways.push_back({ way, pictures });
-        }
     }
     forgetDeleted(*tree);
 }
@@ -552,7 +571,7 @@ void Diagram::nameDefinitions()
 }
 
 /// A file with nothing but the diagram.
-QByteArray Diagram::packageWith(const Element &drawing, opc::Relationships drawingWays)
+QByteArray Diagram::packageWith(const Element &drawing)
 {
     nameDefinitions();
     QBuffer buffer;
@@ -570,20 +589,10 @@ QByteArray Diagram::packageWith(const Element &drawing, opc::Relationships drawi
     }
     writer.add(kDrawing, QStringLiteral("application/vnd.ms-office.drawingml.diagramDrawing+xml"), drawing.document());
     ways.append({ QLatin1String(DrawingId), QStringLiteral("http://schemas.microsoft.com/office/2007/relationships/diagramDrawing"), kDrawing, false });
-    opc::Relationships dataWays;
-    for (const Way &way : m_ways) {
-        opc::Relationship own = way.relationship;
-        if (!own.external && !opc::Relationships::isType(own, "slide"))
-            own.target = writer.copy(*way.package, own.target);
-        if (own.target.isEmpty())
-            continue;
-        dataWays.append(own);
-        // The drawing names the same pictures by the same ids.
-        if (!drawingWays.find(own.id))
-            drawingWays.append(own);
-    }
-    writer.setRelationships(kData, dataWays);
-    writer.setRelationships(kDrawing, drawingWays);
+    // Both name the same pictures by the same ids.
+    const opc::Relationships parts = copiedWays(writer, contents[0] + drawing.fragment());
+    writer.setRelationships(kData, parts);
+    writer.setRelationships(kDrawing, parts);
     const auto number = [](double value) { return QString::number(qRound64(value)); };
     const QSizeF size = m_group->extents();
     const Element frame("p:graphicFrame", {},
@@ -729,10 +738,7 @@ bool Diagram::redraw()
     if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
         || before.isDrawnByUs())
         return false;
-    opc::Relationships ways;
-    for (const Way &way : m_ways)
-        ways.append(way.relationship);
-    Element drawing = drawingOfShapes(ways);
+    Element drawing = drawingOfShapes();
     if (drawing.isNull())
         return false;
     DataModel now = model;
@@ -752,7 +758,7 @@ bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes,
     model.shapeConnections = std::move(connections);
     if (m_group->hasDiagram())
         m_group->forgetDiagram();
-    const bool isShown = show(m_group, packageWith(drawing, {}), m_hosts.reader.get());
+    const bool isShown = show(m_group, packageWith(drawing), m_hosts.reader.get());
     if (isShown)
         names.giveBack(*this, m_group);
     if (isShown && s_listener)
@@ -1107,13 +1113,12 @@ static void fitToFrame(Element &shape, const GroupShape *group)
 }
 
 /// The shapes in the form that diagrams have them. Null when there are others among them.
-Element Diagram::drawingOfShapes(opc::Relationships &ways)
+Element Diagram::drawingOfShapes()
 {
     Element tree("dsp:spTree", {},
         { Element("dsp:nvGrpSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvGrpSpPr") }),
             Element("dsp:grpSpPr") });
-    const auto pictures = packageOf([&](opc::PackageWriter &writer) {
-        const Surroundings around { &writer, &ways, m_hosts.writer.get() };
+    addParts([&](const Surroundings &around) {
         for (int i = 0; i < m_group->childCount(); ++i) {
             AbstractShape *shape = m_group->childAt(i);
             const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
@@ -1134,27 +1139,16 @@ Element Diagram::drawingOfShapes(opc::Relationships &ways)
             }
             tree.children.push_back(std::move(own));
         }
-        writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
     });
-    opc::Relationships known;
-    for (const Way &way : m_ways)
-        known.append(way.relationship);
-    for (const opc::Relationship &way : ways) {
-        if (!known.find(way.id) && pictures)
-            m_ways.push_back({ way, pictures });
-    }
     return tree.isNull() ? tree : Element("dsp:drawing", {}, { std::move(tree) });
 }
 
 bool Diagram::keepInto(zav::RawParts &raw)
 {
-    opc::Relationships ways;
-    for (const Way &way : m_ways)
-        ways.append(way.relationship);
-    const Element drawing = drawingOfShapes(ways);
+    const Element drawing = drawingOfShapes();
     if (drawing.isNull())
         return false;
-    const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(packageWith(drawing, {}));
+    const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(packageWith(drawing));
     xml::Reader reader(package ? package->read(kPage) : QByteArray());
     if (!reader.readRoot())
         return false;

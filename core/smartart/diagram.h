@@ -85,11 +85,6 @@ public:
     bool keepInto(zav::RawParts &raw);
 
 private:
-    struct Way {
-        opc::Relationship relationship;
-        std::shared_ptr<opc::Package> package;
-    };
-
     void load();
     Element drawnWhenOpened(const dml::DiagramParts &parts) const;
     void restoreFrame();
@@ -99,8 +94,10 @@ private:
     void keepWords(const QString &shapeId, Element text);
     void forgetDeleted(const Element &drawing);
     void nameDefinitions();
-    QByteArray packageWith(const Element &drawing, opc::Relationships drawingWays);
-    Element drawingOfShapes(opc::Relationships &ways);
+    void addParts(const std::function<void(const Surroundings &)> &write);
+    opc::Relationships copiedWays(opc::PackageWriter &writer, const QByteArray &markup) const;
+    QByteArray packageWith(const Element &drawing);
+    Element drawingOfShapes();
     QSizeF laidOutSize() const;
     bool isDrawnByUs() const;
     Looks looks() const;
@@ -118,7 +115,8 @@ private:
     Element m_drawing; ///< the shapes as they were when they were laid out
     bool m_isChanged = false; ///< some aren't like that any more
     DataModel m_laidOut; ///< what they were made from, if so
-    std::vector<Way> m_ways; ///< pictures that points are filled with
+    opc::Relationships m_ways; ///< to pictures that points are filled with, and to where they lead
+    std::shared_ptr<opc::Package> m_package; ///< holds these pictures
 };
 
 /// A shape of a diagram, as animations know it.

@@ -58,6 +58,12 @@ F lineField(const char *label, F::Kind kind, QVariant (*get)(const Outline &), v
         min, max, choices };
 }
 
+/// Borders of cells have no ends, and their texts wrap and grow by themselves. Texts of the outline lie in no shape.
+bool isOutsideOfTables(Item &item)
+{
+    return !item.host() || !item.host()->hasTable();
+}
+
 std::vector<F> lineFields()
 {
     const auto tr = [](const char *text) { return KFormatFieldsContent::tr(text); };
@@ -112,10 +118,9 @@ std::vector<F> lineFields()
         lineField(QT_TR_NOOP("End arrow width"), F::Choice, [](const Outline &line) { return QVariant(int(line.tailEndWidth())); },
             [](Outline &line, const Outline &, const QVariant &value) { line.setTailEndWidth(LineEndWidth(value.toInt())); }, 0, 0, widths),
     };
-    // Borders of cells have no ends.
     constexpr size_t ArrowFields = 6;
     for (size_t i = fields.size() - ArrowFields; i < fields.size(); ++i)
-        fields[i].applies = [](Item &item) { return !item.host() || !item.host()->hasTable(); };
+        fields[i].applies = isOutsideOfTables;
     return fields;
 }
 
@@ -462,7 +467,7 @@ F placeField(const char *label, F::Kind kind, HRESULT (*get)(AbstractShape *, QV
 
 bool isPicture(Item &item)
 {
-    return item.shape()->pictureProp().blip().blipAtom() != nullptr;
+    return item.shape() && item.shape()->pictureProp().blip().blipAtom() != nullptr;
 }
 
 /// Per cent of the picture's own size; shapes have none of their own.
@@ -544,10 +549,9 @@ void makeRoom(AbstractTextFrameProperty &box)
         frame->SetTextBoxPad({ -1, -1, -1, -1 });
 }
 
-/// Cells wrap and grow by themselves.
 F notForCells(F field)
 {
-    field.applies = [](Item &item) { return !item.host()->hasTable(); };
+    field.applies = isOutsideOfTables;
     return field;
 }
 

@@ -189,6 +189,16 @@ TEST_F(FormatPaneTest, everyFieldReadsBackWhatItWrote)
     for (const GUID &group : groups) {
         std::unique_ptr<KxFormatGroupContent> content(createFormatFields(&pane, group));
         ASSERT_NE(nullptr, content);
+        // Texts of the outline lie in no shape.
+        struct Loose final : FormatItem {
+            HRESULT showFill(bool) override { return S_OK; }
+            HRESULT showLine(bool) override { return S_OK; }
+            AbstractShape *host() override { return nullptr; }
+        } loose;
+        for (const KFormatField &field : static_cast<KFormatFieldsContent *>(content.get())->fields()) {
+            if (field.applies)
+                field.applies(loose);
+        }
         for (const KFormatField &field : static_cast<KFormatFieldsContent *>(content.get())->fields())
             formatTargetOfFrames(one.get())->change(field.reach, [&](FormatItem &item) { return check(field, item), S_OK; });
     }

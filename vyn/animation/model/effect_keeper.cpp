@@ -212,7 +212,7 @@ public:
             for (size_t i = 0; i < fresh.size(); ++i)
                 neighbours[i] < 0 ? adoptTextEffects(sequence, shape, fresh[i]) : copyNeighbourEffects(timing, sequence, shape, fresh[i], neighbours[i]);
             for (const int paragraph : shifted)
-                startWithLevel(timing, sequence, shape, paragraph, after[size_t(paragraph)].level);
+                startWithLevel(timing, sequence, shape, paragraph, after);
         }
         if (const drawing::AbstractShape *own = slide->getShapeTree()->find(shape))
             completeEffects(&timing, own);
@@ -238,10 +238,20 @@ private:
         });
     }
 
-    /// The first effect of a text begins as people told it, the others as their level says.
-    static void startWithLevel(const KEzuOperation &timing, KEzuSequence &sequence, unsigned shape, int paragraph, int level)
+    /// The first effect of a text begins as people told it, the others as those of their level do.
+    static void startWithLevel(const KEzuOperation &timing, KEzuSequence &sequence, unsigned shape, int paragraph, const AnimatedParagraphs &text)
     {
+        const int level = text[size_t(paragraph)].level;
+        std::map<int, KEzuEffect::Start> usual; ///< by group
         std::set<int> begun;
+        for (const KEzuEffect &effect : std::as_const(sequence.effects)) {
+            const EffectTarget target = effect.target();
+            const bool isFirst = target.shape == shape && effect.group() >= 0 && begun.insert(effect.group()).second;
+            const int own = target.shape == shape ? target.firstParagraph : -1;
+            if (!isFirst && own >= 0 && own != paragraph && own < int(text.size()) && text[size_t(own)].level == level)
+                usual.emplace(effect.group(), effect.start());
+        }
+        begun.clear();
         for (KEzuEffect &effect : sequence.effects) {
             const EffectTarget target = std::as_const(effect).target();
             const int group = std::as_const(effect).group();
@@ -250,7 +260,7 @@ private:
             const bool isFirst = begun.insert(group).second;
             const TextBuild build = textBuild(timing, effect);
             if (!isFirst && target.firstParagraph == paragraph && build != TextBuild::AsOneObject)
-                effect.setStart(startOfLevel(build, level));
+                effect.setStart(usual.count(group) ? usual[group] : startOfLevel(build, level));
         }
     }
 

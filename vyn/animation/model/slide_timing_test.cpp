@@ -285,6 +285,19 @@ TEST_F(EffectKeeperTest, newParagraphsMoveAsTheirNeighbours)
             found += QString::number(effect.start());
         return found;
     };
+    // A list that goes on by itself does so with another line, too.
+    const auto startAll = [&](KEzuEffect::Start start) {
+        step([&] {
+            KEzuOperation timing(slide());
+            for (KEzuEffect &effect : timing.sequences[0].effects)
+                effect.setStart(start);
+            timing.store();
+        });
+    };
+    startAll(KEzuEffect::AfterPrevious);
+    step([&] { text->InsertText(13, 0, u"\rfour", 5, nullptr, 0); });
+    EXPECT_EQ(paragraphs() + starts(), QStringLiteral("01233333"));
+    presentation->undo().Undo(0, 2);
     // All at once: only the first waits for the click, also when another one comes before it.
     step([&] {
         KEzuOperation timing(slide());

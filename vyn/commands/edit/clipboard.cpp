@@ -504,10 +504,19 @@ class KCommand_Clear final : public CommandHandler {
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection() || animations::areChosenAlone()); }
 };
 
+/// Boxes of a diagram are copied as plain shapes. Taken out they would pull the points below them up, and never find back.
+bool canCut()
+{
+    const QList<AbstractShape *> shapes = selection::editedText() || worksOnPages() ? QList<AbstractShape *>() : selection::shapes();
+    return std::none_of(shapes.begin(), shapes.end(), selection::isDiagramElement);
+}
+
 class KCommand_Copy final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
+        if (call.id == CmdCut && !canCut())
+            return S_FALSE;
         const ClipboardNotice notice(activeDocument(), call.id == CmdCut ? zavDocCopyNotify::Cut : zavDocCopyNotify::Copy);
         if (!notice.isAllowed())
             return E_ACCESSDENIED;
@@ -516,7 +525,7 @@ class KCommand_Copy final : public CommandHandler {
             return copying;
         return call.change(removeSelected);
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection()); }
+    void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(hasSelection() && (call.id != CmdCut || canCut())); }
 };
 
 constexpr int PlainPaste = 7, FormattedPaste = 8;

@@ -50,7 +50,6 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
              "\"superscript\"/></w:rPr><w:t xml:space=\"preserve\">-6</w:t>", "\"subscript\"/></w:rPr><w:t xml:space=\"preserve\">2</w:t>" })
         EXPECT_TRUE(text.contains(expected)) << expected;
     EXPECT_FALSE(text.contains("secret"));
-    EXPECT_FALSE(slidesAsText(p.document.get()).contains("secret"));
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }

@@ -30,6 +30,6 @@ std::vector<LevelText> levelTextsOf(KTextStreamBase *text, const TxBeanGCPRange 
 
 /// "Slide %1:"
 QString slideHeading();
-/// What the slides say that aren't hidden, each under its number: texts and tables in their order, without dates, numbers and pictures.
+/// What the slides say, each under its number: texts and tables in their order, without dates, numbers and pictures.
 /// Raised and lowered digits are signs of their own, or "10⁶" would be another number.
 QString slidesAsText(IPresentation *presentation);

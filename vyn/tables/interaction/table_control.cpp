@@ -211,15 +211,12 @@ void VynObjTableControl::finish()
     m_drag = NoDrag;
 }
 
-/// The frame is taken to move the table, as all lines are while it isn't selected.
+/// The frame is taken to move the table.
 bool VynObjTableControl::isBorderToMove(int code)
 {
     const ObjTableHitTestParam place = tableVisual()->lastHit();
     const int border = code == HitTableHoriBorder ? place.row : place.column;
-    drawing::AbstractShape *frame = table()->frame();
-    AbstractSelection *shapes = frame->getLayer()->getSelectionNoCreate(getContext()->getSelDescriptor());
-    return (tableSelection()->isActive() || (shapes && shapes->isSelected(frame))) && border > 0
-        && border < (code == HitTableHoriBorder ? table()->getRowCount() : table()->getColCount());
+    return border > 0 && border < (code == HitTableHoriBorder ? table()->getRowCount() : table()->getColCount());
 }
 
 HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)

@@ -273,3 +273,24 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
     copy.Close();
     check(Application.Presentations.Open(arguments[0] + "/moved.pptx"), "after a slide has moved");
 }
+{
+    // Everybody keeps the own photo, also when some come later
+    const folder = arguments[0] + "/", file = folder + "photos.pptx", draw = (deck, name) => (deck.Slides(1).Export(folder + name + ".png", "png", 320, 180), readFile(folder + name + ".png"));
+    let deck = Application.Presentations.Add();
+    const slide = deck.Slides.Add(1, 12);
+    slide.FollowMasterBackground = false;
+    for (const color of [1, 2, 3]) {
+        slide.Background.Fill.ForeColor.RGB = 0xFF << 8 * (color - 1);
+        slide.Export(folder + color + ".png", "png", 32, 18);
+    }
+    slide.FollowMasterBackground = true;
+    slide.Shapes.AddSmartArt(Application.SmartArtLayouts.Item(1), 50, 50, 600, 300);
+    for (const photos of [[1, 2], [3, 0, 1]]) {
+        photos.forEach((photo, i) => photo && deck.Slides(1).Shapes(1).GroupItems(i + 1).Fill.UserPicture(folder + photo + ".png"));
+        const before = draw(deck, "before");
+        deck.SaveAs(file);
+        deck.Close();
+        deck = Application.Presentations.Open(file);
+        same(draw(deck, "after") === before, true, "photos in boxes");
+    }
+}

@@ -1048,18 +1048,18 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
         shape->get_Height(&height);
         return QRectF(left, top, width, height);
     };
-    // The first time it takes the table along, later the row gets higher.
-    drag({ 200, 150 }, { 220, 170 });
+    // Also while the table isn't selected: who wants to mark cells begins anywhere.
     const double top = place().top();
-    EXPECT_NEAR(top, 120, 5);
-    EXPECT_NEAR(place().height(), 100, 1);
+    drag({ 200, 150 }, { 220, 170 });
+    EXPECT_EQ(place().top(), top);
+    EXPECT_NEAR(place().height(), 120, 1);
     clickSlide({ 150, 200 });
-    drag({ 220, 170 }, { 220, 200 });
+    drag({ 220, 170 }, { 220, 180 });
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 130, 1);
     // Its frame moves it at any time.
     drag({ place().left() + 150, top }, { place().left() + 190, top });
-    EXPECT_NEAR(place().left(), 160, 5);
+    EXPECT_NEAR(place().left(), 140, 5);
     EXPECT_NEAR(place().height(), 130, 1);
 }
 
