@@ -2,7 +2,9 @@
 
 #include "core/base/stream.h"
 #include "core/store/trans_guard.h"
+#include "core/drawing/theme.h"
 #include "core/text/font_info.h"
+#include "core/text/text_services.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 using zbase::tv_stdptr;
@@ -99,6 +101,23 @@ TEST_F(TextRangeInfo, lettersHaveAFaceForEachScriptAndLanguage)
         EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &ofLanguage));
         EXPECT_EQ(toQString(row.face).toStdString(), ofScript.toStdString());
         EXPECT_EQ(toQString(row.face).toStdString(), ofLanguage.toStdString());
+    }
+}
+
+TEST_F(TextRangeInfo, thaiTextShowsTheFontThatTheThemeHasForIt)
+{
+    const auto words = text("one two");
+    const TextTarget all = info(words)->GetTexts();
+    const drawing::ThemeFontScheme *fonts = _GetFontScheme(all.stream());
+    ASSERT_TRUE(fonts);
+    const QString ofTheme = fonts->minorFont().typefaceFor(QStringLiteral("Thai"));
+    ASSERT_FALSE(ofTheme.isEmpty());
+    edit([&] { return IKFontInfo(all).SetLanguageID(1054); });
+    QString shown;
+    for (const QString &face : { QStringLiteral("+mn-cs"), QStringLiteral("Liberation Mono") }) {
+        edit([&] { return all.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(wstr(face), IKTextFont::Complex); }); });
+        EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &shown));
+        EXPECT_EQ((face.startsWith(QLatin1Char('+')) ? ofTheme : face).toStdString(), shown.toStdString());
     }
 }
 
