@@ -3,6 +3,7 @@
 #include "core/base/stream.h"
 #include "core/store/trans_guard.h"
 #include "core/drawing/theme.h"
+#include "core/drawing/theme_agent.h"
 #include "core/text/font_info.h"
 #include "core/text/text_services.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -108,10 +109,14 @@ TEST_F(TextRangeInfo, thaiTextShowsTheFontThatTheThemeHasForIt)
 {
     const auto words = text("one two");
     const TextTarget all = info(words)->GetTexts();
-    const drawing::ThemeFontScheme *fonts = _GetFontScheme(all.stream());
-    ASSERT_TRUE(fonts);
-    const QString ofTheme = fonts->minorFont().typefaceFor(QStringLiteral("Thai"));
-    ASSERT_FALSE(ofTheme.isEmpty());
+    const QString ofTheme = QStringLiteral("Cordia New");
+    const drawing::ThemeFontScheme *before = _GetFontScheme(all.stream());
+    ASSERT_TRUE(before);
+    auto fonts = std::make_unique<drawing::ThemeFontScheme>(*before);
+    drawing::FontCollection body = fonts->minorFont();
+    body.addSupplementalFont(QStringLiteral("Thai"), ofTheme);
+    fonts->setMinorFont(body);
+    edit([&] { return all.frame()->getTheme()->setFontScheme(fonts.release()), S_OK; });
     edit([&] { return IKFontInfo(all).SetLanguageID(1054); });
     QString shown;
     for (const QString &face : { QStringLiteral("+mn-cs"), QStringLiteral("Liberation Mono") }) {

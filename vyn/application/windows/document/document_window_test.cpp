@@ -349,10 +349,11 @@ TEST_F(DocumentWindowTest, tellsAddOnsWhatIsItsOwn)
 
 TEST_F(DocumentWindowTest, printPreviewBringsBackWhatWasSelected)
 {
-    window->selection()->showSlides(3);
+    const auto show = [this](int slide) { window->selection()->SelectSlide(presentation->coreDocument()->slides()->item(slide - 1), 0); };
+    show(3);
     EXPECT_FALSE(window->RestorePreviewSelection());
     ASSERT_EQ(S_OK, window->showViewType(ViewType::PrintPreview));
-    window->selection()->showSlides(1);
+    show(1);
     EXPECT_TRUE(window->RestorePreviewSelection());
     window->RememberCurrentSlide();
     EXPECT_EQ(3, window->GetRememberedSlideIndex());
