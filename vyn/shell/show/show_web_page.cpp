@@ -35,10 +35,13 @@ void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
     const int asked = ++m_asked;
     if (!mayOpenOutside(windowOfSpeaker(m_view), page.address) || !alive || asked != m_asked)
         return;
+    KxWebViewContainer *browser = KxWebViewContainer::create(m_view);
+    if (!browser)
+        return;
+    connect(browser, &KxWebViewContainer::keyPressed, this, &KxVynWebPageWebView::onKey, Qt::QueuedConnection);
     const double ratio = m_view->devicePixelRatioF();
-    m_page = LiveWebPage::open(m_view, QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect(), page.address, page.shape.get());
-    if (m_page)
-        connect(m_page->browser(), &KxWebViewContainer::keyPressed, this, &KxVynWebPageWebView::onKey, Qt::QueuedConnection);
+    const QRect place = QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect();
+    m_page = std::make_unique<LiveWebPage>(browser, place, page.address, page.shape.get());
 }
 
 void KxVynWebPageWebView::close()

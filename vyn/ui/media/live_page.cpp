@@ -16,10 +16,18 @@
 
 using drawing::AbstractShape;
 
-LiveWebPage::LiveWebPage(KxWebViewContainer *browser, AbstractShape *shape)
+LiveWebPage::LiveWebPage(KxWebViewContainer *browser, const QRect &place, const QUrl &address, AbstractShape *shape)
     : m_browser(browser)
     , m_page(std::make_unique<KVynWebExtension>(shape))
 {
+    QWidget *widget = browser->getWebView();
+    widget->setGeometry(place);
+    // Nothing for where its links lead.
+    browser->setMethods(NetworkPermit::forOrigins({ address.toString() }), m_page->methods());
+    browser->loadURL(address);
+    widget->show();
+    widget->raise();
+    widget->setFocus();
 }
 
 LiveWebPage::~LiveWebPage()
@@ -28,23 +36,6 @@ LiveWebPage::~LiveWebPage()
         return;
     m_page->setSnapshotImage(m_browser->getWebView()->grab().toImage());
     delete m_browser;
-}
-
-std::unique_ptr<LiveWebPage> LiveWebPage::open(QWidget *view, const QRect &place, const QUrl &address, AbstractShape *shape)
-{
-    KxWebViewContainer *browser = KxWebViewContainer::create(view);
-    if (!browser)
-        return nullptr;
-    std::unique_ptr<LiveWebPage> page(new LiveWebPage(browser, shape));
-    QWidget *widget = browser->getWebView();
-    widget->setGeometry(place);
-    // Nothing for where its links lead.
-    browser->setMethods(NetworkPermit::forOrigins({ address.toString() }), page->m_page->methods());
-    browser->loadURL(address);
-    widget->show();
-    widget->raise();
-    widget->setFocus();
-    return page;
 }
 
 namespace {
@@ -107,16 +98,21 @@ bool toggleWebPageOnSlide(AbstractShape *shape)
     const QUrl address = shape && shape->hasMedia() ? webPageOf(shape->media()) : QUrl();
     KxMainWindow *window = KxApplication::currentMainWindow();
     const QPointer<KxVynView> view = window ? qobject_cast<KxVynView *>(window->currentView()) : nullptr;
-    if (address.isEmpty() || !view || !KxWebViewContainer::isAvailable())
+    if (address.isEmpty() || !view)
         return false;
     const bool wasOpen = open && open->isOf(shape);
     if (open)
         open->end();
-    // The shape may go while people think about it.
-    const ObjectRef<AbstractShape> asked(shape);
-    if (wasOpen || !mayOpenOutside(view->window(), address) || !view || !documentOf(asked.get()))
+    if (wasOpen)
         return true;
-    if (auto page = LiveWebPage::open(view, placeInView(view, shape), address, shape))
-        open = new PageOnSlide(view, shape, std::move(page));
+    const QPointer<KxWebViewContainer> browser = KxWebViewContainer::create(view);
+    if (!browser)
+        return false;
+    // The shape and the window may go while people think about it.
+    const ObjectRef<AbstractShape> asked(shape);
+    if (mayOpenOutside(view->window(), address) && browser && documentOf(asked.get()))
+        open = new PageOnSlide(view, shape, std::make_unique<LiveWebPage>(browser, placeInView(view, shape), address, shape));
+    else
+        delete browser;
     return true;
 }
