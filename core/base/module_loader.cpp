@@ -212,13 +212,18 @@ QString moduleError(const QString &name)
     return loader().errors.value(nameOf(name));
 }
 
-QString zOwnModuleFolder()
+QString getModulePath()
 {
     Dl_info info {};
     // The address of anything in this shared object tells which file it came from.
-    if (!dladdr(reinterpret_cast<const void *>(&zOwnModuleFolder), &info) || !info.dli_fname)
-        return {};
-    return QFileInfo(QFile::decodeName(info.dli_fname)).canonicalPath() + QLatin1Char('/');
+    const bool isKnown = dladdr(reinterpret_cast<const void *>(&getModulePath), &info) && info.dli_fname;
+    return isKnown ? QFileInfo(QFile::decodeName(info.dli_fname)).canonicalFilePath() : QString();
+}
+
+QString zOwnModuleFolder()
+{
+    const QString path = getModulePath();
+    return path.isEmpty() ? QString() : QFileInfo(path).path() + QLatin1Char('/');
 }
 
 bool KModule::load()

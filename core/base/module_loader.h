@@ -42,7 +42,9 @@ void setModuleFailureObserver(void (*observer)(const QString &message));
 HMODULE loadModule(const QString &path);
 QString moduleError(const QString &name);
 
-/// The folder of the shared object that this code is in, with "/" at its end.
+/// The shared object that this code is in.
+QString getModulePath();
+/// Its folder, with "/" at the end.
 QString zOwnModuleFolder();
 
 /// A module with the names of Qt's own loader.

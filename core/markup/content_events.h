@@ -10,10 +10,17 @@ struct IKFilterEventNotify : IUnknown {
         OpenPassword = 0, ///< argument: how often it was asked before; value: the password as VT_BSTR
         ModifyPassword = 1,
         FatalMessage = 0x12,
+        KeepOwnStorage = 0x0B, ///< as KeepStorage; argument: 0 to 2, which part of the file it is
+        KeepStorage = 0x0C, ///< value: an object with a part of the file, for whoever reads on
+        Storage = 0x0D, ///< out: the last one that was kept
+        HostState = 0x1E, ///< out: 1 while a file is opened or saved; keeps the type of the value
         Message = 0x1F,
         ProgramTag = 0x32, ///< out: "VYN"
+        MayAsk = 0x46, ///< out: VT_BOOL, whether there is somebody who sees messages and questions
         Extension = 0x4A, ///< out: of the format, with its point
         FirstPagesReady = 0x4B, ///< the document can be shown while the rest loads
+        Progress = 99, ///< argument: percent of the whole work
+        ProgressOver = 100, ///< argument: not 0 when all is done
         KeepFirstFlag = 0x55, ///< two for whoever reads the file: VT_BOOL
         FirstFlag = 0x56,
         KeepSecondFlag = 0x59,

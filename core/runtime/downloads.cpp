@@ -60,6 +60,7 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
         { "documentRights", QT_TRANSLATE_NOOP("Services", "Document &permission:"), QT_TRANSLATE_NOOP("Services", "Gets PDF files that you export with document permission, and locks them.") },
         { "printCodes", QT_TRANSLATE_NOOP("Services", "Codes for &prints:"), QT_TRANSLATE_NOOP("Services", "Learns the name of each presentation that you print, and gives a code that stands on all pages.") },
         { "backup", QT_TRANSLATE_NOOP("Services", "Cloud &backup:"), QT_TRANSLATE_NOOP("Services", "Gets backups of your presentations when you switch that on in Backup Setting.") },
+        { "stability", QT_TRANSLATE_NOOP("Services", "Cra&shes:"), QT_TRANSLATE_NOOP("Services", "Gets the version and the number of earlier runs that ended badly, when the program starts. Nothing else.") },
     };
     return all;
 }

@@ -13,6 +13,7 @@ using drawing::EffectList;
 namespace {
 
 constexpr int Largest = 80000, Smallest = 20, Point = 20; // twips
+constexpr int Thai = 1054; // a language
 
 int sizeOf(IKTextFont *font)
 {
@@ -106,12 +107,17 @@ Face faceOf(IKTextFont *font, int script)
         : Face { int(font->GetPropA(kSlots[script], nullptr)), name.toQString() };
 }
 
-Face faceOfLanguage(IKTextFont *font)
+Face faceOfLanguage(IKTextFont *font, ITextStream *stream)
 {
-    constexpr int Thai = 1054, TraditionalMongolian = 0x850;
+    constexpr int TraditionalMongolian = 0x850;
     const int language = txLanguageOf(font);
-    const bool isComplex = language == Thai || language == TraditionalMongolian;
-    return faceOf(font, isComplex ? IKFontInfo::Complex : __IsCjk(language) ? IKFontInfo::EastAsian : IKFontInfo::Latin);
+    if (language != Thai && language != TraditionalMongolian)
+        return faceOf(font, __IsCjk(language) ? IKFontInfo::EastAsian : IKFontInfo::Latin);
+    const int id = resolveThaiFontId(stream, font);
+    TxFontFamilyName family;
+    IKFontTable *table = stream->GetFontTable();
+    const int entry = id < 0 ? -1 : _TxFontFamilyParse(id, _GetFontScheme(stream), table, Thai);
+    return entry >= 0 && SUCCEEDED(table->GetAt(entry, &family)) ? Face { id, family.name() } : faceOf(font, IKFontInfo::Complex);
 }
 
 /// face: Face (IKTextFont *, const TextPiece &run)
@@ -163,9 +169,39 @@ int stepFontSize(int size, bool larger)
     return int(size / Point / Factor + 0.5) * Point;
 }
 
+int resolveThaiFontId(ITextStream *stream, IKTextFont *font)
+{
+    constexpr int AnyCharSet = 0, ThaiCharSet = 222;
+    IKFontTable *table = stream ? stream->GetFontTable() : nullptr;
+    if (!table || !font)
+        return -1;
+    const drawing::ThemeFontScheme *scheme = _GetFontScheme(stream);
+    const auto knowsThai = [scheme](int reference) {
+        constexpr int Major = 1;
+        return scheme && !(reference >> 16 == Major ? scheme->majorFont() : scheme->minorFont()).typefaceFor(_TxMatchLanguageScript(Thai)).isEmpty();
+    };
+    const int complex = int(font->GetPropA(Chp::FontComplex, nullptr));
+    if (complex >= 0 && (!TxThemeFont::isReference(complex) || knowsThai(complex)))
+        return complex;
+    int inherited = 0;
+    const int asian = int(font->GetPropA(Chp::FontAsian, &inherited));
+    if (asian >= 0 && !inherited) {
+        TxFontFamilyName family;
+        if (TxThemeFont::isReference(asian) ? knowsThai(asian)
+                                            : SUCCEEDED(table->GetAt(asian, &family)) && (family.charSet == AnyCharSet || family.charSet == ThaiCharSet))
+            return asian;
+    }
+    if (!scheme)
+        return -1;
+    const drawing::FontCollection::Font &ofComplex = scheme->majorFont().complexScriptFont(), &ofAsian = scheme->majorFont().eastAsianFont();
+    const QString face = !ofComplex.typeface.isEmpty() ? ofComplex.typeface : ofAsian.charset == ThaiCharSet ? ofAsian.typeface : QString();
+    int added = -1;
+    return !face.isEmpty() && SUCCEEDED(table->Add(TxFontFamilyName(face), &added)) ? added : -1;
+}
+
 int txLanguageOf(IKTextFont *font)
 {
-    enum { Thai = 1054, English = 1033 };
+    enum { English = 1033 };
     for (const uint32_t property : { Chp::Language, Chp::AltLanguage }) {
         int inherited = 0;
         const int language = int(font->GetPropA(property, &inherited));
@@ -321,7 +357,7 @@ HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
             return faceOf(font, TxFonts::isSymbolFont(faceOf(font, Latin).name) ? Latin : Other);
         const QVector<int> scripts = scriptsIn(run.text());
         // At a caret the language tells which letters will come.
-        const Face first = scripts.isEmpty() ? faceOfLanguage(font) : faceOf(font, scripts.first());
+        const Face first = scripts.isEmpty() ? faceOfLanguage(font, run.stream()) : faceOf(font, scripts.first());
         for (const int script : scripts) {
             if (faceOf(font, script).name != first.name)
                 return Face();
@@ -339,7 +375,7 @@ HRESULT IKFontInfo::GetScriptFontName(int *id, QString *name, Script script) con
 
 HRESULT IKFontInfo::GetLanguageFontName(int *id, QString *name) const
 {
-    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &) { return faceOfLanguage(font); });
+    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) { return faceOfLanguage(font, run.stream()); });
 }
 
 HRESULT IKFontInfo::setNumber(uint32_t property, int value) const

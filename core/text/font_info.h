@@ -59,5 +59,7 @@ private:
     const TextTarget m_text;
 };
 
+/// The font in which letters show Thai: their own for such scripts, else what the theme has for Thai. -1 when there is none.
+int resolveThaiFontId(ITextStream *stream, IKTextFont *font);
 /// By which language a run is shown and checked.
 int txLanguageOf(IKTextFont *font);

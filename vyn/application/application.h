@@ -134,6 +134,9 @@ public:
     bool removeLivePresentation(KVPresentation *presentation); ///< false: it never was one
     /// For crash reports: what is open.
     KExceptExitMonitor &getExitMonitor() { return m_exitMonitor; }
+    /// KxStartup::AppMode bits. A program without windows doesn't wait for them when it ends.
+    void setAppModeBits(uint32_t bits);
+    uint32_t getAppModeBits() const { return m_modeBits; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }
     /// Not owned. They are called in the order in which they came.
     void addExtDataHandler(IExtDataHandler *handler) { m_extDataHandlers.push_back(handler); }
@@ -359,4 +362,5 @@ private:
     int m_alerts = AllAlerts;
     bool m_selectContains = false;
     bool m_checksMainWindows = true;
+    uint32_t m_modeBits = 0;
 };

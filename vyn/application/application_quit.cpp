@@ -1,4 +1,5 @@
 // When the program may end.
+#include "core/app/application/startup.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
@@ -51,6 +52,14 @@ HRESULT KVApplication::TryToQuit()
     zavNotify notify(NotifyQuit, this);
     FireCoreNotify(&notify);
     return S_OK;
+}
+
+void KVApplication::setAppModeBits(uint32_t bits)
+{
+    if (std::exchange(m_modeBits, bits) == bits)
+        return; // scripts may have decided about the windows themselves
+    m_checksMainWindows = !(bits & KxStartup::NoWindowMode);
+    m_exitMonitor.setMode(bits);
 }
 
 KVApplication::MacroStep::~MacroStep()

@@ -3,6 +3,10 @@
 // Pointers come without a reference unless they are out-parameters.
 #include "vyn/api/interfaces/faces.h"
 
+namespace vynoldapi {
+struct View;
+}
+
 /// The pages of a document window, one for each way to look at the document.
 namespace ViewPage {
 enum Index { Normal, Sorter, Notes, SlideMaster, HandoutMaster, NotesMaster, PrintPreview, Presenter, Reading, Count };
@@ -93,6 +97,31 @@ struct IKDocumentWindowInfo : IUnknown {
     virtual int GetSelectionKey() = 0;
     /// Normal or notes page: where leaving a master view leads.
     virtual int GetLastEditViewType() = 0;
+
+    /// The object that scripts see as its view, with a reference; null for any other id.
+    virtual HRESULT QueryView(const GUID &id, void **out) = 0;
+    /// Another one for the same window, which doesn't keep it.
+    virtual HRESULT CreateView(vynoldapi::View **out) = 0;
+    /// The view that an add-on works in. Not held: whoever sets it takes it back before it goes.
+    virtual HRESULT SetCoreView(IKView *view) = 0;
+    virtual IKView *GetCoreView() = 0;
+    /// Hears what happens in the thumbnails of the presenter's page. E_FAIL while nobody wants to.
+    virtual HRESULT GetPaneEventTarget(IUnknown **out) = 0;
+    virtual HRESULT setPaneEventTarget(IUnknown *target) = 0;
+    /// Whether panes of this kind (InputViewKind) follow the size of the window.
+    virtual HRESULT GetPaneFit(int kind, int *fit) = 0;
+
+    /// A number that add-ons keep with the presentation for all its windows; 0 at first.
+    virtual HRESULT SetPresentationTag(int tag) = 0;
+    virtual HRESULT GetPresentationTag(int *tag) = 0;
+
+    // The slide that the window returns to after another view.
+    virtual void RememberCurrentSlide() = 0;
+    virtual int GetRememberedSlideIndex() = 0; ///< from 1; 0 without slides
+
+    virtual HRESULT GetSectionsStateInfo(IKSectionsStateInfo **out) = 0;
+    /// In the print preview: selects again what was selected when it came up. False elsewhere.
+    virtual bool RestorePreviewSelection() = 0;
 };
 Z_IID(IKDocumentWindowInfo, "C7F4DFE4-186A-4CD1-BA45-01FA3CF81C36")
 

@@ -159,6 +159,9 @@ public:
     /// A step was made, undone or redone. toSaved: that led back to what was saved.
     void historyMoved(bool toSaved);
     int changeCount() const { return m_changes; }
+    /// For whoever works with its windows; nothing here reads it.
+    void setWindowTag(int tag) { m_windowTag = tag; }
+    int windowTag() const { return m_windowTag; }
 
     /// A new window in the collection of this presentation; E_FAIL in a program without windows.
     HRESULT createWindow(vynoldapi::DocumentWindow **out);
@@ -200,6 +203,7 @@ public:
     HRESULT StartReadingShow(int firstSlide) override;
     HRESULT StartRehearsal(int firstSlide, bool withNarration) override;
     HRESULT ExitSlideShow() override;
+    bool notifyShowPlayFinished() override;
 
     // The page that is edited plays in its pane until somebody does something. S_FALSE while a show runs, E_FAIL where no
     // page is edited.
@@ -336,6 +340,7 @@ private:
     int m_busy = 0;
     int m_scriptTransactions = 0; ///< that scripts have begun and not ended
     int m_lastWindowNumber = 0;
+    int m_windowTag = 0;
     bool m_settingUp = true;
     void tellSaved(bool saved);
     bool m_saved = true;

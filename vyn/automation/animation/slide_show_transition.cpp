@@ -98,10 +98,8 @@ HRESULT KVSlideShowTrans::put_Speed(int32_t value)
 {
     if (value < KEzuSlideTransition::Slow || value > KEzuSlideTransition::Fast)
         return E_INVALIDARG;
-    return edit("put_Speed", value, [&](KEzuSlideTransition &own) {
-        own.speed = value;
-        own.duration = -1;
-    });
+    // A length that somebody has set stays.
+    return edit("put_Speed", value, [&](KEzuSlideTransition &own) { own.speed = value; });
 }
 
 HRESULT KVSlideShowTrans::get_Duration(float *result)

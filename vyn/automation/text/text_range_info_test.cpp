@@ -2,7 +2,10 @@
 
 #include "core/base/stream.h"
 #include "core/store/trans_guard.h"
+#include "core/drawing/theme.h"
+#include "core/drawing/theme_agent.h"
 #include "core/text/font_info.h"
+#include "core/text/text_services.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 using zbase::tv_stdptr;
@@ -99,6 +102,27 @@ TEST_F(TextRangeInfo, lettersHaveAFaceForEachScriptAndLanguage)
         EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &ofLanguage));
         EXPECT_EQ(toQString(row.face).toStdString(), ofScript.toStdString());
         EXPECT_EQ(toQString(row.face).toStdString(), ofLanguage.toStdString());
+    }
+}
+
+TEST_F(TextRangeInfo, thaiTextShowsTheFontThatTheThemeHasForIt)
+{
+    const auto words = text("one two");
+    const TextTarget all = info(words)->GetTexts();
+    const QString ofTheme = QStringLiteral("Cordia New");
+    const drawing::ThemeFontScheme *before = _GetFontScheme(all.stream());
+    ASSERT_TRUE(before);
+    auto fonts = std::make_unique<drawing::ThemeFontScheme>(*before);
+    drawing::FontCollection body = fonts->minorFont();
+    body.addSupplementalFont(QStringLiteral("Thai"), ofTheme);
+    fonts->setMinorFont(body);
+    edit([&] { return all.frame()->getTheme()->setFontScheme(fonts.release()), S_OK; });
+    edit([&] { return IKFontInfo(all).SetLanguageID(1054); });
+    QString shown;
+    for (const QString &face : { QStringLiteral("+mn-cs"), QStringLiteral("Liberation Mono") }) {
+        edit([&] { return all.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(wstr(face), IKTextFont::Complex); }); });
+        EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &shown));
+        EXPECT_EQ((face.startsWith(QLatin1Char('+')) ? ofTheme : face).toStdString(), shown.toStdString());
     }
 }
 

@@ -119,6 +119,23 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
         return IoStoppedByUser;
     case Message:
         return show(value, BoxOk);
+    case KeepOwnStorage:
+    case KeepStorage: {
+        constexpr ZVALUE Parts = 3;
+        const bool isStorage = value && value->vt == VT_UNKNOWN && value->punkVal;
+        if (!isStorage || (event == KeepOwnStorage && argument >= Parts))
+            return E_FAIL;
+        m_storage = value->punkVal;
+        return S_OK;
+    }
+    case Storage: {
+        const KVariant kept(m_storage.get());
+        return m_storage && value ? VariantCopy(value, &kept) : E_FAIL;
+    }
+    case HostState:
+        return value ? (value->lVal = m_application->isFileOperationRunning(), S_OK) : E_FAIL;
+    case MayAsk:
+        return giveFlag(!m_quiet && m_application->shellApplication(), value);
     case ProgramTag:
         return give(QStringLiteral("VYN"), value);
     case Extension: {
@@ -148,6 +165,13 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
 
 HRESULT KVynFilterEventNotifyImp::onEvent(uint32_t event, ZVALUE argument, VARIANT *value)
 {
+    // Nobody waits for these.
+    if (event == Progress || event == ProgressOver) {
+        constexpr ZVALUE All = 100;
+        if (m_work)
+            m_work->SetProgressPercent(uint64_t(event == Progress ? qBound(ZVALUE(0), argument, All) : argument ? All : 0));
+        return m_work ? S_OK : E_FAIL;
+    }
     if (QThread::currentThread() == qApp->thread())
         return answer(event, argument, value);
     if (!m_work)

@@ -47,6 +47,7 @@ private:
     QString *m_damage = nullptr;
     zbase::tv_stdptr<KPptBreakIO> m_work;
     bool m_flags[2] = {}; ///< that the filter left here
+    zbase::tv_stdptr<IUnknown> m_storage; ///< likewise
     std::optional<HRESULT> m_errorReply;
     QVector<int32_t> m_declined; ///< errors
 };

@@ -35,29 +35,20 @@ void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
     const int asked = ++m_asked;
     if (!mayOpenOutside(windowOfSpeaker(m_view), page.address) || !alive || asked != m_asked)
         return;
-    m_browser = KxWebViewContainer::create(m_view);
-    if (!m_browser)
+    KxWebViewContainer *browser = KxWebViewContainer::create(m_view);
+    if (!browser)
         return;
-    connect(m_browser, &KxWebViewContainer::keyPressed, this, &KxVynWebPageWebView::onKey, Qt::QueuedConnection);
+    connect(browser, &KxWebViewContainer::keyPressed, this, &KxVynWebPageWebView::onKey, Qt::QueuedConnection);
     const double ratio = m_view->devicePixelRatioF();
-    QWidget *widget = m_browser->getWebView();
-    widget->setGeometry(QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect());
-    m_page = std::make_unique<KVynWebExtension>(page.shape.get());
-    // Nothing for where its links lead.
-    m_browser->setMethods(NetworkPermit::forOrigins({ page.address.toString() }), m_page->methods());
-    m_browser->loadURL(page.address);
-    widget->show();
-    widget->raise();
-    widget->setFocus();
+    const QRect place = QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect();
+    m_page = std::make_unique<LiveWebPage>(browser, place, page.address, page.shape.get());
 }
 
 void KxVynWebPageWebView::close()
 {
     ++m_asked;
-    if (!m_browser)
+    if (!m_page)
         return;
-    m_page->setSnapshotImage(m_browser->getWebView()->grab().toImage());
-    delete std::exchange(m_browser, nullptr);
     m_page.reset();
     m_view->setFocus();
 }
@@ -77,7 +68,7 @@ void KxVynWebPageWebView::onKey(int key)
 bool KxVynWebPageWebView::eventFilter(QObject *, QEvent *event)
 {
     // Its picture is elsewhere then.
-    if (m_browser && (event->type() == QEvent::Move || event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange))
+    if (m_page && (event->type() == QEvent::Move || event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange))
         close();
     return false;
 }

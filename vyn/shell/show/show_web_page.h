@@ -1,8 +1,7 @@
 #pragma once
 #include "core/base/notify_sink.h"
 #include "core/drawing/web_page_medium.h"
-
-#include "vyn/automation/shapes/media/web_page.h"
+#include "vyn/ui/media/live_page.h"
 
 #include <QObject>
 
@@ -26,7 +25,6 @@ private:
     void askAndShow(const ClickedWebPage &page);
     void onKey(int key);
     QWidget *m_view;
-    KxWebViewContainer *m_browser = nullptr;
-    std::unique_ptr<KVynWebExtension> m_page; ///< what the browser shows
+    std::unique_ptr<LiveWebPage> m_page;
     int m_asked = 0; ///< changes with each question, and when the page may no longer come
 };

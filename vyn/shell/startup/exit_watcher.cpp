@@ -2,6 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/downloads.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/thread_pool.h"
@@ -10,9 +11,9 @@
 #include <QDate>
 #include <QDir>
 #include <QFile>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLockFile>
-
-#include <array>
 
 static constexpr const WCHAR *Subkey = u"Application Settings";
 static constexpr const char *RunCounter = "ICExceptExit", *Crashes = "ICCapturedCrash", *ManyCrashes = "ICMultiCrash",
@@ -102,20 +103,117 @@ int countSuiteProcesses()
     return count;
 }
 
-// ---- Telling ----
+// ---- What programs note in the settings ----
 
-/// Who listens works in the program's own thread.
-static void post(const QString &event, const ZDcInfoC::Fields &fields)
-{
-    QMetaObject::invokeMethod(QCoreApplication::instance(), [=] { ZDcInfoC::instance()->postGeneralEvent(event, fields); }, Qt::QueuedConnection);
+namespace {
+
+/// A group of values, open.
+class NoteGroup {
+public:
+    NoteGroup(int root, const WCHAR *name)
+    {
+        if (SUCCEEDED(_zav_CreateRegistry(root, m_registry.put())) && FAILED(m_registry->OpenKey(m_registry->RootKey(), name, &m_key)))
+            m_registry.reset();
+    }
+    ~NoteGroup()
+    {
+        if (m_registry)
+            m_registry->CloseKey(m_key);
+    }
+    NoteGroup(const NoteGroup &) = delete;
+
+    QStringList names() const
+    {
+        QStringList names;
+        HRESULT more = m_registry ? S_OK : E_FAIL;
+        for (int i = 0; more == S_OK; ++i) {
+            zbase::tv_bstr name;
+            name.attach(m_registry->EnumValue(m_key, i, &more));
+            if (more == S_OK)
+                names.append(name.toQString());
+        }
+        return names;
+    }
+    QString takeText(const QString &name)
+    {
+        zbase::tv_bstr text;
+        text.attach(m_registry->GetText(m_key, wstr(name), nullptr));
+        remove(name);
+        return text.toQString();
+    }
+    int takeNumber(const QString &name)
+    {
+        const int number = m_registry->GetInteger(m_key, wstr(name), 0, nullptr);
+        remove(name);
+        return number;
+    }
+    void remove(const QString &name) { m_registry->DeleteValue(m_key, wstr(name)); }
+
+private:
+    zbase::tv_stdptr<IKRegistry> m_registry;
+    RegistryKey m_key = 0;
+};
+
 }
 
-static void sendStabilityReport(const QString &event, int kind, const QString &version, int runs, int crashes)
+std::array<BusyCount, ProductCount> collectBusyStatus()
 {
-    if (runs <= 0)
+    std::array<BusyCount, ProductCount> counts;
+    NoteGroup notes(RootCommon, u"ProcessBusyStatus");
+    for (const QString &name : notes.names()) { // "vyn" and the number of the process
+        const QString status = notes.takeText(name);
+        for (int kind = 0; kind < ProductCount; ++kind) {
+            const QString &product = productInfo(kind).name;
+            if (!name.startsWith(product, Qt::CaseInsensitive) || name.mid(product.size()).toLongLong() == QCoreApplication::applicationPid())
+                continue;
+            counts[size_t(kind)].busy += status == QLatin1String("1");
+            counts[size_t(kind)].idle += status == QLatin1String("0");
+        }
+    }
+    return counts;
+}
+
+void clearApiInvoked(int kind)
+{
+    NoteGroup calls(productInfo(kind).rootId, u"ApiInvoked");
+    for (const QString &name : calls.names())
+        calls.remove(name);
+}
+
+// ---- Telling ----
+
+static void sendToService(const QString &event, const ZDcInfoC::Fields &fields)
+{
+    const QString service = QStringLiteral("stability"), address = KDomainMgr::getInstance()->getDomainUrl(service);
+    if (address.isEmpty())
         return;
-    post(event, { { QStringLiteral("apptype"), productInfo(kind).name.toUpper() }, { QStringLiteral("crashcount"), QString::number(runs) },
-                    { QStringLiteral("capturedcrashcount"), QString::number(crashes) }, { QStringLiteral("version"), version } });
+    QJsonObject body { { "event", event } };
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        body.insert(field.key(), field.value());
+    ZDownloadParams params { NetworkPermit::forService(service), address, "POST", QJsonDocument(body).toJson(QJsonDocument::Compact) };
+    params.headers.insert("Content-Type", "application/json");
+    auto *task = new ZDownloadTask(params, QCoreApplication::translate("vyn_vynuil", "Sending counts of crashes"), qApp);
+    QObject::connect(task, &ZDownloadTask::onSuccess, task, &QObject::deleteLater);
+    QObject::connect(task, &ZDownloadTask::onError, task, &QObject::deleteLater);
+    task->run();
+}
+
+void sendStabilityReport(const StabilityReport &report)
+{
+    if (report.runs <= 0 || _zav_RegQueryValueI(RootCommon, u"", u"2019icdisable", 0) == 1)
+        return;
+    const ZDcInfoC::Fields fields { { "apptype", productInfo(report.kind).name.toUpper() }, { "version", report.version },
+        { "crashcount", QString::number(report.runs) }, { "capturedcrashcount", QString::number(report.crashes) },
+        { "multicrashcount", QString::number(report.manyCrashes) }, { "unhandled", QString::number(report.unhandled) },
+        { "idlecount", QString::number(report.others.idle) }, { "busycount", QString::number(report.others.busy) } };
+    // Who listens works in the program's own thread.
+    QMetaObject::invokeMethod(
+        QCoreApplication::instance(),
+        [event = report.event, fields] {
+            ZDcInfoC::instance()->postGeneralEvent(event, fields);
+            sendToService(event, fields);
+        },
+        Qt::QueuedConnection);
 }
 
 /// What other versions left behind is told once and goes.
@@ -123,48 +221,31 @@ static void reportOtherVersions()
 {
     const QString prefix = QLatin1String(RunCounter) + QLatin1Char('_');
     for (int kind = 0; kind < ProductCount; ++kind) {
-        zbase::tv_stdptr<IKRegistry> registry;
-        RegistryKey key = 0;
-        if (FAILED(_zav_CreateRegistry(productInfo(kind).rootId, registry.put())) || FAILED(registry->OpenKey(registry->RootKey(), Subkey, &key)))
-            continue;
-        QStringList versions;
-        HRESULT more = S_OK;
-        for (int i = 0; more == S_OK; ++i) {
-            zbase::tv_bstr text;
-            text.attach(registry->EnumValue(key, i, &more));
-            const QString name = text.toQString();
-            if (more == S_OK && name.startsWith(prefix) && name != prefix + zrt::info::version())
-                versions.append(name.mid(prefix.size()));
+        NoteGroup notes(productInfo(kind).rootId, Subkey);
+        for (const QString &name : notes.names()) {
+            if (!name.startsWith(prefix) || name == prefix + zrt::info::version())
+                continue;
+            const QString version = name.mid(prefix.size());
+            const auto take = [&](const char *mark) { return notes.takeNumber(QLatin1String(mark) + QLatin1Char('_') + version); };
+            sendStabilityReport({ QStringLiteral("stability_exit_ver"), kind, version, take(RunCounter), take(Crashes), take(ManyCrashes), take(Unhandled) });
         }
-        for (const QString &version : qAsConst(versions)) {
-            const auto take = [&](const char *mark) {
-                const QString name = QLatin1String(mark) + QLatin1Char('_') + version;
-                const int value = registry->GetInteger(key, wstr(name), 0, nullptr);
-                registry->DeleteValue(key, wstr(name));
-                return value;
-            };
-            const int runs = take(RunCounter), crashes = take(Crashes);
-            take(ManyCrashes);
-            take(Unhandled);
-            sendStabilityReport(QStringLiteral("stability_exit_ver"), kind, version, runs, crashes);
-        }
-        registry->CloseKey(key);
     }
 }
 
 std::future<void> exceptExitWatch(int kind)
 {
     return zavlite::KThreadPool::globalInstance()->submit([kind] {
+        clearApiInvoked(kind);
         const bool isAlone = countSuiteProcesses() <= 1;
+        const auto others = collectBusyStatus();
         for (const ExitCounterMode mode : { AnyVersion, ThisVersion }) {
             for (int product = 0; product < ProductCount; ++product) {
                 const int runs = syncRunCounter(product, product == kind, isAlone, mode);
                 if (!runs)
                     continue;
-                takeMark(Unhandled, product, mode);
-                takeMark(ManyCrashes, product, mode);
                 const auto event = mode == AnyVersion ? QStringLiteral("stability_exit") : QStringLiteral("stability_exit_ver");
-                sendStabilityReport(event, product, zrt::info::version(), runs, takeMark(Crashes, product, mode));
+                const auto take = [&](const char *mark) { return takeMark(mark, product, mode); };
+                sendStabilityReport({ event, product, zrt::info::version(), runs, take(Crashes), take(ManyCrashes), take(Unhandled), others[size_t(product)] });
             }
         }
         if (isAlone)

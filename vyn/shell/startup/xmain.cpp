@@ -233,7 +233,7 @@ int run(KxVynApplication &application)
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();
-    KVApplication::getInstance()->getExitMonitor().setMode(uint32_t(application.startupInfo()->getAppMode()));
+    KVApplication::getInstance()->setAppModeBits(application.startupInfo()->getAppMode());
     KVApplication::getInstance()->getExitMonitor().startupFinished();
     // What went wrong before there was a window is told now.
     QTimer::singleShot(0, &application, [] { zrt::setProblemObserver(tellProblem); });

@@ -207,6 +207,9 @@ same([still.AnimationSettings.DimColor.SchemeColor, sequences.Count > 0], "3,tru
 // Slides follow the transition of their master.
 deck.SlideMaster.SlideShowTransition.EntryEffect = 3845;
 same(slide.SlideShowTransition.EntryEffect, 3845, "transition of the master");
+slide.SlideShowTransition.Duration = 3;
+slide.SlideShowTransition.Speed = 3;
+same([slide.SlideShowTransition.Speed, slide.SlideShowTransition.Duration], "3,3", "a speed leaves the length that was set");
 
 // Several slides at once; what is switched off comes back as it was.
 const more = deck.Slides.Add(2, vyLayoutObject), both = deck.Slides.Range([1, 2]).SlideShowTransition;

@@ -195,9 +195,9 @@ void KxVynMediaBarWidget::tellAbout(const AbstractShape *shape)
     m_about->setToolTip(length > 0 ? tr("Total Playing Time: %1").arg(formatMediaTime(length)) + QLatin1Char('\n') + file : file);
 }
 
-QRect KxVynMediaBarWidget::placeOf(const AbstractShape *shape) const
+QRect placeInView(const KxVynView *view, const AbstractShape *shape)
 {
-    const auto pane = zbase::queryInterface<IKPaneInfo>(m_view->coreView());
+    const auto pane = zbase::queryInterface<IKPaneInfo>(view->coreView());
     IPaneService *agent = pane ? pane->GetPaneAgent() : nullptr;
     zbase::tv_stdptr<ICoordService> coord;
     zbase::tv_stdptr<ICoordCore> places;
@@ -208,6 +208,6 @@ QRect KxVynMediaBarWidget::placeOf(const AbstractShape *shape) const
     const QRectF points = pageRectOf(shape);
     QPointF corners[] = { page.topLeft() + points.topLeft() * TwipsPerPoint, page.topLeft() + points.bottomRight() * TwipsPerPoint };
     coord->TwipsToDeviceF(corners, 2);
-    const double ratio = m_view->devicePixelRatioF();
+    const double ratio = view->devicePixelRatioF();
     return QRectF(corners[0] / ratio, corners[1] / ratio).toRect();
 }

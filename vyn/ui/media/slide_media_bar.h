@@ -10,6 +10,9 @@ namespace drawing {
 class AbstractShape;
 }
 
+/// Where the slide pane shows the shape; null for panes without slides.
+QRect placeInView(const KxVynView *view, const drawing::AbstractShape *shape);
+
 /// Lies below the selected video or sound in the slide pane, and plays it where it lies. While nothing is selected, that
 /// under the pointer has it.
 class KxVynMediaBarWidget : public MediaControls {
@@ -27,7 +30,7 @@ private:
     void follow();
     drawing::AbstractShape *wantedShape() const;
     QRect placeBeside(const QRect &medium) const;
-    QRect placeOf(const drawing::AbstractShape *shape) const;
+    QRect placeOf(const drawing::AbstractShape *shape) const { return placeInView(m_view, shape); }
     void tellAbout(const drawing::AbstractShape *shape);
 
     KxVynView *const m_view;

@@ -1,6 +1,8 @@
 #include "vyn/view/images/draw_util.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/model/design/color_scheme_data.h"
@@ -168,36 +170,112 @@ static void drawBars(QPainter *painter, QPointF bottomLeft, double width, const 
     }
 }
 
-HRESULT DrawSchemePreview(QPainter *painter, const QRectF &rect, IColorSchemeData *scheme)
+/// Of an old scheme.
+enum SchemePlace { Background, Text, Shadow, Title, Fill, Accent, LastAccent = Accent + 2, SchemePlaces };
+
+static HRESULT schemeColor(IColorSchemeData *scheme, int place, QColor *color)
+{
+    uint32_t own = 0;
+    if (!scheme || !color || FAILED(scheme->getColor(place, &own)))
+        return E_INVALIDARG;
+    *color = QColor(QRgb(own | 0xFF000000));
+    return S_OK;
+}
+
+static HRESULT setBrushPen(const QColor &color, QBrush *brush, QPen *pen)
+{
+    if (!brush)
+        return E_INVALIDARG;
+    *brush = color;
+    if (pen)
+        pen->setColor(color);
+    return S_OK;
+}
+
+HRESULT SetShadowBrushPen(IColorSchemeData *scheme, QBrush *brush, QPen *pen)
+{
+    QColor color;
+    if (!brush)
+        return E_INVALIDARG;
+    return SUCCEEDED(schemeColor(scheme, Shadow, &color)) ? setBrushPen(color, brush, pen) : E_FAIL;
+}
+
+HRESULT GetTitleColor(IColorSchemeData *scheme, QColor *color) { return schemeColor(scheme, Title, color); }
+
+HRESULT GetTextColor(IColorSchemeData *scheme, QColor *color) { return schemeColor(scheme, Text, color); }
+
+HRESULT GetFillAndAccentColors(IColorSchemeData *scheme, QColor *colors)
+{
+    HRESULT hr = colors ? S_OK : E_INVALIDARG;
+    for (int place = Fill; place <= LastAccent && SUCCEEDED(hr); ++place)
+        hr = schemeColor(scheme, place, colors + place - Fill);
+    return hr;
+}
+
+HRESULT SetFillBrush(IColorSchemeData *scheme, QBrush *brush)
+{
+    QColor color;
+    const HRESULT hr = schemeColor(scheme, Fill, &color);
+    return SUCCEEDED(hr) ? setBrushPen(color, brush, nullptr) : hr;
+}
+
+HRESULT SetAccent1BrushPen(const drawing::SchemeColorInterpreter &theme, QBrush *brush, QPen *pen)
+{
+    return setBrushPen(theme.toRgb(Color(Color::Accent1)), brush, pen);
+}
+
+HRESULT SetAccent2Brush(const drawing::SchemeColorInterpreter &theme, QBrush *brush)
+{
+    return setBrushPen(theme.toRgb(Color(Color::Accent2)), brush, nullptr);
+}
+
+HRESULT DrawSchemePreview(QPainter *painter, const QRectF &rect, IColorSchemeData *scheme, const drawing::Fill *background)
 {
     int count = 0;
-    const uint32_t *colors = nullptr;
-    if (!scheme || FAILED(scheme->getCount(&count)) || count < 8 || FAILED(scheme->getColors(&colors)))
+    if (!painter || !painter->isActive() || !scheme || FAILED(scheme->getCount(&count)) || count < SchemePlaces)
         return E_INVALIDARG;
-    const auto color = [&](int index) { return QColor(QRgb(colors[index] | 0xFF000000)); };
-    enum { Background, Text, Shadow, Title, Fill, Accent };
+    QColor ground, text, title, accents[4];
+    schemeColor(scheme, Background, &ground);
+    GetTextColor(scheme, &text);
+    GetTitleColor(scheme, &title);
+    GetFillAndAccentColors(scheme, accents);
 
     const zpt::GraphicsStorer state(painter);
     const bool large = rect.width() > 100;
     const double margin = large ? 10 : 6;
     const QRectF area = rect.adjusted(margin, 0, -margin - 1, -margin - 1);
-    const QPen line(color(Text), 0);
-    painter->fillRect(rect, color(Background));
+    const QPen line(text, 0);
+    if (background) {
+        QPainterPath whole;
+        whole.addRect(rect);
+        const uint32_t *eight = nullptr;
+        scheme->getColors(&eight);
+        drawing::ThemeColorScheme colors;
+        int place = 0;
+        for (const uint32_t color : themeColorsOf(eight))
+            colors.setColor(Color::SchemeColor(place++), Color::fromRgb(color & 0xFFFFFF));
+        drawing::fillPath(painter, whole, { drawing::SchemeColorInterpreter(&colors, nullptr), *background }, { rect, {} });
+    } else {
+        painter->fillRect(rect, ground);
+    }
     painter->setPen(line);
     painter->drawLine(area.bottomLeft(), area.bottomRight());
 
     const QSizeF size = large ? QSizeF(40, 22) : QSizeF(28, 11);
     const QRectF shape(QPointF(area.left() + (large ? 6 : 5), area.bottom() - (large ? 11 : 9) - size.height()), size);
+    QBrush brush;
+    QPen edge(Qt::black, 1);
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(QPen(color(Shadow), 1));
-    painter->setBrush(color(Shadow));
+    SetShadowBrushPen(scheme, &brush, &edge);
+    painter->setPen(edge);
+    painter->setBrush(brush);
     painter->drawRoundedRect(shape.translated(2, 2), 3, 3);
+    SetFillBrush(scheme, &brush);
     painter->setPen(line);
-    painter->setBrush(color(Fill));
+    painter->setBrush(brush);
     painter->drawRoundedRect(shape, 3, 3);
     painter->setRenderHint(QPainter::Antialiasing, false);
 
-    const QColor accents[] = { color(Fill), color(Accent), color(Accent + 1), color(Accent + 2) };
     const double width = large ? 14 : 8;
     const QPointF corner(area.right() - (large ? 6 : 2) - 4 * width, area.bottom());
     large ? drawBars(painter, corner, width, { 42, 64, 80, 52 }, accents) : drawBars(painter, corner, width, { 18, 31, 44, 27 }, accents);
@@ -206,38 +284,44 @@ HRESULT DrawSchemePreview(QPainter *painter, const QRectF &rect, IColorSchemeDat
     font.setBold(true);
     font.setPixelSize(large ? 14 : 12);
     painter->setFont(font);
-    painter->setPen(color(Title));
+    painter->setPen(title);
     constexpr int Flags = Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip;
     painter->drawText(QRectF(area.left() + 1, area.top() + (large ? 21 : 7), area.width(), 120), Flags, sampleText("Title"));
     font.setBold(false);
     font.setPixelSize(12);
     painter->setFont(font);
     painter->setPen(line);
-    painter->setBrush(color(Text));
+    painter->setBrush(text);
     const double dot = large ? 5 : 3;
     painter->drawEllipse(QRectF(area.left() + (large ? 3 : 1), area.top() + (large ? 45 : 29), dot, dot));
     painter->drawText(QRectF(area.left() + (large ? 12 : 6), area.top() + (large ? 43 : 24), area.width(), 120), Flags, sampleText("Bullets"));
     return S_OK;
 }
 
-HRESULT DrawThemePreview(QPainter *painter, const QRectF &rect, const drawing::SchemeColorInterpreter &colors, bool decorated)
+HRESULT DrawThemePreview(QPainter *painter, const QRectF &rect, const drawing::SchemeColorInterpreter &colors, bool decorated,
+    const drawing::Fill *background)
 {
     if (!painter || !painter->isActive())
         return E_INVALIDARG;
     const auto color = [&](Color::SchemeColor scheme) { return colors.toRgb(Color(scheme)); };
     const zpt::GraphicsStorer state(painter);
     const QPen line(color(Color::Text1), 0);
-    painter->fillRect(rect, color(Color::Background1));
+    if (!background || background->type() == drawing::FillSolid)
+        painter->fillRect(rect, background ? colors.toRgb(background->color()) : color(Color::Background1));
     painter->translate(rect.topLeft());
     painter->scale(rect.width() / 600, rect.height() / 440);
 
     painter->setRenderHint(QPainter::Antialiasing);
     const QPolygonF arrow(QVector<QPointF> { QPointF(56, 283), QPointF(200, 283), QPointF(252, 338), QPointF(200, 393), QPointF(56, 393) });
-    painter->setPen(QPen(color(Color::Accent1), 1));
-    painter->setBrush(color(Color::Accent1));
+    QBrush brush;
+    QPen edge(Qt::black, 1);
+    SetAccent1BrushPen(colors, &brush, &edge);
+    painter->setPen(edge);
+    painter->setBrush(brush);
     painter->drawPolygon(arrow.translated(13, 13));
+    SetAccent2Brush(colors, &brush);
     painter->setPen(line);
-    painter->setBrush(color(Color::Accent2));
+    painter->setBrush(brush);
     painter->drawPolygon(arrow);
     if (decorated)
         painter->drawPolygon(QPolygonF(QVector<QPointF> { QPointF(58, 17), QPointF(94, 46), QPointF(58, 76), QPointF(24, 46) }));

@@ -77,6 +77,41 @@ TEST(DrawUtil, samplesShowTheColorsOfTheScheme)
     EXPECT_EQ(QRgb(0x000010), picture.pixel(29, 90) & 0xFFFFFF); // the dot before the text, at half the size
 }
 
+TEST(DrawUtil, galleriesTakeSingleColorsAndOtherBackgrounds)
+{
+    using namespace KVYN_DrawUtil;
+    QBrush brush(Qt::red);
+    QPen pen;
+    QColor color, four[4];
+    const auto rgb = [](const QColor &of) { return of.rgb() & 0xFFFFFF; };
+    EXPECT_EQ(S_OK, SetShadowBrushPen(scheme().get(), &brush, &pen));
+    EXPECT_EQ(kColors[2], rgb(brush.color()));
+    EXPECT_EQ(kColors[2], rgb(pen.color()));
+    EXPECT_EQ(S_OK, SetFillBrush(scheme().get(), &brush));
+    EXPECT_EQ(kColors[4], rgb(brush.color()));
+    EXPECT_EQ(S_OK, GetTextColor(scheme().get(), &color));
+    EXPECT_EQ(kColors[1], rgb(color));
+    EXPECT_EQ(S_OK, GetTitleColor(scheme().get(), &color));
+    EXPECT_EQ(kColors[3], rgb(color));
+
+    EXPECT_EQ(E_FAIL, SetShadowBrushPen(scheme(2).get(), &brush, &pen));
+    EXPECT_EQ(E_INVALIDARG, SetFillBrush(scheme(2).get(), &brush));
+    EXPECT_EQ(kColors[4], rgb(brush.color()));
+    EXPECT_EQ(E_INVALIDARG, GetFillAndAccentColors(scheme(6).get(), four));
+    EXPECT_EQ(kColors[5], rgb(four[1]));
+    EXPECT_FALSE(four[2].isValid());
+
+    const drawing::Fill blue(drawing::Color::fromRgb(0x0000AA));
+    for (const bool ofTheme : { false, true }) {
+        QImage picture(160, 120, QImage::Format_RGB32);
+        QPainter painter(&picture);
+        const drawing::ThemeColorScheme theme;
+        ofTheme ? DrawThemePreview(&painter, picture.rect(), drawing::SchemeColorInterpreter(&theme, nullptr), false, &blue)
+                : DrawSchemePreview(&painter, picture.rect(), scheme().get(), &blue);
+        EXPECT_EQ(0x0000AAu, picture.pixel(1, 1) & 0xFFFFFF) << ofTheme;
+    }
+}
+
 TEST(DrawUtil, diagramStylesDifferFromEachOther)
 {
     using namespace drawing::smartart;

@@ -12,6 +12,7 @@
 #include "vyn/application/script_objects.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/document/presentation.h"
@@ -409,6 +410,21 @@ TEST(LoadCallbacks, tellModulesWhatTheyAskFor)
     KVariant yes(true);
     EXPECT_EQ(S_OK, host->onEvent(E::KeepSecondFlag, 0, &yes));
     EXPECT_NE(ask(E::FirstFlag), ask(E::SecondFlag));
+
+    KVariant part(static_cast<vynoldapi::_Application *>(program.application)), kept, mayAsk;
+    EXPECT_EQ(E_FAIL, host->onEvent(E::Storage, 0, &kept));
+    EXPECT_EQ(E_FAIL, host->onEvent(E::KeepOwnStorage, 3, &part));
+    EXPECT_EQ(S_OK, host->onEvent(E::KeepStorage, 0, &part));
+    EXPECT_EQ(S_OK, host->onEvent(E::Storage, 0, &kept));
+    EXPECT_EQ(part.punkVal, kept.punkVal);
+    host->setQuiet(true);
+    EXPECT_EQ(S_OK, host->onEvent(E::MayAsk, 0, &mayAsk));
+    EXPECT_EQ(VARIANT_FALSE, mayAsk.boolVal);
+    host->setQuiet(false);
+    const auto work = adoptPtr(new KPptBreakIO);
+    host->setBreakIO(work.get());
+    EXPECT_EQ(S_OK, host->onEvent(E::Progress, 40, nullptr));
+    EXPECT_EQ(40, work->percent());
 
     // People decide once for each error whether they want the rest.
     EXPECT_EQ("nothing", ask(E::ErrorReply));

@@ -154,6 +154,8 @@ void KVDocumentWindow::_OnDestroy()
     m_view.reset();
     m_selection.reset();
     m_timer.reset();
+    m_beforePreview.reset();
+    m_paneEventTarget.reset();
     if (VynDocumentLayer *document = m_selectionKey >= 0 ? documentLayer() : nullptr)
         document->removeSId(m_selectionKey);
     m_selectionKey = -1;

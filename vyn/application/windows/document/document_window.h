@@ -11,6 +11,7 @@
 #include <array>
 #include <map>
 
+class IMVCSelectionData;
 class KVPane;
 class KVPanes;
 class KVSelection;
@@ -139,6 +140,19 @@ public:
     // ---- IKDocumentWindowInfo ----
     int GetSelectionKey() override;
     int GetLastEditViewType() override { return m_lastEditViewType; }
+    HRESULT QueryView(const GUID &id, void **out) override;
+    HRESULT CreateView(vynoldapi::View **out) override;
+    HRESULT SetCoreView(IKView *view) override { return m_coreView = view, S_OK; }
+    IKView *GetCoreView() override { return m_coreView; }
+    HRESULT GetPaneEventTarget(IUnknown **out) override;
+    HRESULT setPaneEventTarget(IUnknown *target) override { return m_paneEventTarget = target, S_OK; }
+    HRESULT GetPaneFit(int kind, int *fit) override;
+    HRESULT SetPresentationTag(int tag) override;
+    HRESULT GetPresentationTag(int *tag) override;
+    void RememberCurrentSlide() override;
+    int GetRememberedSlideIndex() override;
+    HRESULT GetSectionsStateInfo(IKSectionsStateInfo **out) override;
+    bool RestorePreviewSelection() override;
 
     // ---- IKSectionsStateInfo ----
     bool IsSectionExpanded(int section) override;
@@ -166,9 +180,6 @@ private:
     void showThumbnails();
     zbase::tv_stdptr<ISections> sectionList() const;
     HRESULT GetSection(int section, ISection **out) const;
-    // The slide that the window returns to after another view.
-    void RememberCurrentSlide();
-    int GetRememberedSlideIndex(); ///< from 1; 0 without slides
     SlideSelection *shownSlideSelection() const;
 
     IKPresentation *m_presentation = nullptr; ///< owns this window
@@ -189,6 +200,9 @@ private:
     int m_selectionKey = -1;
     int m_lastEditViewType = ViewType::Normal;
     int m_rememberedSlide = 0;
+    std::unique_ptr<IMVCSelectionData> m_beforePreview; ///< while the print preview is shown
+    IKView *m_coreView = nullptr;
+    zbase::tv_stdptr<IUnknown> m_paneEventTarget;
     std::array<float, 8> m_zooms;
     std::array<int, 3> m_fits { 1, 1, 1 };
 

@@ -321,3 +321,42 @@ TEST_F(DocumentWindowTest, commandsWithoutDocumentAreOffExceptFiles)
     EXPECT_EQ(isEnabled(open), 1);
     EXPECT_EQ(isEnabled(bold), 0);
 }
+
+TEST_F(DocumentWindowTest, tellsAddOnsWhatIsItsOwn)
+{
+    const auto info = zbase::queryInterface<IKDocumentWindowInfo>(static_cast<vynoldapi::DocumentWindow *>(window));
+    zbase::tv_stdptr<vynoldapi::View> own, other;
+    EXPECT_EQ(S_OK, info->QueryView(iidOf<vynoldapi::View>(), own.putVoid()));
+    EXPECT_EQ(S_OK, info->CreateView(other.put()));
+    EXPECT_TRUE(own && other && own.get() != other.get());
+    EXPECT_EQ(S_OK, info->QueryView(iidOf<IKDocument>(), own.putVoid()));
+    EXPECT_FALSE(own);
+
+    zbase::tv_stdptr<IUnknown> target;
+    EXPECT_EQ(E_FAIL, info->GetPaneEventTarget(target.put()));
+    EXPECT_EQ(S_OK, info->setPaneEventTarget(other.get()));
+    EXPECT_EQ(S_OK, info->GetPaneEventTarget(target.put()));
+    EXPECT_EQ(other.get(), target.get());
+
+    // All windows of the presentation see its tag.
+    zbase::tv_stdptr<vynoldapi::DocumentWindow> second;
+    ASSERT_EQ(S_OK, window->NewWindow(second.put()));
+    int tag = -1;
+    EXPECT_EQ(S_OK, info->SetPresentationTag(7));
+    EXPECT_EQ(S_OK, second.query<IKDocumentWindowInfo>()->GetPresentationTag(&tag));
+    EXPECT_EQ(7, tag);
+}
+
+TEST_F(DocumentWindowTest, printPreviewBringsBackWhatWasSelected)
+{
+    const auto show = [this](int slide) { window->selection()->SelectSlide(presentation->coreDocument()->slides()->item(slide - 1), 0); };
+    show(3);
+    EXPECT_FALSE(window->RestorePreviewSelection());
+    ASSERT_EQ(S_OK, window->showViewType(ViewType::PrintPreview));
+    show(1);
+    EXPECT_TRUE(window->RestorePreviewSelection());
+    window->RememberCurrentSlide();
+    EXPECT_EQ(3, window->GetRememberedSlideIndex());
+    ASSERT_EQ(S_OK, window->showViewType(ViewType::Normal));
+    EXPECT_FALSE(window->RestorePreviewSelection());
+}

@@ -170,6 +170,7 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
     if (KVPane *preview = findPaneByKind(PrintPreviewView))
         preview->ShowPane(viewType == ViewType::PrintPreview);
 
+    m_beforePreview.reset(viewType == ViewType::PrintPreview ? m_selection->snapshot() : nullptr);
     // First what is shown, then the page: its panes lay out the right slides at once.
     prepareSelection(viewType, before);
     page->_Active();

@@ -2,8 +2,10 @@
 #include "core/base/share.h"
 #include "core/base/strings.h"
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/views/view.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -163,4 +165,57 @@ int KVDocumentWindow::GetRememberedSlideIndex()
     else if (m_rememberedSlide > count || !m_rememberedSlide)
         m_rememberedSlide = 1;
     return m_rememberedSlide;
+}
+
+HRESULT KVDocumentWindow::QueryView(const GUID &id, void **out)
+{
+    *out = nullptr;
+    if (m_view && id == iidOf<vynoldapi::View>())
+        m_view->QueryInterface(id, out);
+    return S_OK;
+}
+
+HRESULT KVDocumentWindow::CreateView(vynoldapi::View **out)
+{
+    if (!out || !m_presentation)
+        return out ? E_FAIL : E_INVALIDARG;
+    KVView *view = zbase::KComObject<KVView>::create();
+    view->init(this);
+    *out = view;
+    return S_OK;
+}
+
+HRESULT KVDocumentWindow::GetPaneEventTarget(IUnknown **out)
+{
+    return zbase::share(m_paneEventTarget.get(), out);
+}
+
+HRESULT KVDocumentWindow::GetPaneFit(int kind, int *fit)
+{
+    return fit ? (*fit = paneFit(kind), S_OK) : E_INVALIDARG;
+}
+
+HRESULT KVDocumentWindow::SetPresentationTag(int tag)
+{
+    auto *presentation = dynamic_cast<KVPresentation *>(m_presentation);
+    return presentation ? (presentation->setWindowTag(tag), S_OK) : E_FAIL;
+}
+
+HRESULT KVDocumentWindow::GetPresentationTag(int *tag)
+{
+    const auto *presentation = dynamic_cast<KVPresentation *>(m_presentation);
+    return presentation ? (*tag = presentation->windowTag(), S_OK) : E_FAIL;
+}
+
+HRESULT KVDocumentWindow::GetSectionsStateInfo(IKSectionsStateInfo **out)
+{
+    return zbase::share<IKSectionsStateInfo>(this, out);
+}
+
+bool KVDocumentWindow::RestorePreviewSelection()
+{
+    if (!m_beforePreview)
+        return false;
+    m_selection->restore(m_beforePreview.get());
+    return true;
 }

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
+#include "core/api/shape_formats.h"
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
 #include "core/drawing/fill.h"
@@ -8,6 +9,7 @@
 #include "core/runtime/product.h"
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/ole_extender.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/application/windows/front.h"
@@ -544,6 +546,28 @@ TEST_F(ObjectUpdate, linkedIconsKeepWhatPeopleChose)
         EXPECT_EQ(KVynOleCoreObject(object).GetLinkRecord().iconLabel, c.after);
         EXPECT_EQ(object->picture().blip().blipAtom()->image().toImage() == before, c.after != "new.txt");
     }
+}
+
+TEST_F(ObjectUpdate, objectsOfOtherProgramsAreMovedByTheirExtender)
+{
+    write(program.file("words.txt"), "words");
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    zbase::tv_stdptr<oldapi::ZavOLEFormat> format;
+    zbase::tv_stdptr<IUnknown> object;
+    ASSERT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(program.file("words.txt")).get(), oldapi::zavTrue, nullptr, 0,
+                        nullptr, oldapi::zavFalse, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_OLEFormat(format.put()));
+    ASSERT_EQ(S_OK, format->get_Object(object.put()));
+    const auto extender = object.query<vynoldapi::OCXExtender>();
+    ASSERT_TRUE(extender);
+    float left = 0;
+    EXPECT_EQ(S_OK, extender->put_Left(70));
+    EXPECT_EQ(S_OK, shape->get_Left(&left));
+    EXPECT_EQ(70, left);
+    VARIANT_BOOL visible = VARIANT_TRUE;
+    EXPECT_EQ(S_OK, extender->put_Visible(1)); // no VARIANT_TRUE
+    EXPECT_EQ(S_OK, extender->get_Visible(&visible));
+    EXPECT_EQ(VARIANT_FALSE, visible);
 }
 
 #include "object_update_test.moc"

@@ -14,6 +14,7 @@
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/ui/galleries/design/entry_menu.h"
+#include "vyn/view/images/draw_util.h"
 
 #include <QFile>
 #include <QPainter>
@@ -54,14 +55,17 @@ public:
         });
         menu->addSubCommand(removal);
     }
-    QSize sizeHint(ViewType) const override { return { px(230), px(set.colors ? 26 : 40) }; }
+    QSize sizeHint(ViewType) const override { return { px(set.colors ? 260 : 230), px(set.colors ? 44 : 40) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const int left = rect.left() + px(8);
         painter->save();
         if (set.colors) {
             const drawing::SchemeColorInterpreter theme(set.colors.get(), nullptr);
-            const QRect strip(left, rect.center().y() - px(7), px(12 * 8), px(14));
+            const QRect slide(left, rect.center().y() - px(18), px(49), px(36));
+            KVYN_DrawUtil::DrawThemePreview(painter, slide, theme);
+            KDrawHelper::drawBorder(painter, slide, KAppSkin::instance()->colors().line);
+            const QRect strip(left + px(57), rect.center().y() + px(2), px(12 * 8), px(12));
             for (int i = 0; i < 8; ++i)
                 painter->fillRect(strip.left() + i * px(12), strip.top(), px(12), strip.height(), theme.toRgb(set.colors->getColor(Color::SchemeColor(i + Color::Dark2))));
             KDrawHelper::drawBorder(painter, strip, KAppSkin::instance()->colors().line);
@@ -77,7 +81,9 @@ public:
             sample(set.fonts->minorFont(), 15, 36);
         }
         painter->restore();
-        QRect names = rect.adjusted(px(set.colors ? 114 : 72), 0, 0, 0);
+        QRect names = rect.adjusted(px(set.colors ? 65 : 72), 0, 0, 0);
+        if (set.colors)
+            names.setBottom(rect.center().y());
         if (set.fonts) {
             // People look for a font by its name.
             const QString heading = set.fonts->majorFont().latinFont().typeface, body = set.fonts->minorFont().latinFont().typeface;
@@ -86,7 +92,7 @@ public:
             KDrawHelpFunc::drawColorText(painter, below, Qt::AlignLeft | Qt::AlignTop, heading == body ? body : heading + QStringLiteral(", ") + body,
                 KAppSkin::instance()->colors().secondary);
         }
-        KDrawHelpFunc::drawColorText(painter, names, Qt::AlignLeft | (set.fonts ? Qt::AlignBottom : Qt::AlignVCenter), text(), KAppSkin::instance()->colors().text);
+        KDrawHelpFunc::drawColorText(painter, names, Qt::AlignLeft | Qt::AlignBottom, text(), KAppSkin::instance()->colors().text);
     }
 
     const ThemeSet set;

@@ -20,6 +20,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/ui/media/live_page.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -201,7 +202,11 @@ public:
         setText(plays ? QCoreApplication::translate("KxVynMediaPlayCommand", "Pause") : QCoreApplication::translate("KxVynMediaPlayCommand", "Play"));
         setIcon(KApplication::loadIcon(plays ? QStringLiteral("MediaPause") : QStringLiteral("MediaPlay")));
     }
-    void onTriggered() override { media::togglePlay(); }
+    void onTriggered() override
+    {
+        if (!toggleWebPageOnSlide(media::single()))
+            media::togglePlay();
+    }
 };
 
 class KxVynEditVideoCommand : public KTriggerCommand {

@@ -1,0 +1,118 @@
+#include "vyn/ui/media/live_page.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/dialog/open_outside.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/web_page_medium.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/automation/shapes/media/web_page.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/ui/media/slide_media_bar.h"
+#include "vyn/ui/views/document_view.h"
+
+using drawing::AbstractShape;
+
+LiveWebPage::LiveWebPage(KxWebViewContainer *browser, const QRect &place, const QUrl &address, AbstractShape *shape)
+    : m_browser(browser)
+    , m_page(std::make_unique<KVynWebExtension>(shape))
+{
+    QWidget *widget = browser->getWebView();
+    widget->setGeometry(place);
+    // Nothing for where its links lead.
+    browser->setMethods(NetworkPermit::forOrigins({ address.toString() }), m_page->methods());
+    browser->loadURL(address);
+    widget->show();
+    widget->raise();
+    widget->setFocus();
+}
+
+LiveWebPage::~LiveWebPage()
+{
+    if (!m_browser)
+        return;
+    m_page->setSnapshotImage(m_browser->getWebView()->grab().toImage());
+    delete m_browser;
+}
+
+namespace {
+
+/// Keeps the page where its shape is.
+class PageOnSlide : public QObject {
+public:
+    PageOnSlide(KxVynView *view, AbstractShape *shape, std::unique_ptr<LiveWebPage> page)
+        : QObject(view)
+        , m_view(view)
+        , m_shape(shape)
+        , m_page(std::move(page))
+    {
+        connect(m_page->browser(), &KxWebViewContainer::keyPressed, this, [this](int key) {
+            if (key == Qt::Key_Escape)
+                end();
+        }, Qt::QueuedConnection);
+        KApplication::idleService()->add(this, false);
+    }
+    void end()
+    {
+        m_page.reset();
+        m_view->setFocus();
+        deleteLater();
+    }
+    bool isOf(const AbstractShape *shape) const { return m_page && m_shape.get() == shape; }
+
+protected:
+    bool event(QEvent *event) override
+    {
+        if (int(event->type()) != IdleRefreshEvent)
+            return QObject::event(event);
+        if (m_page)
+            follow();
+        return true;
+    }
+
+private:
+    void follow()
+    {
+        AbstractShape *shape = m_shape.get();
+        zbase::tv_stdptr<IUnknown> shown;
+        if (auto *pane = dynamic_cast<IKVynView *>(m_view->coreView()))
+            pane->GetShownSlide(shown.put());
+        if (!shape || !documentOf(shape) || dynamic_cast<ISlideBase *>(shown.get()) != getSlideBase(shape))
+            return end();
+        m_page->browser()->getWebView()->setGeometry(placeInView(m_view, shape));
+    }
+
+    KxVynView *const m_view;
+    const ObjectRef<AbstractShape> m_shape;
+    std::unique_ptr<LiveWebPage> m_page;
+};
+
+}
+
+bool toggleWebPageOnSlide(AbstractShape *shape)
+{
+    static QPointer<PageOnSlide> open;
+    const QUrl address = shape && shape->hasMedia() ? webPageOf(shape->media()) : QUrl();
+    KxMainWindow *window = KxApplication::currentMainWindow();
+    const QPointer<KxVynView> view = window ? qobject_cast<KxVynView *>(window->currentView()) : nullptr;
+    if (address.isEmpty() || !view)
+        return false;
+    const bool wasOpen = open && open->isOf(shape);
+    if (open)
+        open->end();
+    if (wasOpen)
+        return true;
+    const QPointer<KxWebViewContainer> browser = KxWebViewContainer::create(view);
+    if (!browser)
+        return false;
+    // The shape and the window may go while people think about it.
+    const ObjectRef<AbstractShape> asked(shape);
+    if (mayOpenOutside(view->window(), address) && browser && documentOf(asked.get()))
+        open = new PageOnSlide(view, shape, std::make_unique<LiveWebPage>(browser, placeInView(view, shape), address, shape));
+    else
+        delete browser;
+    return true;
+}

@@ -1,0 +1,33 @@
+#pragma once
+// Pages of the web that are open where they lie on a slide.
+#include "core/app/view/web_view.h"
+
+#include <QPointer>
+
+#include <memory>
+
+class KVynWebExtension;
+class QRect;
+class QUrl;
+namespace drawing {
+class AbstractShape;
+}
+
+/// One page over its picture, in a show or on the slide that people edit.
+class LiveWebPage {
+public:
+    /// People have agreed to the address. The browser, which comes as it was made, is ended with this.
+    LiveWebPage(KxWebViewContainer *browser, const QRect &place, const QUrl &address, drawing::AbstractShape *shape);
+    /// Its picture looks like the page did last, if that has kept something with the shape.
+    ~LiveWebPage();
+
+    KxWebViewContainer *browser() const { return m_browser; }
+
+private:
+    const QPointer<KxWebViewContainer> m_browser; ///< goes with the view
+    const std::unique_ptr<KVynWebExtension> m_page;
+};
+
+/// Opens the page on the slide that people edit, or ends it. It follows its shape, until Escape or until another slide is
+/// shown. False when the shape is no page, or no browser runs here.
+bool toggleWebPageOnSlide(drawing::AbstractShape *shape);

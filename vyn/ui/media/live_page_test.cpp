@@ -1,0 +1,79 @@
+#include "vyn/ui/media/live_page.h"
+
+#include "core/app/application/idle.h"
+#include "core/app/dialog/message_box.h"
+#include "core/base/module_loader.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/media/web_page.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+namespace {
+
+/// Stands for the browser.
+struct FakeBrowser : KxWebViewContainer {
+    explicit FakeBrowser(QWidget *parent)
+        : KxWebViewContainer(parent)
+        , view(new QWidget(parent))
+    {
+        last = this;
+    }
+    ~FakeBrowser() override { delete view; }
+    QWidget *getWebView() override { return view; }
+    void loadURL(const QUrl &address) override { asked = address; }
+    QUrl address() const override { return asked; }
+    void executeJavaScript(const QString &, const std::function<void(const QVariant &)> &) override { }
+    void setMethods(const NetworkPermit &, const QHash<QString, Method> &) override { }
+    void setStartScript(const QString &) override { }
+    QByteArray cookies(const QUrl &) const override { return {}; }
+    void setCookies(const QUrl &, const QByteArray &) override { }
+
+    const QPointer<QWidget> view;
+    QUrl asked;
+    static inline QPointer<FakeBrowser> last;
+};
+
+struct LivePages : WindowTest {
+    LivePages()
+    {
+        zbase::registerBuiltinModule("vynweb", { zbase::moduleEntry("_web_CreateView", +[](QWidget *parent) -> KxWebViewContainer * { return new FakeBrowser(parent); }) });
+    }
+    ~LivePages() override
+    {
+        prepareTestAnswers({});
+        zbase::registerBuiltinModule("vynweb", {});
+    }
+};
+
+}
+
+TEST_F(LivePages, lieOverTheirShapesOnTheSlideThatIsEdited)
+{
+    const QUrl address(QStringLiteral("https://example.org/poll"));
+    drawing::AbstractShape *shape = zbase::queryInterface<IInsertWebPage>(static_cast<vynoldapi::_Presentation *>(second))->InsertWebPage(wstr(address.toString()));
+    ASSERT_TRUE(shape);
+    zbase::tv_stdptr<vynoldapi::Shape> made;
+    createZavShape(second, shape, made.put());
+    QCoreApplication::processEvents();
+    prepareTestAnswers({ AnswerNo, AnswerYes, AnswerYes });
+    EXPECT_TRUE(toggleWebPageOnSlide(shape));
+    EXPECT_FALSE(FakeBrowser::last) << "people don't want to see it";
+    EXPECT_TRUE(toggleWebPageOnSlide(shape));
+    ASSERT_TRUE(FakeBrowser::last);
+    EXPECT_EQ(address, FakeBrowser::last->asked);
+
+    const QRect place = FakeBrowser::last->view->geometry();
+    EXPECT_FALSE(place.isEmpty());
+    made->put_Left(0);
+    KApplication::idleService()->force();
+    ASSERT_TRUE(FakeBrowser::last);
+    EXPECT_LT(FakeBrowser::last->view->x(), place.x());
+
+    Q_EMIT FakeBrowser::last->keyPressed(Qt::Key_Escape);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(FakeBrowser::last);
+    EXPECT_TRUE(toggleWebPageOnSlide(shape));
+    made->Delete();
+    KApplication::idleService()->force();
+    EXPECT_FALSE(FakeBrowser::last) << "nothing is left to lie over";
+}
