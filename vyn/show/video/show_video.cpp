@@ -72,6 +72,13 @@ bool moves(const KEzuSlideTransition &transition)
 
 }
 
+QSize sizeOfVideo(VynDocumentLayer *document, int shorterSide)
+{
+    const QSizeF page = getSlideSizeF(document->getPresentation());
+    // Encoders take even sizes only.
+    return (page * shorterSide / qMin(page.width(), page.height()) / 2).toSize() * 2;
+}
+
 int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request)
 {
     double length = 0;
@@ -135,9 +142,7 @@ SoundTrack FilmedShow::finish()
 bool exportVideo(KVPresentation *presentation, const VideoRequest &request, const std::function<bool(int done, int total)> &goOn,
     QString *problem)
 {
-    const QSizeF page = getSlideSizeF(presentation->coreDocument()->getPresentation());
-    // Encoders take even sizes only.
-    const QSize size(int(request.height * page.width() / page.height() / 2) * 2, request.height / 2 * 2);
+    const QSize size = sizeOfVideo(presentation->coreDocument(), request.shorterSide);
     VideoFile file(request.path, size, request.picturesPerSecond);
     FilmedShow show(request, size);
     if (!file.start() || FAILED(show.start(presentation))) {

@@ -16,7 +16,7 @@ class VynDocumentLayer;
 
 struct VideoRequest {
     QString path; ///< ".mp4" or ".webm"
-    int height = 1080;
+    int shorterSide = 1080; ///< pixels, also of upright slides
     int picturesPerSecond = 30;
     int slideTime = 5000; ///< milliseconds, for slides without a time of their own
     bool usesOwnTimes = true;
@@ -27,6 +27,9 @@ struct VideoRequest {
     double length = 0; ///< milliseconds
     std::vector<HeardSound> voices {}; ///< beside what the slides play
 };
+
+/// Its pictures when their shorter side is that long. In pixels.
+QSize sizeOfVideo(VynDocumentLayer *document, int shorterSide);
 
 /// The whole video in milliseconds.
 int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request);

@@ -14,6 +14,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_sizes.h"
 #include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/offscreen_interface.h"
 #include "vyn/show/video/show_offscreen.h"
@@ -29,6 +31,20 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+
+TEST(ShowVideo, isNamedByItsShorterSide)
+{
+    TestProgram program;
+    KPresentation *deck = program.addPresentation()->coreDocument();
+    const struct {
+        SlideSizeKind slide;
+        QSize size;
+    } cases[] = { { Widescreen, { 1920, 1080 } }, { TallWidescreen, { 1080, 1920 } }, { OnScreenSize, { 1440, 1080 } } };
+    for (const auto &c : cases) {
+        resizeSlides(deck, sizeOfKind(c.slide), ScaleSlideMode::EnsureFit);
+        EXPECT_EQ(c.size, sizeOfVideo(deck, 1080)) << c.slide;
+    }
+}
 
 TEST(ShowVideo, lastsAsLongAsTheShow)
 {
@@ -48,7 +64,7 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
 
     QTemporaryDir folder;
     VideoRequest request;
-    request.height = 90;
+    request.shorterSide = 90;
     request.picturesPerSecond = 10;
     request.slideTime = 2000;
     const int expected = 2000 + 500 + 1000;

@@ -22,7 +22,7 @@ QString text(const char *source)
 template <class Stream, class Request> void stream(Stream &&on, Request &request)
 {
     on(request.path);
-    on(request.height);
+    on(request.shorterSide);
     on(request.picturesPerSecond);
     on(request.slideTime);
     on(request.usesOwnTimes);

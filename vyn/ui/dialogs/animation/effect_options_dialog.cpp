@@ -363,6 +363,8 @@ void KxVynAnimationOptionsDlg::initColorStyle(QFormLayout *form)
         const QSignalBlocker quiet(m_speed);
         m_speed->setCurrentIndex(m_speed->findData(index ? Gradual : LastsOn));
         m_speedEdited = before < 0; // some have that style already, with times of their own
+        if (m_letterUnit->currentIndex() > 0)
+            setTextUnitDelay(usualDelay(index == 0));
     });
     form->addRow(tr("St&yle:"), box);
 }
@@ -410,8 +412,6 @@ void KxVynAnimationOptionsDlg::setPace(Pace pace)
     m_speed->setEditText(text);
     m_speed->setEnabled(pace != Pace::None);
     m_repeats->setEnabled(pace == Pace::Speed);
-    if (m_letterUnit && m_letterUnit->currentIndex() > 0)
-        setTextUnitDelay(usualDelay(lasts));
 }
 
 void KxVynAnimationOptionsDlg::initSoundList(QFormLayout *form)
@@ -571,7 +571,8 @@ void KxVynAnimationOptionsDlg::initTextUnit(QFormLayout *form)
         };
     };
     connect(m_letterUnit, QOverload<int>::of(&QComboBox::activated), this, [this, write](int unit) {
-        if (unit > 0 && (!m_letterDelay->isEnabled() || m_letterDelay->isCleared()))
+        // Without a delay all still come at once: so it is where another effect on the text has brought the unit.
+        if (unit > 0 && (!m_letterDelay->isEnabled() || m_letterDelay->isCleared() || m_letterDelay->value() <= 0))
             setTextUnitDelay(usualDelay(m_speed && m_speed->findData(LastsOn) >= 0));
         m_letterDelay->setEnabled(unit > 0);
         m_delayLabel->setEnabled(unit > 0);

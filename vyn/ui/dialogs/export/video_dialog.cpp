@@ -67,7 +67,7 @@ public:
         , m_path(new QLineEdit(this))
         , m_range(new QComboBox(this))
         , m_numbers(new QLineEdit(this))
-        , m_height(new QComboBox(this))
+        , m_size(new QComboBox(this))
         , m_time(new KDoubleSpinBoxBase(this))
         , m_ownTimes(new QCheckBox(tr("&Use the times that slides have"), this))
         , m_length(new QLabel(this))
@@ -75,9 +75,6 @@ public:
         setWindowTitle(tr("Export as Video"));
         setWndClassName(this, "KxExportVideoDlg");
         m_path->setMinimumWidth(int(KQIVStyle::dpiScaled(320)));
-        for (const int height : { 2160, 1080, 720, 480 })
-            m_height->addItem(tr("%1 lines").arg(height), height);
-        m_height->setCurrentIndex(1);
         m_time->setRange(0.5, 600);
         m_time->setDecimals(1);
         m_time->setValue(5);
@@ -105,7 +102,7 @@ public:
         m_numbers->setPlaceholderText(QStringLiteral("1, 3, 5-8"));
         m_numbers->setAccessibleName(tr("Numbers of slides"));
         form->addRow(range, slides);
-        form->addRow(tr("&Size"), m_height);
+        form->addRow(tr("&Size"), m_size);
         form->addRow(tr("&Time for a slide"), m_time);
         form->addRow(QString(), m_ownTimes);
         form->addRow(tr("Length"), m_length);
@@ -132,6 +129,11 @@ public:
         m_presentation = KVApplication::getInstance()->activePresentation();
         if (!m_presentation)
             return E_FAIL;
+        for (const int side : { 2160, 1080, 720, 480 }) {
+            const QSize size = sizeOfVideo(document(), side);
+            m_size->addItem(QStringLiteral("%1 x %2").arg(size.width()).arg(size.height()), side);
+        }
+        m_size->setCurrentIndex(1);
         const QFileInfo file(m_presentation->fullPath());
         const auto *chosen = static_cast<const QString *>(userData());
         m_chosen = chosen ? *chosen : QString();
@@ -165,7 +167,7 @@ private:
         if (!request.path.isEmpty() && !isFilm(request.path))
             request.path += QStringLiteral(".mp4");
         request.slides = slides();
-        request.height = m_height->currentData().toInt();
+        request.shorterSide = m_size->currentData().toInt();
         request.slideTime = qRound(m_time->value() * 1000);
         request.usesOwnTimes = m_ownTimes->isChecked();
         zbase::tv_bstr folder;
@@ -212,7 +214,7 @@ private:
     QLineEdit *m_path;
     QComboBox *m_range;
     QLineEdit *m_numbers;
-    QComboBox *m_height;
+    QComboBox *m_size;
     KDoubleSpinBoxBase *m_time;
     QCheckBox *m_ownTimes;
     QLabel *m_length;

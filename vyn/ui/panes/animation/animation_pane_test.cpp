@@ -412,6 +412,18 @@ TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
         dialog.accept();
         EXPECT_EQ(textDelay(effect(own.first)).value, own.second) << "what takes no time has no parts";
     }
+
+    KEzuOperation slower(slide);
+    setTextDelay(slower.find(fly), 0.5);
+    slower.store();
+    animations::choose({ fly });
+    {
+        KxVynAnimationOptionsDlg dialog(window);
+        EXPECT_EQ(dialog.findChild<QDoubleSpinBox *>(QStringLiteral("dsbTextUnitInterval"))->value(), 50) << "percent";
+        choose(dialog, "cmbTextUnitEffect", KEzuEffect::ByWord);
+        dialog.accept();
+    }
+    EXPECT_EQ(textDelay(effect(fly)).value, 0.5);
 }
 
 TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
