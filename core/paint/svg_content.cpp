@@ -128,6 +128,7 @@ private:
         const SvgNode *pattern;
         double opacity;
         QString rule;
+        bool hasLines;
     };
 
     void learn(const SvgNode &node)
@@ -205,7 +206,7 @@ private:
             m_withClipsInside.insert(&node);
         const SvgNode *pattern = node.name.isEmpty() ? nullptr : findPattern(m_path);
         if (pattern)
-            m_patternOf.insert(&node, { pattern, opacityOf(m_path), m_looks.inherited(m_path, QStringLiteral("fill-rule")) });
+            m_patternOf.insert(&node, { pattern, opacityOf(m_path), m_looks.inherited(m_path, QStringLiteral("fill-rule")), !m_looks.inherited(m_path, QStringLiteral("stroke")).isEmpty() });
         return clip || isInside || pattern;
     }
 
@@ -227,7 +228,8 @@ private:
         if (m_patternOf.contains(&node)) {
             if (pieces.size() < 10 * MostPieces) // walls and lawns are many and small
                 addPattern(node, m_patternOf.value(&node));
-            add(withoutFill(node));
+            if (m_patternOf.value(&node).hasLines)
+                add(withoutFill(node));
         } else if (!m_withClipsInside.contains(&node)) {
             add(node);
         } else {
