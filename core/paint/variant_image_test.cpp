@@ -299,6 +299,17 @@ TEST(VariantImage, plansShowTheirHatchingAndFurniture)
     }
 }
 
+TEST(VariantImage, drawingsThatGrowWithoutEndAreCutShort)
+{
+    QByteArray content = "<g id='a0'><rect width='10' height='10'/></g>";
+    for (int i = 1; i < 40; ++i) {
+        const QByteArray use = "<use href='#a" + QByteArray::number(i - 1) + "'/>";
+        content += "<g id='a" + QByteArray::number(i) + "'>" + use + use + "</g>";
+    }
+    const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>" + content + "</svg>");
+    EXPECT_EQ(0xFF000000u, picture.toImage({ 10, 10 }).pixel(5, 5));
+}
+
 TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
 {
     // Told by the area that holds all ink.
