@@ -4,6 +4,7 @@
 #include "core/base/variant.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -212,6 +213,33 @@ TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
         EXPECT_LT(qGreen(page.pixel(52, y)), 60) << y;
         EXPECT_NEAR(qGreen(page.pixel(75, y)), 128, 30) << y;
         EXPECT_GT(qGreen(page.pixel(97, y)), 200) << y;
+    }
+}
+
+TEST_F(PdfDocument, plansKeepTheirHatching)
+{
+    const VariantImage plan = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='100' height='50'>"
+        "<pattern id='p' width='40' height='40' patternUnits='userSpaceOnUse' patternTransform='rotate(90)'><rect width='20' height='40' fill='red'/></pattern>"
+        "<rect width='100' height='50' fill='url(#p)'/></svg>");
+    {
+        ZavPDFGenerator pdf(nullptr, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        pdf.startPage(14400, 7200);
+        PainterExt painter(pdf.paintDevice());
+        painter.setupPageCoordinate();
+        plan.render(&painter, QRectF(0, 0, 14400, 7200));
+        painter.end();
+        pdf.endPage();
+        ASSERT_EQ(S_OK, pdf.endDocument());
+    }
+    const QString picture = folder.filePath("page");
+    QProcess::execute("pdftoppm", { "-r", "10", "-png", "-singlefile", path, picture });
+    const QImage page(picture + ".png");
+    ASSERT_EQ(QSize(100, 50), page.size());
+    for (const int x : { 5, 50, 95 }) {
+        EXPECT_LT(qGreen(page.pixel(x, 10)), 60) << x;
+        EXPECT_GT(qGreen(page.pixel(x, 30)), 200) << x;
+        EXPECT_LT(qGreen(page.pixel(x, 45)), 60) << x;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "core/paint/svg_content.h"
 
+#include "core/paint/svg_gradients.h"
 #include "core/paint/svg_markers.h"
 #include "core/paint/svg_outline.h"
 #include "core/paint/svg_text.h"
@@ -28,13 +29,25 @@ static bool isOwnPicture(const QString &address)
     return picture.isRaster() && !picture.isNull();
 }
 
-static bool staysInside(const QXmlStreamAttribute &attribute)
+/// Addresses lead to parts of the drawing, or hold pictures. The renderer knows them by their oldest name only.
+static void writeAttributes(QXmlStreamWriter &out, const QXmlStreamAttributes &attributes, bool isRoot)
 {
-    const QStringRef name = attribute.qualifiedName();
-    if (name != QLatin1String("href") && !name.endsWith(QLatin1String(":href")))
-        return true;
-    const QString address = attribute.value().trimmed().toString();
-    return address.startsWith(QLatin1Char('#')) || isOwnPicture(address);
+    const QString space = QStringLiteral("xmlns:xlink"), link = QStringLiteral("xlink:href");
+    if (isRoot && !attributes.hasAttribute(space))
+        out.writeAttribute(space, QStringLiteral("http://www.w3.org/1999/xlink"));
+    bool hasAddress = false;
+    for (const QXmlStreamAttribute &attribute : attributes) {
+        const QStringRef name = attribute.qualifiedName();
+        if (name != QLatin1String("href") && !name.endsWith(QLatin1String(":href"))) {
+            out.writeAttribute(name.toString(), attribute.value().toString());
+            continue;
+        }
+        const QString address = attribute.value().trimmed().toString();
+        if (!hasAddress && (address.startsWith(QLatin1Char('#')) || isOwnPicture(address))) {
+            out.writeAttribute(link, address);
+            hasAddress = true;
+        }
+    }
 }
 
 static bool isOfKind(const QString &element, const char *kind)
@@ -69,6 +82,7 @@ static QByteArray selfContained(const QByteArray &svg, Others others)
     in.setNamespaceProcessing(false);
     QByteArray result;
     QXmlStreamWriter out(&result);
+    bool isRoot = true;
     while (!in.atEnd()) {
         switch (in.readNext()) {
         case QXmlStreamReader::StartElement:
@@ -78,10 +92,7 @@ static QByteArray selfContained(const QByteArray &svg, Others others)
                 break;
             }
             out.writeStartElement(in.qualifiedName().toString());
-            for (const QXmlStreamAttribute &attribute : in.attributes()) {
-                if (staysInside(attribute))
-                    out.writeAttribute(attribute.qualifiedName().toString(), attribute.value().toString());
-            }
+            writeAttributes(out, in.attributes(), std::exchange(isRoot, false));
             break;
         case QXmlStreamReader::EndElement:
             out.writeEndElement();
@@ -128,6 +139,7 @@ private:
         const SvgNode *pattern;
         double opacity;
         QString rule;
+        bool hasLines;
     };
 
     void learn(const SvgNode &node)
@@ -205,7 +217,7 @@ private:
             m_withClipsInside.insert(&node);
         const SvgNode *pattern = node.name.isEmpty() ? nullptr : findPattern(m_path);
         if (pattern)
-            m_patternOf.insert(&node, { pattern, opacityOf(m_path), m_looks.inherited(m_path, QStringLiteral("fill-rule")) });
+            m_patternOf.insert(&node, { pattern, opacityOf(m_path), m_looks.inherited(m_path, QStringLiteral("fill-rule")), !m_looks.inherited(m_path, QStringLiteral("stroke")).isEmpty() });
         return clip || isInside || pattern;
     }
 
@@ -227,7 +239,10 @@ private:
         if (m_patternOf.contains(&node)) {
             if (pieces.size() < 10 * MostPieces) // walls and lawns are many and small
                 addPattern(node, m_patternOf.value(&node));
-            add(withoutFill(node));
+            SvgNode lines = node;
+            lines.set(QStringLiteral("fill"), QStringLiteral("none"));
+            if (m_patternOf.value(&node).hasLines)
+                add(lines);
         } else if (!m_withClipsInside.contains(&node)) {
             add(node);
         } else {
@@ -246,22 +261,6 @@ private:
         for (size_t level = 0; level < path.size(); ++level)
             opacity *= number(m_looks.own(path, level, QStringLiteral("opacity")));
         return opacity;
-    }
-
-    static SvgNode withoutFill(const SvgNode &node)
-    {
-        SvgNode lines = node;
-        bool isSaid = false;
-        for (auto &[key, value] : lines.attributes) {
-            if (key == QLatin1String("fill"))
-                value = QStringLiteral("none");
-            else if (key == QLatin1String("style"))
-                value += QLatin1String(";fill:none");
-            isSaid |= key == QLatin1String("fill");
-        }
-        if (!isSaid)
-            lines.attributes.append({ QStringLiteral("fill"), QStringLiteral("none") });
-        return lines;
     }
 
     void addPattern(const SvgNode &node, const Filled &filled)
@@ -497,13 +496,15 @@ QByteArray completedSvg(const QByteArray &svg)
 {
     const auto hasAny = [&svg](const QByteArray &kind) { return svg.contains('<' + kind) || svg.contains(':' + kind); };
     const bool hasInner = svg.indexOf("<svg") != svg.lastIndexOf("<svg");
-    if (!hasAny("marker") && !hasAny("text") && !hasAny("use") && !hasInner)
+    if (!hasAny("marker") && !hasAny("text") && !hasAny("use") && !hasInner && !svg.contains("gradientTransform"))
         return svg;
     QXmlStreamReader in(selfContained(svg, Others::Kept));
     in.setNamespaceProcessing(false);
     SvgNode document;
     readChildren(in, document);
     placeUses(document);
+    if (svg.contains("gradientTransform"))
+        placeGradients(document);
     placeTexts(document);
     return drawMarkers(document);
 }

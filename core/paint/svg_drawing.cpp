@@ -107,12 +107,35 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     }
 }
 
+static bool hasPixels(const QPainter *painter)
+{
+    return painter->paintEngine() && painter->paintEngine()->type() == QPaintEngine::Raster;
+}
+
 /// Fills the last clip with copies of the piece.
 void SvgDrawing::fill(QPainter *painter, const Piece &piece, const QTransform &toPlace)
 {
-    constexpr double MostPixels = 4096, Finer = 4;
+    constexpr double MostPixels = 4096, GoodDpi = 300;
     const SvgPattern &pattern = piece.pattern;
     const QPainterPath &filled = piece.clips.back();
+    if (!hasPixels(painter)) {
+        // Files and printers lay pictures in areas as they like, neither turned nor scaled.
+        const QTransform toDevice = painter->combinedTransform();
+        const double dots = GoodDpi / qMax(1, painter->device()->logicalDpiX());
+        const QRectF area = toPlace.map(filled).boundingRect();
+        if (area.isEmpty())
+            return;
+        const QSizeF wanted(area.width() * std::hypot(toDevice.m11(), toDevice.m12()) * dots, area.height() * std::hypot(toDevice.m21(), toDevice.m22()) * dots);
+        const double part = qMin(1.0, MostPixels / qMax(wanted.width(), wanted.height()));
+        QImage layer((wanted * part).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+        layer.fill(0);
+        QPainter onLayer(&layer);
+        onLayer.scale(layer.width() / area.width(), layer.height() / area.height());
+        onLayer.translate(-area.topLeft());
+        fill(&onLayer, piece, toPlace);
+        onLayer.end();
+        return painter->drawImage(area, layer);
+    }
     const QRectF box = pattern.around.inverted().map(filled).boundingRect();
     const auto inBox = [&box](const QRectF &shares) {
         return QRectF(box.x() + shares.x() * box.width(), box.y() + shares.y() * box.height(), shares.width() * box.width(), shares.height() * box.height());
@@ -121,9 +144,7 @@ void SvgDrawing::fill(QPainter *painter, const Piece &piece, const QTransform &t
     if (area.isEmpty() || box.isEmpty())
         return;
     const QTransform toUnits = pattern.own * pattern.around * toPlace, toPixels = toUnits * painter->combinedTransform();
-    // Files and printers may show it larger than their own pixels are.
-    const bool hasPixels = painter->paintEngine() && painter->paintEngine()->type() == QPaintEngine::Raster;
-    const auto pixels = [&](double length, double x, double y) { return int(qBound(1.0, std::round(length * std::hypot(x, y) * (hasPixels ? 1 : Finer)), MostPixels)); };
+    const auto pixels = [&](double length, double x, double y) { return int(qBound(1.0, std::round(length * std::hypot(x, y)), MostPixels)); };
     QImage copy(pixels(area.width(), toPixels.m11(), toPixels.m12()), pixels(area.height(), toPixels.m21(), toPixels.m22()), QImage::Format_ARGB32_Premultiplied);
     copy.fill(0);
     // What is in it counts from the corner of each copy.
@@ -151,12 +172,11 @@ void SvgDrawing::render(QPainter *painter, const QRectF &place)
         * QTransform::fromTranslate(place.x(), place.y());
     for (const Piece &piece : m_pieces) {
         painter->save();
-        const bool hasPixels = painter->paintEngine() && painter->paintEngine()->type() == QPaintEngine::Raster;
         const bool isPattern = !piece.pattern.area.isNull();
         QPainterPath soft;
         for (size_t i = 0; i < piece.clips.size() - isPattern; ++i) {
             const QPainterPath &clip = piece.clips[i];
-            if (hasPixels && soft.isEmpty() && isRound(clip))
+            if (hasPixels(painter) && soft.isEmpty() && isRound(clip))
                 soft = toPlace.map(clip);
             else
                 painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);

@@ -175,7 +175,7 @@ public:
         for (const SvgNode &child : node.children)
             write(child);
         result += "</" + node.name.toUtf8() + '>';
-        if (!m_isInMarker && result.size() < MostBytes)
+        if (!m_markers.isEmpty() && !m_isInMarker && result.size() < MostBytes)
             addMarkers(node);
         m_around.pop_back();
     }

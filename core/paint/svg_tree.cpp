@@ -34,6 +34,20 @@ void readChildren(QXmlStreamReader &in, SvgNode &node, int level)
     }
 }
 
+void SvgNode::set(const QString &property, const QString &value)
+{
+    bool isSaid = false;
+    for (auto &[key, old] : attributes) {
+        if (key == property)
+            old = value;
+        else if (key == QLatin1String("style"))
+            old += QLatin1Char(';') + property + QLatin1Char(':') + value;
+        isSaid |= key == property;
+    }
+    if (!isSaid)
+        attributes.append({ property, value });
+}
+
 /// Out of "italic bold 12px/30px Georgia, serif".
 static QString ofFont(const QString &font, const QString &property)
 {
@@ -48,14 +62,15 @@ static QString ofFont(const QString &font, const QString &property)
 
 static QString inStyle(const QString &style, const QString &property)
 {
+    QString last;
     for (const QString &entry : style.split(QLatin1Char(';'))) {
         const QString name = entry.section(QLatin1Char(':'), 0, 0).trimmed(), value = entry.section(QLatin1Char(':'), 1).trimmed();
         if (name == property)
-            return value;
-        if (const QString part = name == QLatin1String("font") ? ofFont(value, property) : QString(); !part.isEmpty())
-            return part;
+            last = value;
+        else if (const QString part = name == QLatin1String("font") ? ofFont(value, property) : QString(); !part.isEmpty())
+            last = part;
     }
-    return {};
+    return last;
 }
 
 void SvgStyles::learn(const SvgNode &node)

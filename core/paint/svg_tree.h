@@ -37,6 +37,8 @@ struct SvgNode {
         }
         return {};
     }
+    /// A look that counts more than that of its style and of style sheets.
+    void set(const QString &property, const QString &value);
     QString kind() const { return name.section(QLatin1Char(':'), -1); }
     /// What a group is called beside it.
     QString groupName() const { return name.chopped(kind().size()) + QLatin1Char('g'); }

@@ -31,7 +31,8 @@ public:
         } else if (isDrawing) {
             m_isInDrawing = true;
             SvgNumbers box(node.attribute(QStringLiteral("viewBox")));
-            const QPointF corner = box.point(), size = box.point();
+            box.point(); // the corner
+            const QPointF size = box.point();
             m_whole = size.isNull() ? rectOf(node).size() : QSizeF(size.x(), size.y());
         } else if (const SvgNode *target = node.kind() == QLatin1String("use") ? targetOf(node) : nullptr) {
             if (level < Deepest && takeRoom(*target)) {

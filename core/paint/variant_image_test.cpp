@@ -282,6 +282,9 @@ TEST(VariantImage, plansShowTheirHatchingAndFurniture)
         { "<g fill='url(#right)' transform='translate(2 0)'><circle cx='8' cy='8' r='8'/></g>", { 8, 8 }, { 4, 8 } },
         { "<path d='M0 0h16v16h-16z' style='fill:url(#below)'/>", { 2, 6 }, { 2, 2 } },
         { "<rect x='4' y='4' width='16' height='8' fill='url(#half)'/>", { 10, 10 }, { 14, 10 } },
+        { "<linearGradient id='s'><stop stop-color='#0f0'/></linearGradient><linearGradient id='t' href='#s' gradientTransform='rotate(90)'/>"
+          "<rect width='8' height='8' fill='url(#t)'/>", { 4, 4 }, { 12, 4 } },
+        { "<linearGradient id='s'><stop stop-color='#0f0'/></linearGradient><linearGradient id='t' href='#s'/><rect width='8' height='8' fill='url(#t)'/>", { 4, 4 }, { 12, 4 } },
         { "<use href='#bed' x='4' y='8' width='4' height='8'/>", { 6, 10 }, { 2, 2 } },
         { "<use href='#bed' width='16' height='8' transform='translate(0 8)'/>", { 8, 10 }, { 3, 10 } }, // in the middle
         { "<use href='#bed' width='8' height='8' preserveAspectRatio='none'/><use href='#wall' x='8'/>", { 14, 2 }, { 10, 2 } },
@@ -294,6 +297,17 @@ TEST(VariantImage, plansShowTheirHatchingAndFurniture)
         EXPECT_EQ(0xFF00FF00u, painter.image().pixel(c.green * 4)) << c.content.toStdString();
         EXPECT_EQ(0u, painter.image().pixel(c.empty * 4)) << c.content.toStdString();
     }
+}
+
+TEST(VariantImage, drawingsThatGrowWithoutEndAreCutShort)
+{
+    QByteArray content = "<g id='a0'><rect width='10' height='10'/></g>";
+    for (int i = 1; i < 40; ++i) {
+        const QByteArray use = "<use href='#a" + QByteArray::number(i - 1) + "'/>";
+        content += "<g id='a" + QByteArray::number(i) + "'>" + use + use + "</g>";
+    }
+    const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>" + content + "</svg>");
+    EXPECT_EQ(0xFF000000u, picture.toImage({ 10, 10 }).pixel(5, 5));
 }
 
 TEST(VariantImage, partsOfTextsStandWhereTheyBelong)

@@ -189,6 +189,10 @@ TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
     }
     box.setValue(0);
     EXPECT_EQ("0 pt", box.lineEdit()->text());
+    box.clear();
+    box.setSuffix(" mm"); // other units were chosen while nothing was selected
+    box.setValue(1);
+    EXPECT_EQ("1 mm", box.lineEdit()->text());
 }
 
 /// Over all that is there, ended with Return.

@@ -49,7 +49,7 @@ void KDoubleSpinBoxBase::clear()
 
 void KDoubleSpinBoxBase::restore()
 {
-    if (std::exchange(m_cleared, false))
+    if (std::exchange(m_cleared, false) && suffix().isEmpty()) // else it got another one meanwhile
         setSuffix(m_suffix);
 }
 
