@@ -140,7 +140,7 @@ static bool isOfMenu(ULONG id)
 
 HRESULT ShapeMode::OnCommand(const GUID *, ULONG id, ULONG, void *)
 {
-    if (!isOfMenu(id) || kind() != ShapeModeKind::Points)
+    if (!isOfMenu(id) || kind() != ShapeModeKind::Points || isLeaving())
         return NotHandled;
     if (id == ExitEditPoints) {
         end();
@@ -158,7 +158,7 @@ HRESULT ShapeMode::OnCommand(const GUID *, ULONG id, ULONG, void *)
 HRESULT ShapeMode::Get(const GUID *, ULONG code, void *, void *out)
 {
     const ULONG id = code & 0xFFFF, state = code >> 16;
-    if (!isOfMenu(id) || kind() != ShapeModeKind::Points)
+    if (!isOfMenu(id) || kind() != ShapeModeKind::Points || isLeaving())
         return NotHandled;
     const bool answer = state == StateChecked ? isChecked(id, m_menuGrab)
                                               : isOffered(id, m_menuGrab) && (state == StateVisible || id == ExitEditPoints || m_menuGrab != None);

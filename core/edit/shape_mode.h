@@ -38,6 +38,9 @@ public:
     void calcUilDirtyRect(QRectF *out) override;
     HRESULT draw(zpt::PainterExt *painter) override;
 
+    /// Something else is selected. It still goes on when its shape is selected again at once.
+    bool isLeaving() const { return m_otherSelected.isActive(); }
+
     /// Right after it was made.
     void begin() { read(); }
     /// Takes the mode off its control.

@@ -193,7 +193,7 @@ bool ShapeTreeControl::setShapeMode(ShapeModeKind kind)
 
 ShapeModeKind ShapeTreeControl::shapeMode() const
 {
-    return m_mode ? m_mode->kind() : ShapeModeKind::None;
+    return m_mode && !m_mode->isLeaving() ? m_mode->kind() : ShapeModeKind::None;
 }
 
 void ShapeTreeControl::endShapeMode(ShapeMode *mode)
