@@ -17,6 +17,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
@@ -77,6 +78,7 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
             level.set(Pap::Level, line.level - 1);
             text->SetParaProp({ text->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
         }
+        fitText(shape);
         return;
     }
 }
