@@ -29,6 +29,11 @@ MODULE_ENTRY HRESULT _pl_CreateMediaGraph(const MediaRequest *request, IKMediaGr
     return S_OK;
 }
 
+MODULE_ENTRY void _pl_FirstPicture(const MediaRequest *request, QImage *picture)
+{
+    *picture = pictureOfFilm(MediumFile(request->medium, request->folder).path(), qint64(request->settings.cut.start));
+}
+
 /// For previews in the editing window.
 MODULE_ENTRY void _pl_PlaySound(const KEzuSoundEffect *sound)
 {

@@ -4,7 +4,10 @@
 
 #include "vyn/automation/shapes/media/playable_medium.h"
 
+#include <QFile>
 #include <QUrl>
+
+#include <memory>
 
 /// Takes away all that could fetch something. Ranks are not enough: a source without one is still used when a film names it.
 static void keepOnlyFiles()
@@ -51,4 +54,42 @@ bool OfflinePlayer::open(const QString &path)
         return false;
     setMedia(QUrl::fromLocalFile(path));
     return true;
+}
+
+QImage pictureOfFilm(const QString &path, qint64 time)
+{
+    prepareEngine();
+    if (!isPlayableFile(path))
+        return {};
+    constexpr GstClockTime Patience = 3 * GST_SECOND;
+    const std::unique_ptr<GstElement, void (*)(GstElement *)> film(
+        gst_parse_launch("filesrc name=file ! decodebin ! videoconvert ! videoscale ! video/x-raw,format=BGRx,pixel-aspect-ratio=1/1 ! appsink name=pictures", nullptr),
+        [](GstElement *element) {
+            gst_element_set_state(element, GST_STATE_NULL);
+            gst_object_unref(element);
+        });
+    if (!film)
+        return {};
+    const auto part = [&film](const char *name) {
+        return std::unique_ptr<GstElement, void (*)(GstElement *)>(gst_bin_get_by_name(GST_BIN(film.get()), name), [](GstElement *element) { gst_object_unref(element); });
+    };
+    const auto isReady = [&film] { return gst_element_get_state(film.get(), nullptr, nullptr, Patience) == GST_STATE_CHANGE_SUCCESS; };
+    g_object_set(part("file").get(), "location", QFile::encodeName(path).constData(), nullptr);
+    gst_element_set_state(film.get(), GST_STATE_PAUSED);
+    if (!isReady() || !gst_element_seek_simple(film.get(), GST_FORMAT_TIME, GstSeekFlags(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE), time * GST_MSECOND) || !isReady())
+        return {};
+    GstSample *sample = nullptr;
+    g_signal_emit_by_name(part("pictures").get(), "try-pull-preroll", Patience, &sample);
+    if (!sample)
+        return {};
+    QImage picture;
+    int width = 0, height = 0;
+    const GstStructure *format = gst_caps_get_structure(gst_sample_get_caps(sample), 0);
+    GstMapInfo bytes;
+    if (gst_structure_get_int(format, "width", &width) && gst_structure_get_int(format, "height", &height) && gst_buffer_map(gst_sample_get_buffer(sample), &bytes, GST_MAP_READ)) {
+        picture = QImage(bytes.data, width, height, QImage::Format_RGB32).copy();
+        gst_buffer_unmap(gst_sample_get_buffer(sample), &bytes);
+    }
+    gst_sample_unref(sample);
+    return picture;
 }

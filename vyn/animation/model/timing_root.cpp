@@ -3,6 +3,8 @@
 #include "vyn/model/animation/timing_root.h"
 
 #include "core/base/ptr.h"
+#include "core/drawing/shape.h"
+#include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/node_properties.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/model/slides/slide_base.h"
@@ -167,6 +169,19 @@ public:
         line->init(m_slide.get(), WholeTimeLine);
         *out = line;
         return S_OK;
+    }
+    HRESULT ScaleWays(double x, double y) override
+    {
+        KEzuOperation timing(m_slide.get());
+        for (KEzuSequence &sequence : timing.sequences) {
+            for (KEzuEffect &effect : sequence.effects) {
+                const TurnedPath path = std::as_const(effect).hasOwnPath() ? std::as_const(effect).turnedPath() : TurnedPath();
+                const drawing::AbstractShape *shape = path.way.isEmpty() ? nullptr : shapeOf(m_slide.get(), effect);
+                if (shape && shape->hasExtents())
+                    effect.setTurnedPath(path.mapped(QTransform::fromScale(x, y)));
+            }
+        }
+        return timing.store();
     }
 
 private:

@@ -1,9 +1,13 @@
 #include "vyn/model/animation/timing_root.h"
 
+#include "core/base/units.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/node_properties.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_sizes.h"
 
 using zbase::tv_stdptr;
 
@@ -94,4 +98,39 @@ TEST_F(ShapesTest, nodesOfTheTimeLineFollowTheSlide)
     EXPECT_EQ(E_FAIL, behaviour->SetProperty(propAnimFill, 1));
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(value(effect, propAnimAccelerate), 250);
+}
+
+TEST_F(ShapesTest, waysChangeAsTheirShapesDoWhenSlidesTakeAnotherSize)
+{
+    IPresentation *document = presentation->coreDocument();
+    const auto resize = [&](SlideSizeKind kind) {
+        KTransToolGuard guard(&presentation->undo(), u"step");
+        resizeSlides(document, sizeOfKind(kind), ScaleSlideMode::EnsureFit);
+        guard.done = 1;
+    };
+    resize(TallWidescreen);
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(box().get());
+    int id = 0;
+    {
+        KTransToolGuard guard(&presentation->undo(), u"step");
+        KEzuOperation timing(slide());
+        id = addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::MotionPath, 0)).front();
+        QPainterPath way;
+        way.lineTo(0.2, 0.1);
+        timing.find(id)->setTurnedPath(TurnedPath::of(way));
+        timing.store();
+        guard.done = 1;
+    }
+    // In widths of the shape.
+    const auto goal = [&] {
+        const QPointF end = KEzuOperation(slide()).find(id)->turnedPath().way.currentPosition();
+        const QSizeF page = slideSize(document);
+        return QPointF(end.x() * page.width(), end.y() * page.height()) * EmuPerTwip / shape->extents().width();
+    };
+    const QPointF before = goal();
+    for (const SlideSizeKind kind : { Widescreen, OnScreenSize, TallWidescreen }) {
+        resize(kind);
+        EXPECT_NEAR(before.x(), goal().x(), 0.001) << kind;
+        EXPECT_NEAR(before.y(), goal().y(), 0.001) << kind;
+    }
 }

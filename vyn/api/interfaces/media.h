@@ -47,3 +47,5 @@ struct MediaRequest {
 };
 /// The entry "_pl_CreateMediaGraph" of the player module.
 using MediaGraphEntry = HRESULT(const MediaRequest *, IKMediaGraph **);
+/// The entry "_pl_FirstPicture": of what the cut leaves of a video. Null when nobody can tell.
+using FirstPictureEntry = void(const MediaRequest *, QImage *);

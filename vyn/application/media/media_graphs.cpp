@@ -45,22 +45,42 @@ MediaSettings KMediaGraphs::settingsOf(const AbstractShape *shape)
     return { qRound(playback.volume * Percent), playback.isMuted, playback.loops, playback.rewinds, mediaCutOf(shape->media()) };
 }
 
+/// Stays loaded: what plays is made of its code.
+template <class Entry> static Entry *playerEntry(const char *name)
+{
+    static KModule player(QStringLiteral("player"));
+    return player.load() ? player.resolve<Entry>(name) : nullptr;
+}
+
+QString KMediaGraphs::folder() const
+{
+    zbase::tv_bstr folder;
+    m_presentation->get_Path(folder.put());
+    return folder.toQString();
+}
+
+QImage KMediaGraphs::firstPicture(const AbstractShape *video, const MediaCut &cut) const
+{
+    MediaRequest request { video->media(), folder() };
+    request.settings.cut = cut;
+    QImage picture;
+    if (auto *entry = playerEntry<FirstPictureEntry>("_pl_FirstPicture"))
+        entry(&request, &picture);
+    return picture;
+}
+
 IKMediaGraph *KMediaGraphs::getShapeMediaGraph(AbstractShape *shape)
 {
     if (IKMediaGraph *known = find(shape))
         return known;
     // Those whose shapes have gone go, too.
     m_played.erase(std::remove_if(m_played.begin(), m_played.end(), [](const auto &played) { return !played->shape.get(); }), m_played.end());
-    // Stays loaded: what plays is made of its code.
-    static KModule player(QStringLiteral("player"));
-    auto *entry = shape->media() && player.load() ? player.resolve<MediaGraphEntry>("_pl_CreateMediaGraph") : nullptr;
+    auto *entry = shape->media() ? playerEntry<MediaGraphEntry>("_pl_CreateMediaGraph") : nullptr;
     if (!entry)
         return nullptr;
-    zbase::tv_bstr folder;
-    m_presentation->get_Path(folder.put());
     const auto played = std::make_shared<Played>();
     played->shape = shape;
-    const MediaRequest request { shape->media(), folder.toQString(), settingsOf(shape), [this, own = std::weak_ptr<Played>(played)] {
+    const MediaRequest request { shape->media(), folder(), settingsOf(shape), [this, own = std::weak_ptr<Played>(played)] {
                                     // Whoever holds the graph still hears how it stops.
                                     if (const std::shared_ptr<Played> still = own.lock()) {
                                         showPicture(still.get(), still->graph ? still->graph->GetPicture() : QImage());

@@ -32,6 +32,8 @@ public:
     void pauseAll();
     /// The poster comes back.
     void release(const drawing::AbstractShape *shape);
+    /// How it begins when that is cut off; null when nobody can tell.
+    QImage firstPicture(const drawing::AbstractShape *video, const MediaCut &cut) const;
     /// What people set of it may have changed.
     void updateSettings(drawing::AbstractShape *shape);
     // Media that are on their way from a server can't play yet.
@@ -48,6 +50,7 @@ private:
         zbase::tv_stdptr<IKMediaGraph> graph {};
         zpt::VariantImage picture {}; ///< that the slide shows
     };
+    QString folder() const;
     Played *playedOf(const drawing::AbstractShape *shape) const;
     static MediaSettings settingsOf(const drawing::AbstractShape *shape);
     /// Null: its poster.

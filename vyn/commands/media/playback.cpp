@@ -170,13 +170,19 @@ static HRESULT showPoster(AbstractShape *shape, const QImage &poster)
     return hr;
 }
 
-void media::setCut(const MediaCut &cut, const QImage &poster)
+void media::setCut(const MediaCut &cut)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange() || shapes.size() != 1)
         return;
     AbstractShape *shape = shapes.first();
     lengthOf(shape); // known from now on: events run while it is asked
+    QImage poster;
+    if (isVideo(shape) && cut.start != mediaCutOf(shape->media()).start) {
+        KMediaGraphs &graphs = KVApplication::getInstance()->activePresentation()->media();
+        graphs.release(shape); // it may show what goes now
+        poster = graphs.firstPicture(shape, cut);
+    }
     selection::change(isVideo(shape) ? OptionsStep : trimStep, [&] {
         HRESULT hr = setMediaCut(shape->media(), cut);
         KEzuOperation timing(getSlideBase(shape));

@@ -51,8 +51,8 @@ bool isBackgroundMusic();
 MediaCut cut();
 /// Of all of the only selected one.
 qint64 length();
-/// Only while one is selected: others have other lengths. poster: what stands for a video from now on; null: as it was.
-void setCut(const MediaCut &cut, const QImage &poster = {});
+/// Only while one is selected: others have other lengths. What stands for a video is how it begins then.
+void setCut(const MediaCut &cut);
 /// Fading of all of them, as far as each has room for it; nothing when they differ.
 std::optional<float> fade(float MediaCut::*which);
 /// The longest that all have room for; nothing while a length isn't known yet.

@@ -118,5 +118,7 @@ Z_IID(IKTimeNode, "13B8409F-C01D-4D53-A3C5-7DACC86B5D5E")
 struct ITimingRoot : IUnknown {
     /// The main sequence, those that a click on a shape begins, then videos and sounds.
     virtual HRESULT GetTimeLine(IKTimeNode **out) = 0;
+    /// For ways of shapes that have a place of their own, within the caller's step. Ways are parts of the slide's width and height.
+    virtual HRESULT ScaleWays(double x, double y) = 0;
 };
 Z_NAMED_IID(ITimingRoot)

@@ -1,7 +1,9 @@
 #include "vyn/model/slides/slide_scale.h"
 
+#include "core/base/ptr.h"
 #include "core/base/units.h"
 #include "core/layer/layer_types.h"
+#include "vyn/model/animation/timing_root.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -16,6 +18,7 @@
 #include <cmath>
 
 using drawing::AbstractShape;
+using zbase::tv_stdptr;
 
 double KSlideScale::getWidthRatio() const
 {
@@ -121,6 +124,10 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
             shape->setExtents(shape->extents() * ratio);
         changeShapeTextFont(shape, false);
     }
+    const double wayX = ratio / getWidthRatio(), wayY = ratio / getHeightRatio();
+    tv_stdptr<ITimingRoot> timing;
+    if ((std::abs(wayX - 1) > 1e-6 || std::abs(wayY - 1) > 1e-6) && SUCCEEDED(slide->getTimingRoot(timing.put())))
+        timing->ScaleWays(wayX, wayY);
 }
 
 // -------------------------------------------------------------------------------------------------------------- notes

@@ -7,6 +7,7 @@
 #include "vyn/automation/shapes/media/media_formats.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/show/video/video_file.h"
 
 #include <QTemporaryDir>
 
@@ -154,4 +155,31 @@ TEST_F(ShapesTest, whatPlaysOnTellsNobodyOfADeletedFilm)
     QObject::connect(&graphs, &KMediaGraphs::changed, [&told] { ++told; });
     known->Stop();
     EXPECT_EQ(0, told);
+}
+
+TEST_F(ShapesTest, filmsBeginWithThePictureBehindTheCut)
+{
+    for (const char *name : { "film.mp4", "film.webm" }) {
+        const QString path = program.file(name);
+        constexpr int PerSecond = 10;
+        VideoFile film(path, { 64, 48 }, PerSecond);
+        ASSERT_TRUE(film.start()) << film.problem().toStdString();
+        for (const Qt::GlobalColor color : { Qt::red, Qt::blue }) {
+            QImage picture(64, 48, QImage::Format_RGB32);
+            picture.fill(color);
+            for (int i = 0; i < PerSecond; ++i)
+                film.add(picture);
+        }
+        ASSERT_TRUE(film.finish({}, 2000)) << film.problem().toStdString();
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
+        for (const float start : { 0.f, 850.f, 1150.f, 1950.f }) {
+            MediaCut cut;
+            cut.start = start;
+            const QImage first = presentation->media().firstPicture(getCoreShapeOfApiShape(added.get()), cut);
+            ASSERT_EQ(QSize(64, 48), first.size()) << name << start;
+            const QColor color = first.pixelColor(32, 24);
+            EXPECT_EQ(start >= 1000, color.blue() > color.red()) << name << start;
+        }
+    }
 }

@@ -13,7 +13,6 @@ public:
     /// Stands at its begin then; a video shows its first picture. folder: from which linked files count.
     bool open(IKExObjAtom *medium, const QString &folder);
     IKMediaGraph *graph() const { return m_graph.get(); }
-    const QImage &picture() const { return m_picture; }
     bool isPlaying() const { return m_graph && !m_isOpening && m_graph->GetState() == IKMediaGraph::Playing; }
 
 Q_SIGNALS:

@@ -122,9 +122,6 @@ void KxTrimMediaDlg::follow()
     }
     m_slider->setEnabled(m_knowsLength);
     const bool plays = m_screen->isPlaying();
-    // Not where somebody stopped the preview.
-    if (!plays && m_slider->value(Slider::Current) == m_slider->value(Slider::Start))
-        m_poster = m_screen->picture();
     if (m_knowsLength && plays) {
         // What is cut off can be looked at, too.
         const qint64 end = m_slider->value(Slider::End);
@@ -197,7 +194,6 @@ void KxTrimMediaDlg::accept()
         zMessageBox(this, tr("Trim time less than fade time."), {}, BoxWarning);
         return;
     }
-    // A video is recognised by how it begins now.
-    media::setCut(cut, cut.start == m_cut.start ? QImage() : m_poster);
+    media::setCut(cut);
     KxShellDialog::accept();
 }

@@ -32,6 +32,5 @@ private:
     KMSecondEdit *m_start, *m_end;
     QPushButton *m_play, *m_ok;
     MediaCut m_cut;
-    QImage m_poster; ///< where it would start
     bool m_knowsLength = false;
 };
