@@ -189,7 +189,13 @@ void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPo
             fresh.setAdjustValue("adj" + QByteArray::number(i), std::round(share * PartsPerWhole));
         }
         const bool isSameForm = geometry.hasGeometry2DData() && geometry.type() == fresh.type();
-        if (!keepAdjusts || !isSameForm || !isBetweenEnds(adjustsOf(geometry)) || !isBetweenEnds(adjustsOf(fresh)))
+        // Bends beyond the ends go round the shapes, unless nothing but the place of all has changed.
+        const Transform2D &before = *connector.transform2D();
+        const QSizeF grown = place.extents() - before.extents();
+        const bool isOnlyMoved = std::fabs(grown.width()) < 1 && std::fabs(grown.height()) < 1 && place.rotation() == before.rotation()
+            && place.horizontalFlipped() == before.horizontalFlipped() && place.verticalFlipped() == before.verticalFlipped();
+        const bool mayKeep = isOnlyMoved || (isBetweenEnds(adjustsOf(geometry)) && isBetweenEnds(adjustsOf(fresh)));
+        if (!keepAdjusts || !isSameForm || !mayKeep)
             geometry = fresh;
     }
     if (geometry != connector.geometry2D())

@@ -113,6 +113,28 @@ TEST(Connector, followsItsShapesIntoGroups)
     EXPECT_LT(distance(site(*b, 1), drawn(*line).back()), 10) << "one end is enough";
 }
 
+TEST(Connector, keepsItsBendsWhenAllIsMoved)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    AbstractShape *a = document->add(ShapeRect, { 4 * Cm, 0, 2 * Cm, 2 * Cm });
+    AbstractShape *b = document->add(ShapeRect, { 4 * Cm, 6 * Cm, 2 * Cm, 2 * Cm });
+    AbstractShape *line = document->add(ShapeBentConnector3, {});
+    line->setConnector(true);
+    ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 1, b, 1)); // round their left sides
+    const Geometry2D found = line->geometry2D();
+    Geometry2D bent = found;
+    bent.setAdjustValue("adj1", found.constData()->adjustValues().front().second * 2);
+    line->setGeometry2D(bent);
+    for (AbstractShape *shape : { a, b })
+        shape->setOffset(shape->offset() + QPointF(3 * Cm, Cm));
+    KConnectHelper2::UpdateAllConnections(document->tree);
+    EXPECT_EQ(bent, line->geometry2D());
+    EXPECT_LT(distance(site(*b, 1), drawn(*line).back()), 1000);
+    b->setOffset(b->offset() + QPointF(4 * Cm, 0));
+    KConnectHelper2::UpdateAllConnections(document->tree);
+    EXPECT_NE(bent, line->geometry2D()) << "it goes round them anew";
+}
+
 TEST(Connector, isKnownOnlyWhileItIsThere)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

@@ -99,6 +99,15 @@ EffectSource GroupShapeVisual::effectSource(const KDrawingEnvParam &environment)
 
 void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
 {
+    // Only diagrams have something behind their shapes.
+    if (const FillFetcher ground = coreShape()->hasSmartArt() ? fill() : FillFetcher(); ground.isVisible()) {
+        zpt::GraphicsStorer state(event->painter()->painter());
+        event->painter()->setTransform(event->transStack().top());
+        FillArea area;
+        area.rect = rect();
+        QPainter *p = event->painter()->painter();
+        p->fillRect(rect(), fillBrush(p, ground, area));
+    }
     const EffectListFeather effects = this->effects();
     const QTransform camera = cameraOfMembers();
     if (!effects.hasVisibleEffect() && camera.isIdentity())

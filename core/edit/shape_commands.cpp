@@ -186,8 +186,10 @@ HRESULT equalise(const Target &target, bool width, bool height)
     if (!model)
         return E_FAIL;
     const QSizeF size = model->getAnchorRect().size();
-    return resize(target, [=](AbstractShape *, const QSizeF &now) {
-        return QSizeF(width ? size.width() : now.width(), height ? size.height() : now.height());
+    return resize(target, [=](AbstractShape *shape, const QSizeF &now) {
+        const QSizeF wanted(width ? size.width() : now.width(), height ? size.height() : now.height());
+        const bool keepsRatio = width != height && shape->testLock(LockAspect) && !now.isEmpty();
+        return keepsRatio ? now * (width ? wanted.width() / now.width() : wanted.height() / now.height()) : wanted;
     });
 }
 

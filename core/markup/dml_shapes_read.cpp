@@ -255,6 +255,23 @@ static Scene3D spaceOf(const QByteArray &style)
     return {};
 }
 
+/// What a diagram has behind all its shapes.
+static void readGround(const QByteArray &model, GroupShape *frame)
+{
+    xml::Reader reader(model);
+    ReadContext c { reader };
+    if (!model.contains("dgm:bg>") || !reader.readRoot())
+        return;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "bg"_x)
+            continue;
+        for (xml::Children part(reader); part.next();) {
+            if (isFill(reader))
+                frame->setFill(readFill(c));
+        }
+    }
+}
+
 /// A diagram or chart as a group of shapes. As long as they stay as they are, it is written back as what it was.
 /// Runs when all other shapes are there: those have ids that animations and connectors know.
 void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
@@ -275,6 +292,7 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
     frame->setChildOffset({ 0, 0 });
     frame->setChildExtents(frame->extents());
     frame->setScene3D(spaceOf(shown.style));
+    readGround(shown.model, frame);
     rememberDiagram(frame);
 }
 

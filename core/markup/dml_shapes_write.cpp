@@ -216,6 +216,14 @@ DiagramUpdater &diagramUpdater()
     return updater;
 }
 
+/// Its part knows no colours of themes.
+ink::Ink writtenInk(const AbstractShape *shape)
+{
+    ink::Ink ink = shape->ink();
+    ink.setColor(Color::fromQColor(ink.color().toRgb(shape->colorScheme())));
+    return ink;
+}
+
 /// For programs that know no ink.
 void addInkLines(const ink::Ink &ink, ShapeLook &look)
 {
@@ -247,7 +255,7 @@ void addInkLines(const ink::Ink &ink, ShapeLook &look)
 void writeInkPart(WriteContext &c, AbstractShape *shape)
 {
     const QString part = c.package->freeName(QStringLiteral("ppt/ink/ink%1.xml"));
-    c.package->add(part, InkType, writeInk(shape->ink()));
+    c.package->add(part, InkType, writeInk(writtenInk(shape)));
     c.xml.start("p:contentPart").attribute("ink:bwMode", "auto").attribute("r:id", c.relate("customXml", part));
     c.xml.start("ink:nvContentPartPr");
     c.xml.empty("ink:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u))).attribute("name", shape->nameValue().isEmpty() ? shape->getEnglishName() : shape->nameValue());
@@ -292,7 +300,7 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
         look.fill = withDrawnColors(shape->picture(), shape->colorScheme()); // only a plain shape can have text before its picture
     }
     if (shape->hasInk())
-        addInkLines(shape->ink(), look);
+        addInkLines(writtenInk(shape), look);
     writeShapeLook(c, "p:spPr", look);
     writeShapeStyle(c, "p:style", shape->style());
     if (&elements == &kShape && shape->hasTextFrame() && !shape->hasOnlyPrompt())

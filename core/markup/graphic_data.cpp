@@ -188,11 +188,11 @@ static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, co
     const QByteArray drawing = way ? c.package->read(way->target) : QByteArray();
     // Some programs leave the drawing to whoever reads the file, or write an empty one.
     if (drawing.contains(":sp ") || drawing.contains(":sp>") || (!drawing.isEmpty() && !diagramDrawer()))
-        return { drawing, way->target, way->id, c.package->read(partOf("qs"_x)) };
+        return { drawing, way->target, way->id, c.package->read(partOf("qs"_x)), model };
     if (model.isEmpty() || !diagramDrawer())
         return {};
     const DiagramParts parts { model, c.package->read(partOf("lo"_x)), c.package->read(partOf("qs"_x)), c.package->read(partOf("cs"_x)) };
-    return { diagramDrawer()(parts, size, page), data, way ? way->id : QString(), parts.style };
+    return { diagramDrawer()(parts, size, page), data, way ? way->id : QString(), parts.style, model };
 }
 
 FrameShapes findFrameShapes(const ReadContext &c, const AbstractShape *page)

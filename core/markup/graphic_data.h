@@ -19,6 +19,7 @@ struct FrameShapes {
     QString part; ///< whose relationships the markup uses
     QString relation; ///< to a part that only the content's data name
     QByteArray style {}; ///< of a diagram; it may show all shapes from aside
+    QByteArray model {}; ///< of a diagram; it may have a background
 };
 /// On a graphic frame, which is read afterwards: the drawing that came with a diagram.
 FrameShapes findFrameShapes(const ReadContext &, const drawing::AbstractShape *page);

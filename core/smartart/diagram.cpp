@@ -98,6 +98,16 @@ dml::ShapeLook lookOfDrawn(const Element &drawn)
     return dml::readShapeLook(context);
 }
 
+ShapeStyle styleOfDrawn(const Element &drawn)
+{
+    const Element *style = drawn.child("dsp:style");
+    xml::Reader reader(style ? style->document() : QByteArray());
+    if (!style || !reader.readRoot())
+        return {};
+    dml::ReadContext context { reader };
+    return dml::readShapeStyle(context);
+}
+
 IKFontTable *fontsOf(GroupShape *group, zbase::tv_stdptr<IKFontTable> &holder)
 {
     AbstractGlobalData *data = group->shapeTree()->getGlobalData();
@@ -470,6 +480,13 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
     if (now.effects != before.effects && !now.effects.isNull())
         put({ "a:effectLst" }, written([&](dml::WriteContext &c) { dml::writeEffects(c, now.effects); }), 3);
 
+    const auto styled = [](const ShapeStyle &style) { return written([&style](dml::WriteContext &c) { dml::writeShapeStyle(c, "a:style", style); }); };
+    if (Element style = styled(shape->style()); style.fragment() != styled(styleOfDrawn(drawn)).fragment()) {
+        Element &own = point->ensureFirst("dgm:prSet");
+        own.removeChildren("dgm:style");
+        style.name = "dgm:style";
+        own.children.push_back(std::move(style)); // behind the variables
+    }
     keepNames(*point, namesOf(written([shape](dml::WriteContext &c) { dml::writeShape(c, shape); }, around)));
 
     // Places relative to the one that the layout found, so that they move along with it.
@@ -1081,6 +1098,7 @@ void Diagram::reset()
             for (const char *name : { "custAng", "custFlipVert", "custFlipHor", "custSzX", "custSzY", "custScaleX", "custScaleY",
                      "custLinFactX", "custLinFactY", "custLinFactNeighborX", "custLinFactNeighborY", "custRadScaleRad", "custRadScaleInc" })
                 properties->set(name, {});
+            properties->removeChildren("dgm:style");
         }
     };
     const std::function<void(Item &)> clearBelow = [&](Item &item) {

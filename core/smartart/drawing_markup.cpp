@@ -170,11 +170,12 @@ public:
         Element shape("dsp:sp", { { "modelId", m_shape.point.attribute("modelId") } });
         shape.children = { Element("dsp:nvSpPr", {}, { keptNames(m_shape.point), Element("dsp:cNvSpPr") }),
             properties() };
-        const Element *style = m_style ? m_style->child("dgm:style") : nullptr;
-        if (style) {
+        const Element *own = ownStyle();
+        if (const Element *style = own ? own : m_style ? m_style->child("dgm:style") : nullptr) {
             shape.children.push_back(*style);
             shape.children.back().name = "dsp:style";
-            colorStyle(shape.children.back());
+            if (!own)
+                colorStyle(shape.children.back());
         }
         if (!m_shape.texts.empty()) {
             shape.children.push_back(text());
@@ -192,6 +193,9 @@ public:
     }
 
 private:
+    /// That people chose for this shape.
+    const Element *ownStyle() const { return m_shape.point.child("dgm:prSet")->child("dgm:style"); }
+
     /// What people wrote on an arrow or another shape that shows no point.
     const Element *ownWords() const
     {
@@ -245,13 +249,13 @@ private:
             all.children.push_back(*fill);
         else if (isPlain || isLine())
             all.children.push_back(Element("a:noFill"));
-        else if (const Element fill = color("dgm:fillClrLst"); !fill.isNull() && !hasThemeFill())
+        else if (const Element fill = ownStyle() ? Element() : color("dgm:fillClrLst"); !fill.isNull() && !hasThemeFill())
             all.children.push_back(Element("a:solidFill", {}, { fill }));
         else if (const Element gradient = m_shape.rotation && !fill.isNull() ? uprightGradient(fill) : Element(); !gradient.isNull())
             all.children.push_back(gradient);
         if (const Element *ownLine = isPlain ? nullptr : own({ "a:ln" })) {
             all.children.push_back(*ownLine);
-        } else {
+        } else if (isPlain || isLine() || !ownStyle()) {
             Element line("a:ln");
             const Element ink = color("dgm:linClrLst");
             if (isPlain || !hasThemeLine())

@@ -434,6 +434,13 @@ IKCoreObject *activeDocument()
     return static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
 }
 
+/// Empty placeholders for tables, pictures and the like show a caret when they are clicked, but take no words.
+drawing::TextFrameControl *writtenText()
+{
+    drawing::TextFrameControl *edited = selection::editedText();
+    return edited && !isFakeTextFrameSp(edited->textFrame()->hostShape()) ? edited : nullptr;
+}
+
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)
 {
     const int pane = selection::activePaneKind();
@@ -442,7 +449,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         return data ? E_ACCESSDENIED : E_FAIL;
     PasteFormatKind format = choosePasteFormat(data, pane, wish.mode).format;
     // Slides that were copied in an outline are text for other texts.
-    if (format == PasteFormatKind::Slides && pane != OutlineView && selection::editedText() && data->hasText())
+    if (format == PasteFormatKind::Slides && pane != OutlineView && writtenText() && data->hasText())
         format = PasteFormatKind::Text;
     if (format == PasteFormatKind::Html && isMimeDataHasOnlyOneHtmlImage(htmlIn(data)))
         format = PasteFormatKind::Image; // it lies on the page, not in a text
@@ -451,13 +458,13 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
         format = PasteFormatKind::Image; // onto the page, whatever it is
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
-    if (table && (hasCells(data, wish.mode) || (isText(format) && !selection::editedText())))
+    if (table && (hasCells(data, wish.mode) || (isText(format) && !writtenText())))
         return pasteIntoSelectedCells(table, data, wish.mode);
     if (isText(format)) {
-        if (drawing::TextFrameControl *edited = selection::editedText())
+        if (drawing::TextFrameControl *edited = writtenText())
             return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
         AbstractShape *shape = worksOnPages() ? nullptr : selection::singleShape();
-        if (shape && takesText(shape) && shape->textFrame())
+        if (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())
             return selection::change(pasteStep, [&] { return pasteIntoShape(shape, data, wish.mode); });
     }
     switch (format) {
@@ -474,7 +481,8 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     case PasteFormatKind::Layouts: return pasteAmongMasters(data, wish.design, name);
     default: break;
     }
-    const bool mayBeTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual && selection::shapes().isEmpty();
+    const bool mayBeTable = format == PasteFormatKind::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual
+        && (selection::shapes().isEmpty() || (selection::singleShape() && isFakeTextFrameSp(selection::singleShape()))); // waits for a table or the like
     const QPointer<const QMimeData> held(data);
     const std::optional<bool> isTable = mayBeTable ? confirmPasteTabsAsTable(data) : false;
     if (!held || !isTable)

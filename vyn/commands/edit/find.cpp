@@ -127,7 +127,9 @@ HRESULT KVFindReplaceIterator::replace(const QString &text)
 {
     if (!hasFound())
         return E_FAIL;
-    const HRESULT hr = selection::change(kReplace, [&] { return replaceText({ m_found.frame, { m_found.start, m_found.length } }, text); });
+    const KFoundText found { m_found.frame, { m_found.start, m_found.length } };
+    const QString own = m_what.replacementFor(findableText(found.frame->textstream(), found.range), text);
+    const HRESULT hr = selection::change(kReplace, [&] { return replaceText(found, own); });
     if (FAILED(hr))
         return hr;
     if (m_first.frame == m_found.frame && m_found.start < m_first.start)

@@ -299,8 +299,18 @@ private:
             = QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
         constexpr int Edge = 3;
         const QRect all = toPixels.mapRect(twips).toAlignedRect().adjusted(-Edge, -Edge, Edge, Edge);
-        const QSize around = m_pixels / 2;
-        return all & QRect(QPoint(-around.width(), -around.height()), m_pixels + 2 * around);
+        // As far as memory allows: credits are longer than some slides.
+        constexpr int MostPages = 8;
+        const auto within = [&](double pages) {
+            const QSize around = m_pixels * pages;
+            return all & QRect(QPoint(-around.width(), -around.height()), m_pixels + 2 * around);
+        };
+        const auto pixels = [](const QSize &size) { return double(size.width()) * size.height(); };
+        for (const int pages : { 6, 3, 1 }) {
+            if (const QRect area = within(pages); pixels(area.size()) <= MostPages * pixels(m_pixels))
+                return area;
+        }
+        return within(0.5);
     }
 
     /// The outlines of shapes without a fill or line, in twips of the slide.

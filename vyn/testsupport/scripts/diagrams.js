@@ -294,3 +294,13 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
         same(draw(deck, "after") === before, true, "photos in boxes");
     }
 }
+{
+    // A box with the style of a line has no fill, also when the diagram is laid out anew
+    const shapes = Application.Presentations.Add().Slides.Add(1, 12).Shapes, art = shapes.AddSmartArt(Application.SmartArtLayouts.Item(1), 50, 50, 600, 300);
+    shapes.AddConnector(1, 10, 10, 100, 100).PickUp();
+    art.GroupItems(2).Apply();
+    const look = () => [1, 2, 3].map(i => art.GroupItems(i).Fill.Visible);
+    same(look(), [-1, 0, -1], "style of a box");
+    art.SmartArt.AllNodes(3).AddNode();
+    same(look(), [-1, 0, -1], "style in a new layout");
+}

@@ -83,6 +83,7 @@ public:
                 item->setData(Qt::UserRole, number);
                 const QLocale locale(dml::languageTag(number));
                 item->setData(IsMainRole, QLocale(locale.language()).country() == locale.country());
+                item->setData(IsLikeTextRole, locale.language() == QLocale(dml::languageTag(current)).language());
                 if (number == current)
                     m_list->setCurrentItem(item);
             }
@@ -107,20 +108,23 @@ public:
     }
 
 private:
-    enum { IsMainRole = Qt::UserRole + 1 }; ///< of the country that most people mean
+    enum {
+        IsMainRole = Qt::UserRole + 1, ///< of the country that most people mean
+        IsLikeTextRole ///< the text's present language, maybe as another country writes it
+    };
 
     void filter(const QString &text)
     {
-        QListWidgetItem *first = nullptr, *main = nullptr;
+        QListWidgetItem *best = nullptr;
+        int most = -1;
         for (int i = 0; i < m_list->count(); ++i) {
             QListWidgetItem *item = m_list->item(i);
             item->setHidden(!item->text().contains(text, Qt::CaseInsensitive));
-            if (!first && !item->isHidden())
-                first = item;
-            if (!main && !item->isHidden() && item->data(IsMainRole).toBool())
-                main = item;
+            const int rank = item->isHidden() ? -1 : 2 * item->data(IsLikeTextRole).toBool() + item->data(IsMainRole).toBool();
+            if (rank > most)
+                best = item, most = rank;
         }
-        m_list->setCurrentItem(main ? main : first);
+        m_list->setCurrentItem(best);
     }
 
     QLineEdit *m_filter;
