@@ -205,12 +205,16 @@ private:
     IKTransactionTool *tool() const { return m_control->getTransactionTool(); }
     KTransToolGuard begin(const char *name) const { return { tool(), name }; }
 
+    /// Without connectors that follow their shapes, unless nothing else is there.
     QList<Placed> placed(IKShapeRange *range) const
     {
         QList<Placed> result;
-        for (AbstractShape *shape : shapesOf(range)) {
+        const QList<AbstractShape *> all = shapesOf(range);
+        const auto follows = [](const AbstractShape *shape) { return shape->isConnector() && (shape->hasStartConnection() || shape->hasEndConnection()); };
+        const bool areAlone = std::all_of(all.begin(), all.end(), follows);
+        for (AbstractShape *shape : all) {
             ShapeVisual *visual = m_control->visualOf(shape);
-            if (visual && !shape->testLock(LockMove))
+            if (visual && !shape->testLock(LockMove) && (areAlone || !follows(shape)))
                 result.append({ visual, seenRect(visual) });
         }
         return result;

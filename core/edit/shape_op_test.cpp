@@ -123,7 +123,10 @@ TEST_F(Arranging, alignAndDistributeGoByWhatIsSeen)
     EXPECT_NEAR(7200, seen(a).center().x(), 1);
     document->tool->Undo(0, 1);
 
-    op(&IKShapeOp::GetDistributeOp)->Distribute(range({ c, a, b }).get(), DistributeHorizontally, 0, {});
+    AbstractShape *line = add(ShapeStraightConnector1, { 2000, 1500, 6000, 100 });
+    line->setConnector(true);
+    line->setStartConnection({ a->id(), 3 }); // it follows and takes no room
+    op(&IKShapeOp::GetDistributeOp)->Distribute(range({ c, line, a, b }).get(), DistributeHorizontally, 0, {});
     EXPECT_NEAR(1000, seen(a).left(), 1);
     EXPECT_NEAR(8000, seen(c).left(), 1);
     EXPECT_NEAR(seen(b).left() - seen(a).right(), seen(c).left() - seen(b).right(), 2);

@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/ink.h"
+#include "core/drawing/ink_stroke.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
@@ -142,19 +143,11 @@ static void addShape(const InkStroke &stroke, const QSizeF &page)
     AbstractShape *shape = stroke.slide->getShapeTree()->createIndividualShape(ShapeRect);
     if (!shape)
         return;
-    const QPolygonF line = stroke.line(page);
-    const QRectF box = line.boundingRect();
-    ink::Trace trace;
-    for (const QPointF &point : line)
-        trace.append({ (point - box.topLeft()) * EmuPerTwip });
     ink::Ink ink;
-    ink.setTraces({ trace }, box.size() * EmuPerTwip);
     ink.setHighlighter(stroke.pen == InkStroke::Highlighter);
     ink.setLineWidth(stroke.width() * page.width() * EmuPerTwip, ink::Emu);
     ink.setColor(Color::fromQColor(stroke.color));
-    shape->mutableInk() = ink;
-    shape->setOffset(box.topLeft() * EmuPerTwip);
-    shape->setExtents(box.size() * EmuPerTwip);
+    drawStroke(shape, stroke.line(page), ink);
 }
 
 bool mayKeepInk(IKDocument *document)

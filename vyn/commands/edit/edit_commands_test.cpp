@@ -66,16 +66,6 @@ TEST(KFindTextMatcherTest, followsItsOptions)
             starts.push_back(match.start);
         EXPECT_EQ(c.starts, starts) << c.text;
     }
-    const struct {
-        const char *wanted, *found, *text, *now;
-        bool matchCase;
-    } replaced[] = { { "color", "Color", "colour", "Colour", false }, { "color", "COLOR", "colour", "COLOUR", false }, { "color", "Color", "colour", "colour", true },
-        { "Color", "Color", "colour", "colour", false }, { "phone", "Phone", "iPhone", "iPhone", false }, { "a", "A", "an", "An", false } };
-    for (const auto &c : replaced) {
-        KFindTextMatcher what;
-        what.text = c.wanted, what.matchCase = c.matchCase;
-        EXPECT_EQ(QLatin1String(c.now), what.replacementFor(c.found, c.text)) << c.found;
-    }
     KFindTextMatcher wide;
     wide.text = QStringLiteral("AB");
     EXPECT_EQ(1u, wide.matchesIn(QString::fromUtf8("ＡＢ")).size());

@@ -127,9 +127,7 @@ HRESULT KVFindReplaceIterator::replace(const QString &text)
 {
     if (!hasFound())
         return E_FAIL;
-    const KFoundText found { m_found.frame, { m_found.start, m_found.length } };
-    const QString own = m_what.replacementFor(findableText(found.frame->textstream(), found.range), text);
-    const HRESULT hr = selection::change(kReplace, [&] { return replaceText(found, own); });
+    const HRESULT hr = selection::change(kReplace, [&] { return replaceText({ m_found.frame, { m_found.start, m_found.length } }, text); });
     if (FAILED(hr))
         return hr;
     if (m_first.frame == m_found.frame && m_found.start < m_first.start)

@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/units.h"
 #include "core/drawing/ink.h"
+#include "core/drawing/ink_stroke.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/rubber_tool.h"
@@ -147,19 +148,12 @@ void InkDrawing::finish()
     // Leaving may drop the last other reference.
     const zbase::tv_stdptr<IKMsgHandler> self(this);
     const DrawInkShareInfo *active = tool();
-    QPolygonF line = m_line;
+    const QPolygonF line = m_line;
     abandon();
     if (!active || active->erases || line.isEmpty())
         return;
     const double width = widthOf(active);
-    if (line.size() == 1) // a dot
-        line.append(line.first() + QPointF(1, 0));
-    const QRectF box = line.boundingRect().adjusted(0, 0, 1, 1);
-    drawing::ink::Trace trace;
-    for (const QPointF &point : line)
-        trace.append({ (point - box.topLeft()) * EmuPerTwip });
     drawing::ink::Ink ink;
-    ink.setTraces({ trace }, box.size() * EmuPerTwip);
     ink.setHighlighter(active->pen == DrawInkShareInfo::Highlighter);
     ink.setLineWidth(width * EmuPerTwip, drawing::ink::Emu);
     ink.setColor(drawing::Color::fromQColor(QColor::fromRgba(active->color)));
@@ -168,9 +162,7 @@ void InkDrawing::finish()
     AbstractShape *shape = m_drawing->getShapeTree()->createIndividualShape(drawing::ShapeRect);
     if (!shape)
         return;
-    shape->mutableInk() = ink;
-    shape->setOffset(box.topLeft() * EmuPerTwip);
-    shape->setExtents(box.size() * EmuPerTwip);
+    drawing::drawStroke(shape, line, ink);
     step.done = true;
 }
 

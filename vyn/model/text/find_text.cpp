@@ -230,15 +230,6 @@ std::vector<ISlideBase *> pagesWithChartData(IPresentation *presentation, const 
     return found;
 }
 
-QString KFindTextMatcher::replacementFor(const QString &found, const QString &text) const
-{
-    const bool isPlain = !matchCase && this->text == this->text.toLower() && text == text.toLower();
-    if (!isPlain || found.isEmpty() || text.isEmpty() || !found[0].isUpper())
-        return text;
-    const bool isAllUpper = found.size() > 1 && found == found.toUpper();
-    return isAllUpper ? text.toUpper() : text[0].toUpper() + text.mid(1);
-}
-
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text)
 {
     int count = 0;
@@ -247,7 +238,7 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
             count += chart->renameData([&](QString name) {
                 const std::vector<TxBeanGCPRange> matches = what.matchesIn(name);
                 for (auto match = matches.rbegin(); match != matches.rend(); ++match)
-                    name.replace(match->start, match->length, what.replacementFor(name.mid(match->start, match->length), text));
+                    name.replace(match->start, match->length, text);
                 return name;
             });
         }
@@ -257,7 +248,7 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
         const int before = count;
         // The last one first, so that the others stay where they are.
         for (auto match = matches.rbegin(); match != matches.rend(); ++match)
-            count += SUCCEEDED(replaceIn({ frame, *match }, what.replacementFor(findableText(frame->textstream(), *match), text)));
+            count += SUCCEEDED(replaceIn({ frame, *match }, text));
         if (count == before)
             continue;
         const VisualsForNow measured(frame);

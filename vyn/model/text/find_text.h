@@ -25,8 +25,6 @@ struct KFindTextMatcher {
 
     /// In order; they don't overlap.
     std::vector<TxBeanGCPRange> matchesIn(const QString &text) const;
-    /// The new text in the place of what was found: with capitals where that has some, unless these were asked for.
-    QString replacementFor(const QString &found, const QString &text) const;
     /// Fields don't match.
     std::vector<TxBeanGCPRange> matchesIn(const drawing::AbstractTextFrame *frame) const;
 };

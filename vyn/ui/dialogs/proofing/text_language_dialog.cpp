@@ -82,8 +82,11 @@ public:
                 auto *item = new QListWidgetItem(checked ? sign : QIcon(), name, m_list);
                 item->setData(Qt::UserRole, number);
                 const QLocale locale(dml::languageTag(number));
-                item->setData(IsMainRole, QLocale(locale.language()).country() == locale.country());
-                item->setData(IsLikeTextRole, locale.language() == QLocale(dml::languageTag(current)).language());
+                // Who looks for a country means its main language, who looks for a language its main country.
+                const bool isMainCountry = QLocale(locale.language()).country() == locale.country(),
+                           isMainLanguage = QLocale(QLocale::AnyLanguage, locale.country()).language() == locale.language(),
+                           isLikeText = locale.language() == QLocale(dml::languageTag(current)).language();
+                item->setData(RankRole, 3 * isLikeText + isMainCountry + isMainLanguage);
                 if (number == current)
                     m_list->setCurrentItem(item);
             }
@@ -108,10 +111,7 @@ public:
     }
 
 private:
-    enum {
-        IsMainRole = Qt::UserRole + 1, ///< of the country that most people mean
-        IsLikeTextRole ///< the text's present language, maybe as another country writes it
-    };
+    enum { RankRole = Qt::UserRole + 1 }; ///< of what is found, the highest is meant
 
     void filter(const QString &text)
     {
@@ -120,7 +120,7 @@ private:
         for (int i = 0; i < m_list->count(); ++i) {
             QListWidgetItem *item = m_list->item(i);
             item->setHidden(!item->text().contains(text, Qt::CaseInsensitive));
-            const int rank = item->isHidden() ? -1 : 2 * item->data(IsLikeTextRole).toBool() + item->data(IsMainRole).toBool();
+            const int rank = item->isHidden() ? -1 : item->data(RankRole).toInt();
             if (rank > most)
                 best = item, most = rank;
         }
