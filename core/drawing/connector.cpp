@@ -248,6 +248,11 @@ bool isAt(const AbstractShape *shape, unsigned id)
 
 }
 
+bool isDockedConnector(const AbstractShape *shape)
+{
+    return shape->isConnector() && (shape->hasStartConnection() || shape->hasEndConnection());
+}
+
 bool ConnectionData::hasConnection(unsigned shapeId, int siteCount) const
 {
     return (isStartConnectedTo(shapeId) && startSite() < siteCount)

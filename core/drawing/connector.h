@@ -11,6 +11,9 @@
 enum KOPLDirection : int { DirectionRight = 0, DirectionDown = 1, DirectionLeft = 2, DirectionUp = 3 };
 enum KOPLConnectorType : int { ConnectorStraight = 1, ConnectorElbow = 2, ConnectorCurved = 3 };
 
+/// Its shapes take it along.
+bool isDockedConnector(const drawing::AbstractShape *shape);
+
 /// Both ends of one connector, for changing them.
 class ConnectionData {
 public:

@@ -181,12 +181,15 @@ HRESULT setSide(const Target &target, bool height, int twips)
 
 HRESULT equalise(const Target &target, bool width, bool height)
 {
-    // The last one selected is the model.
-    const ShapeVisual *model = target.control->visualOf(target.shapes.last());
+    // The last one selected is the model. Connectors are as long as their way.
+    const auto last = std::find_if_not(target.shapes.rbegin(), target.shapes.rend(), isDockedConnector);
+    const ShapeVisual *model = target.control->visualOf(last == target.shapes.rend() ? target.shapes.last() : *last);
     if (!model)
         return E_FAIL;
     const QSizeF size = model->getAnchorRect().size();
     return resize(target, [=](AbstractShape *shape, const QSizeF &now) {
+        if (isDockedConnector(shape))
+            return now;
         const QSizeF wanted(width ? size.width() : now.width(), height ? size.height() : now.height());
         const bool keepsRatio = width != height && shape->testLock(LockAspect) && !now.isEmpty();
         return keepsRatio ? now * (width ? wanted.width() / now.width() : wanted.height() / now.height()) : wanted;

@@ -210,11 +210,10 @@ private:
     {
         QList<Placed> result;
         const QList<AbstractShape *> all = shapesOf(range);
-        const auto follows = [](const AbstractShape *shape) { return shape->isConnector() && (shape->hasStartConnection() || shape->hasEndConnection()); };
-        const bool areAlone = std::all_of(all.begin(), all.end(), follows);
+        const bool areAlone = std::all_of(all.begin(), all.end(), isDockedConnector);
         for (AbstractShape *shape : all) {
             ShapeVisual *visual = m_control->visualOf(shape);
-            if (visual && !shape->testLock(LockMove) && (areAlone || !follows(shape)))
+            if (visual && !shape->testLock(LockMove) && (areAlone || !isDockedConnector(shape)))
                 result.append({ visual, seenRect(visual) });
         }
         return result;

@@ -373,16 +373,19 @@ private:
 
     void writeField(const KPropertyBag *bag, KPlaceholderFilter *filter)
     {
-        BSTR shown = nullptr;
-        if (c.package) // what it shows now is no part of the text
-            filter->getText(&shown);
         // The run of a date knows its format only when it came from a file.
         const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(filter);
         const Own run(bag);
+        zbase::tv_bstr shown;
+        if (c.package && date) { // what it shows now is no part of the text elsewhere
+            const ZVALUE *language = run[Chp::Language];
+            shown = zbase::tv_bstr(date->textIn(language ? int(*language) : 0));
+        } else if (c.package) {
+            filter->getText(shown.put());
+        }
         startField(run, date && date->formatIndex() ? QStringLiteral("datetime%1").arg(date->formatIndex() + 1) : fieldType(run, filter->fieldKind()));
         writeRun(c, "a:rPr", bag);
-        c.xml.start("a:t").text(shown ? QString::fromUtf16(shown) : QStringLiteral("*"));
-        SysFreeString(shown);
+        c.xml.start("a:t").text(shown.empty() ? QStringLiteral("*") : shown.toQString());
         c.xml.end();
         c.xml.end();
     }

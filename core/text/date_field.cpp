@@ -162,16 +162,18 @@ HRESULT KRtfDateTimeFilter::getText(BSTR *out)
 {
     if (!out)
         return E_INVALIDARG;
-    const int language = m_font ? m_font->GetLanguageID() : 0;
+    *out = bstrFrom(textIn(m_font ? m_font->GetLanguageID() : 0));
+    return S_OK;
+}
+
+QString KRtfDateTimeFilter::textIn(int language) const
+{
     QString pattern = m_pattern.isEmpty() ? _TxGetDateTimeFormat(language, m_index) : m_pattern;
-    if (m_pattern.contains(QLatin1Char('\'')) && !markText(&pattern)) {
-        *out = bstrFrom(pattern);
-        return S_OK;
-    }
+    if (m_pattern.contains(QLatin1Char('\'')) && !markText(&pattern))
+        return pattern;
     const QDateTime time = m_fixed.isValid() ? m_fixed : QDateTime::currentDateTime();
     const QLocale locale = localeOf(language > 0 ? language : _zav_GetCurrentLanguage());
-    *out = bstrFrom(NumberFormat(pattern).format(timeToDate(time), locale));
-    return S_OK;
+    return NumberFormat(pattern).format(timeToDate(time), locale);
 }
 
 HRESULT KRtfDateTimeFilter::GetDateTimeCustomText(BSTR *out) const

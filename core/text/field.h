@@ -69,6 +69,7 @@ public:
     int fieldKind() const override;
     HRESULT clone(KPlaceholderFilter **out) override;
     HRESULT getText(BSTR *out) override;
+    QString textIn(int language) const;
     int formatIndex() const { return m_index; }
     /// The pattern of a custom field as new text for the caller; fails for a numbered format.
     HRESULT GetDateTimeCustomText(BSTR *out) const;

@@ -37,9 +37,9 @@ QPolygonF InkStroke::line(const QSizeF &size) const
     QPolygonF line;
     for (const QPointF &point : points)
         line.append({ point.x() * size.width(), point.y() * size.height() });
-    // A dot is a line to itself.
+    // A dot is the shortest line that is painted.
     if (line.size() == 1)
-        line.append(line.first());
+        line.append(line.first() + QPointF(size.width() * 1e-4, 0));
     const QPointF from = line.value(0), to = line.value(line.size() - 1);
     switch (form) {
     case Line: return QVector<QPointF> { from, to };

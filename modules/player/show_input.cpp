@@ -290,9 +290,10 @@ bool KShowView::clickObject(const QPoint &point)
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);
     const auto isShown = [this](unsigned one) { return m_scene->isShown(one, m_played, 0, mediumLooks()); };
+    const auto begins = [this](unsigned one) { return m_scene->timeLine().sequenceOfShape(one) > 0; };
     // Only shapes of the slide play something.
     const unsigned film = m_scene->fullScreenMedium(mediumLooks());
-    const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale, isShown);
+    const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale, isShown, begins);
     if (!isShown(shape))
         return false;
     const int sequence = m_scene->timeLine().sequenceOfShape(shape);

@@ -391,7 +391,7 @@ void KVPresentation::historyMoved(bool toSaved)
 {
     ++m_changes;
     if (toSaved)
-        m_autoSave.MarkAutoSaved();
+        m_autoSave.savedAt(m_changes); // a backup would bring back what was undone
     tellSaved(toSaved);
     if (!toSaved)
         application()->workChanged();

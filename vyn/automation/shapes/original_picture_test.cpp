@@ -65,4 +65,5 @@ TEST_F(ShapesTest, largePicturesOfOneCommandAreToldTogether)
     const auto &all = presentation->notices().all();
     ASSERT_EQ(1u, all.count(KPresentationNotices::LargePictures));
     EXPECT_EQ(QLocale().formattedDataSize(size), all.at(KPresentationNotices::LargePictures));
+    EXPECT_EQ(2u, presentation->notices().largePictures().size()) << "only these are made smaller";
 }

@@ -555,15 +555,19 @@ private:
         constexpr double GoodDpi = 220;
         constexpr qint64 Large = 2 << 20;
         qint64 size = 0;
+        std::vector<drawing::BlipAtomPtr> large;
         const auto count = [&](AbstractShape *shape) {
-            const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
-            if (m_pictures.contains(picture) && _CanPicDecreResolution(shape, GoodDpi) && m_pictures.remove(picture))
-                size += picture->source()->size();
+            IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
+            if (!m_pictures.contains(picture) || !_CanPicDecreResolution(shape, GoodDpi))
+                return;
+            m_pictures.remove(picture);
+            large.emplace_back(picture);
+            size += picture->source()->size();
         };
         if (m_presentation->coreDocument())
             visitAllShapes(m_presentation->coreDocument(), count);
         if (size >= Large)
-            m_presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
+            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size), std::move(large));
     }
 
     KVPresentation *const m_presentation;

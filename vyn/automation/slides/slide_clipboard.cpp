@@ -83,7 +83,7 @@ static void fitDesigns(IPresentation *presentation, const KSlideScale &scale, co
 {
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         if (!known.count(master)) {
-            scale.updateMasterAndLayoutShapeState(master, MasterShapes::Proportional);
+            scale.updateMasterAndLayoutShapeState(master, MasterShapes::AsDesigned);
             continue;
         }
         for (int k = 0; k < master->followLayoutCount(); ++k) {

@@ -315,7 +315,7 @@ static int dateFieldRun(AbstractTextStream *stream, int *position, zav::KPropert
 
 static int formatOfFieldType(int type)
 {
-    return type < TxFieldDateFirst ? 0 : type - TxFieldDateFirst;
+    return type < TxFieldDateFirst || type > TxFieldDateLast ? 0 : type - TxFieldDateFirst;
 }
 
 int KSlideHeaderFooter::GetFormatId()

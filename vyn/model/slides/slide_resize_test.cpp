@@ -2,8 +2,10 @@
 
 #include "core/base/units.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_master.h"
 
 #include <gtest/gtest.h>
@@ -24,6 +26,31 @@ TEST(SlideResize, drawingsOnMastersAreStretchedUnlessToldOtherwise)
         const double proportion = circle->extents().width() / circle->extents().height();
         EXPECT_NEAR(proportion, masters == MasterShapes::Stretched ? 0.5 : 1, 0.01);
     }
+}
+
+TEST(SlideResize, designsFillSlidesOfOtherProportions)
+{
+    TestPresentation wide, narrow;
+    IMaster *master = wide.addMaster();
+    narrow.addMaster();
+    const QSizeF size = slideSize(wide.document.get()) * EmuPerTwip;
+    {
+        TestStep step(wide);
+        VynIndividualShape *bar = LayoutCreator::CreateShape(master), *moon = LayoutCreator::CreateShape(master);
+        bar->setOffset({ 0, 0 });
+        bar->setExtents({ size.width(), size.height() / 10 });
+        moon->setOffset({ size.width() - 1000000, 1000000 });
+        moon->setExtents({ 1000000, 1000000 });
+    }
+    TestStep step(narrow);
+    resizeSlides(narrow.document.get(), { 10000, 7500 }, ScaleSlideMode::EnsureFit);
+    tv_stdptr<IMaster> copy;
+    ASSERT_EQ(S_OK, copyMaster(master, narrow.document.get(), -1, copy.put()));
+    const int last = copy->getShapeTree()->childCount() - 1;
+    const drawing::AbstractShape *bar = copy->getShapeTree()->childAt(last - 1), *moon = copy->getShapeTree()->childAt(last);
+    EXPECT_NEAR(10000 * EmuPerTwip, bar->extents().width(), 1000);
+    EXPECT_NEAR(0, bar->offset().x(), 1000);
+    EXPECT_NEAR(1, moon->extents().width() / moon->extents().height(), 0.01);
 }
 
 TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)

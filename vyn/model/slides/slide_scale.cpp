@@ -96,10 +96,38 @@ void KSlideScale::updateMasterShapeState(ISlideBase *page) const
         updateMasterShapeState(shape, true);
 }
 
+void KSlideScale::updateDesignedShapeState(ISlideBase *page) const
+{
+    const QSizeF slide = m_old * EmuPerTwip;
+    const auto keepsForm = [&slide](const AbstractShape *shape) {
+        constexpr double Across = 0.9, Square = 0.02;
+        const QSizeF size = shape->extents();
+        const bool isRound = std::abs(size.width() - size.height()) < Square * size.width();
+        return shape->hasExtents() && size.width() < Across * slide.width() && size.height() < Across * slide.height()
+            && (shape->isPicture() || shape->testLock(drawing::LockAspect) || isRound);
+    };
+    for (AbstractShape *shape : shapesOf(page)) {
+        const QSizeF size = keepsForm(shape) ? shape->extents() : QSizeF();
+        updateMasterShapeState(shape, true);
+        if (size.isEmpty())
+            continue;
+        QRectF place(shape->offset(), shape->extents());
+        const QPointF center = place.center();
+        place.setSize(size * qMin(getWidthRatio(), getHeightRatio()));
+        place.moveCenter(center);
+        shape->setOffset(place.topLeft());
+        shape->setExtents(place.size());
+    }
+}
+
 void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes shapes) const
 {
     const auto update = [this, shapes](ISlideBase *page) {
-        shapes == MasterShapes::Proportional ? updateMasterShapeStateByAspectRatio(page) : updateMasterShapeState(page);
+        switch (shapes) {
+        case MasterShapes::Stretched: return updateMasterShapeState(page);
+        case MasterShapes::Proportional: return updateMasterShapeStateByAspectRatio(page);
+        case MasterShapes::AsDesigned: return updateDesignedShapeState(page);
+        }
     };
     update(master);
     changeMasterStyleTextFont(master);

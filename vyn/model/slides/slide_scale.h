@@ -15,8 +15,9 @@ enum class ScaleSlideMode {
     Fit = 2,
 };
 
-/// Whether pictures on masters and layouts keep their proportions, or fill the same part of the page.
-enum class MasterShapes { Stretched, Proportional };
+/// Whether pictures on masters and layouts keep their proportions, or fill the same part of the page. Like a design that was
+/// made for the page: what reaches from edge to edge is stretched, logos and other round things stay round.
+enum class MasterShapes { Stretched, Proportional, AsDesigned };
 
 /// Moves and resizes what lies on a page whose size changes, text included. Sizes are twips.
 class KSlideScale {
@@ -49,6 +50,7 @@ public:
     void changeNotespageImageSlidePh(ISlideBase *notes) const;
 
 private:
+    void updateDesignedShapeState(ISlideBase *page) const;
     double getShapeScalingRatio() const;
     double getPlaceholderScalingRatio() const;
     /// isStretched: the shape follows width and height, as on masters.

@@ -166,13 +166,31 @@ AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number)
     return nullptr;
 }
 
-unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown)
+/// The innermost member of a group that begins something; 0 when none does.
+static unsigned beginnerAt(const AbstractShape *group, const QPointF &point, const std::function<bool(unsigned)> &begins)
+{
+    const auto &members = group->children();
+    for (auto member = members.rbegin(); member != members.rend(); ++member) {
+        const auto *shape = dynamic_cast<const AbstractShape *>(*member);
+        if (!shape || shape->isHidden() || !placeOfShape(shape).containsPoint(point, Qt::WindingFill))
+            continue;
+        if (const unsigned inside = beginnerAt(shape, point, begins))
+            return inside;
+        if (begins(shape->id()))
+            return shape->id();
+    }
+    return 0;
+}
+
+unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins)
 {
     VynShapeTree *tree = slide->getShapeTree();
     for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
         AbstractShape *shape = tree->childAt(i);
-        if (!shape->isHidden() && placeOfShape(shape).containsPoint(point, Qt::WindingFill) && isShown(shape->id()))
-            return shape->id();
+        if (!shape->isHidden() && placeOfShape(shape).containsPoint(point, Qt::WindingFill) && isShown(shape->id())) {
+            const unsigned member = beginnerAt(shape, point, begins);
+            return member ? member : shape->id();
+        }
     }
     return 0;
 }

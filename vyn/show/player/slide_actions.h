@@ -38,7 +38,7 @@ struct SlideAction {
 /// The uppermost first. Also those of master and layout, as far as the slide shows them.
 std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator);
 /// The uppermost shape of the slide at that point, in twips, of those that can be seen; 0 for none.
-unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown);
+unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins);
 /// Also one in a group; null when it is gone.
 drawing::AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id);
 /// Of the slide, or of what it shows of its layout and master. number: as time lines have it.

@@ -55,13 +55,15 @@ void saveElsewhere(KVPresentation *presentation)
     saveAsByUser(presentation);
 }
 
-/// As fine as good screens show them.
+/// As fine as good screens show them: the new ones that the notice is about.
 void makePicturesSmaller(KVPresentation *presentation)
 {
     constexpr double Dpi = 220;
+    const std::vector<drawing::BlipAtomPtr> &large = presentation->notices().largePictures();
     std::vector<drawing::AbstractShape *> pictures;
     visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
-        if (shape->isPicture())
+        const auto isShown = [atom = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr](const drawing::BlipAtomPtr &one) { return one.get() == atom; };
+        if (shape->isPicture() && std::any_of(large.begin(), large.end(), isShown))
             pictures.push_back(shape);
     });
     if (pictures.empty() || compressPictures(pictures, { Dpi }) != S_FALSE)

@@ -6,8 +6,16 @@ void KPresentationNotices::add(Kind kind, const QString &detail)
     Q_EMIT changed();
 }
 
+void KPresentationNotices::addLargePictures(const QString &size, std::vector<drawing::BlipAtomPtr> pictures)
+{
+    m_largePictures = std::move(pictures);
+    add(LargePictures, size);
+}
+
 void KPresentationNotices::remove(Kind kind)
 {
+    if (kind == LargePictures)
+        m_largePictures.clear();
     if (m_all.erase(kind))
         Q_EMIT changed();
 }

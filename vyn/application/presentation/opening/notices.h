@@ -1,8 +1,11 @@
 #pragma once
+#include "core/drawing/blip.h"
+
 #include <QObject>
 
 #include <map>
 #include <set>
+#include <vector>
 
 /// What people should know of the presentation that they work on. Shown above its slides until they put it away.
 class KPresentationNotices : public QObject {
@@ -13,6 +16,8 @@ public:
 
     /// detail: more about it, for people; may be empty.
     void add(Kind kind, const QString &detail = {});
+    void addLargePictures(const QString &size, std::vector<drawing::BlipAtomPtr> pictures);
+    const std::vector<drawing::BlipAtomPtr> &largePictures() const { return m_largePictures; }
     void remove(Kind kind);
     const std::map<Kind, QString> &all() const { return m_all; }
     /// People have decided about it, or don't want to hear of it again while the presentation is open.
@@ -25,4 +30,5 @@ Q_SIGNALS:
 private:
     std::map<Kind, QString> m_all;
     std::set<Kind> m_settled;
+    std::vector<drawing::BlipAtomPtr> m_largePictures;
 };

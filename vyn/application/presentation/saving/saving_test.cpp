@@ -348,6 +348,23 @@ TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)
     EXPECT_EQ(2, slidesIn(program, backups[0].absoluteFilePath()));
 }
 
+TEST(Saving, whatWasUndoneLeavesNoBackup)
+{
+    TestProgram program;
+    const QString path = program.file("deck.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    KVPresentation *presentation = program.open(path);
+    addSlide(presentation);
+    program.application->SaveEmergencyBackups();
+    const QDir folder(program.application->autoRecoverFolder());
+    EXPECT_FALSE(folder.entryList(QDir::Files).isEmpty());
+    presentation->undo().Undo(0, 1);
+    ASSERT_TRUE(presentation->isSaved());
+    EXPECT_EQ(QStringList(), folder.entryList(QDir::Files));
+    presentation->undo().Redo(0, 1);
+    EXPECT_TRUE(presentation->autoSave().hasMore());
+}
+
 TEST(Saving, backupsHoldWhatIsStillPending)
 {
     TestProgram program;

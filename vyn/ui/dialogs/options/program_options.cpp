@@ -49,8 +49,13 @@ public:
         m_language = new KComboBoxEx;
         m_language->setObjectName(QStringLiteral("btnChooseLangauge"));
         m_language->addItem(tr("As the system"));
-        for (const QString &name : QDir(zrt::dirs::resources() + QLatin1String("/mui")).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const QDir languages(zrt::dirs::resources() + QLatin1String("/mui"));
+        for (const QString &name : languages.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
             const QLocale locale(name);
+            // Others bring only their formats of dates. Both scripts of Chinese share their texts.
+            const bool hasTexts = languages.exists(name + QLatin1String("/texts.txt"));
+            if (!hasTexts && locale.language() != QLocale::English && locale.language() != QLocale::Chinese)
+                continue;
             m_language->addItem(QStringLiteral("%1 (%2)").arg(locale.nativeLanguageName(), locale.nativeCountryName()), name);
         }
         auto *form = new QFormLayout;
