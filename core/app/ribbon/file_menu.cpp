@@ -228,6 +228,7 @@ QWidget *KxRbFileMenuPopupPaneCommand::createExtendedWidget(QWidget *parent)
 KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
     : QWidget(window)
     , m_window(window)
+    , m_scroll(new QScrollArea(this))
     , m_list(new QWidget)
     , m_panes(new QStackedWidget(this))
 {
@@ -236,15 +237,14 @@ KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
-    auto *scroll = new QScrollArea(this);
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setWidgetResizable(true);
-    scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll->setFixedWidth(px(240));
-    scroll->viewport()->setAutoFillBackground(false);
-    scroll->setWidget(m_list);
+    m_scroll->setFrameShape(QFrame::NoFrame);
+    m_scroll->setWidgetResizable(true);
+    m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_scroll->setFixedWidth(px(240));
+    m_scroll->viewport()->setAutoFillBackground(false);
+    m_scroll->setWidget(m_list);
     m_list->setAutoFillBackground(false);
-    layout->addWidget(scroll);
+    layout->addWidget(m_scroll);
     layout->addWidget(m_panes, 1);
 
     auto *column = new QVBoxLayout(m_list);
@@ -284,6 +284,7 @@ void KxFileMenuWidget::open(const QString &entry)
     m_document = m_window->currentSubWindow();
     showPane(first);
     setGeometry(m_window->rect());
+    m_scroll->ensureVisible(0, 0);
     show();
     raise();
     setFocus();

@@ -2,6 +2,7 @@
 #include "core/app/command/legacy_command.h"
 
 class KMainWindow;
+class QScrollArea;
 class QStackedWidget;
 
 /// An entry of the file menu whose content opens beside the entries.
@@ -42,6 +43,7 @@ private:
     void forgetPanes();
 
     KMainWindow *m_window;
+    QScrollArea *m_scroll;
     QWidget *m_list;
     QStackedWidget *m_panes;
     QPointer<KCommand> m_current;

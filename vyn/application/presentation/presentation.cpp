@@ -405,6 +405,10 @@ void KVPresentation::checkPageSize()
     const QSizeF size(width, height), before = std::exchange(m_pageSize, size);
     if (before.isValid() && before != size)
         m_events.FireEvent(PresentationEvent::PageSize, 0);
+    int first = 1;
+    m_model->pageSetup()->getFirstSlideNumber(&first);
+    if (std::exchange(m_firstNumber, first) != first)
+        m_events.FireEvent(PresentationEvent::SlideList, 0); // slides show theirs
 }
 
 void KVPresentation::slideChanged(ISlideBase *slide)

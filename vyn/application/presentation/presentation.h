@@ -314,6 +314,7 @@ private:
     KPresentationNotices m_notices;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
+    int m_firstNumber = 1; ///< likewise
 
     zbase::tv_stdptr<IKDataLayer> m_layer;
     zbase::tv_stdptr<KPresentation> m_model;

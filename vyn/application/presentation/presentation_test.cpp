@@ -660,7 +660,7 @@ TEST(Presentations, StepsAndWhoHearsOfThem)
     const int number = firstNumber(presentation);
 
     edit(presentation);
-    EXPECT_EQ(listener.take(), "start, commit edit");
+    EXPECT_EQ(listener.take(), "start, commit edit, event 2");
     EXPECT_EQ(tool.Undo(0, 5), S_OK);
     EXPECT_EQ(listener.take(), "steps 1, event fdfffff");
     EXPECT_EQ(tool.Undo(0, 1), S_FALSE);
@@ -685,12 +685,12 @@ TEST(Presentations, StepsAndWhoHearsOfThem)
     EXPECT_EQ(tool.GetUndoCount(), 2);
     EXPECT_EQ(listener.take(), "start");
     tool.Undo(0, 1);
-    EXPECT_EQ(listener.take(), "commit run, steps 1, event fdfffff");
+    EXPECT_EQ(listener.take(), "commit run, event 2, steps 1, event fdfffff");
     EXPECT_EQ(firstNumber(presentation), number + 1);
 
     presentation->coreDocument()->pageSetup()->setSlideWidth(9999);
     edit(presentation);
-    EXPECT_EQ(listener.take(), "start, commit edit, event 80");
+    EXPECT_EQ(listener.take(), "start, commit edit, event 82");
     presentation->transactionListeners().Unadvise(&listener);
     presentation->events().Unadvise(&listener);
 }

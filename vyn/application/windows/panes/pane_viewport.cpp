@@ -126,8 +126,8 @@ HRESULT KVPane::SetFit(int fit)
     GetFitFlag(&before);
     if (GetZoomMode() != OwnOrFittingZoom)
         return m_window->setPaneFit(m_kind, fit);
-    if (!before == !fit)
-        return S_OK;
+    if (!before && !fit)
+        return S_OK; // fitting again brings back what was scrolled away
     const HRESULT result = m_window->setPaneFit(m_kind, fit);
     m_agent->SetZoom(m_agent->GetZoom(), fit != 0);
     GetZoom(&m_lastZoom);

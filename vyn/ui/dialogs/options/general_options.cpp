@@ -1,5 +1,6 @@
 // What people see, how they edit, who they are.
 #include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/style.h"
@@ -351,8 +352,12 @@ public:
         const bool isSame = bool(document->embedFonts()) == m_embeds->isChecked() && bool(document->embedUsedCharactersOnly()) == m_used->isChecked();
         document->setEmbedFonts(m_embeds->isChecked());
         document->setEmbedUsedCharactersOnly(m_used->isChecked());
-        if (!isSame)
-            presentation->documentEdited(false);
+        if (isSame)
+            return;
+        presentation->documentEdited(false);
+        const QStringList missing = m_embeds->isChecked() ? presentation->missingFonts() : QStringList();
+        if (!missing.isEmpty())
+            program()->showMessageBox(tr("These fonts are not on this computer, so the file cannot hold them: %1").arg(missing.join(QStringLiteral(", "))), BoxInformation);
     }
 
 private:
