@@ -12,6 +12,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -162,6 +163,9 @@ void ShowInk::keep(IKDocument *document) const
     const QString name = QCoreApplication::translate("KShowView", "Ink Annotations");
     KTransToolGuard step(document->GetTextTransactionTool(), name);
     put();
+    // Else it would look lost.
+    if (auto *presentation = dynamic_cast<KVPresentation *>(document))
+        presentation->put_DisplayComments(oldapi::zavTrue);
     step.done = 1;
 }
 
