@@ -118,7 +118,8 @@ void ShowInk::leaveBoard(const QColor &ground, ISlide *behind)
 void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
 {
     painter->save();
-    painter->setClipRect(place, Qt::IntersectClip);
+    if (slide) // a board is the whole screen
+        painter->setClipRect(place, Qt::IntersectClip);
     painter->translate(place.topLeft());
     painter->setRenderHint(QPainter::Antialiasing);
     for (const InkStroke &stroke : m_strokes) {
@@ -177,6 +178,17 @@ static int placeOf(ISlide *slide)
     return presentation && SUCCEEDED(presentation->slides()->indexOf(slide, &index)) ? index : -1;
 }
 
+/// How much smaller a board must be for its slide to hold what was written beside the slide's place.
+static double scaleOf(const std::vector<InkStroke> &strokes)
+{
+    double reach = 0.5;
+    for (const InkStroke &stroke : strokes) {
+        for (const QPointF &point : stroke.points)
+            reach = std::max({ reach, std::abs(point.x() - 0.5), std::abs(point.y() - 0.5) });
+    }
+    return 0.5 / reach;
+}
+
 void ShowInk::put() const
 {
     for (const InkStroke &stroke : m_strokes) {
@@ -190,10 +202,14 @@ void ShowInk::put() const
         if (place < 0 || FAILED(newSlide(board->behind->getPresentation(), place + 1, oldapi::vyLayoutBlank, page.put())))
             continue;
         page->setFollowMasterBackground(0);
+        page->setDisplayMasterShapes(0);
         if (VynBackground *ground = page->getBackground(1))
             ground->setFill(drawing::Fill(drawing::Color::fromQColor(board->ground)));
+        const double scale = scaleOf(board->strokes);
         for (InkStroke stroke : board->strokes) {
             stroke.slide = page;
+            for (QPointF &point : stroke.points)
+                point = (point - QPointF(0.5, 0.5)) * scale + QPointF(0.5, 0.5);
             addShape(stroke, getSlideSizeF(page->getPresentation()));
         }
     }
