@@ -12,6 +12,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -117,7 +118,8 @@ void ShowInk::leaveBoard(const QColor &ground, ISlide *behind)
 void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
 {
     painter->save();
-    painter->setClipRect(place, Qt::IntersectClip);
+    if (slide) // a board is the whole screen
+        painter->setClipRect(place, Qt::IntersectClip);
     painter->translate(place.topLeft());
     painter->setRenderHint(QPainter::Antialiasing);
     for (const InkStroke &stroke : m_strokes) {
@@ -162,6 +164,9 @@ void ShowInk::keep(IKDocument *document) const
     const QString name = QCoreApplication::translate("KShowView", "Ink Annotations");
     KTransToolGuard step(document->GetTextTransactionTool(), name);
     put();
+    // Else it would look lost.
+    if (auto *presentation = dynamic_cast<KVPresentation *>(document))
+        presentation->put_DisplayComments(oldapi::zavTrue);
     step.done = 1;
 }
 
@@ -171,6 +176,17 @@ static int placeOf(ISlide *slide)
     int index = -1;
     IPresentation *presentation = slide ? slide->getPresentation() : nullptr;
     return presentation && SUCCEEDED(presentation->slides()->indexOf(slide, &index)) ? index : -1;
+}
+
+/// How much smaller a board must be for its slide to hold what was written beside the slide's place.
+static double scaleOf(const std::vector<InkStroke> &strokes)
+{
+    double reach = 0.5;
+    for (const InkStroke &stroke : strokes) {
+        for (const QPointF &point : stroke.points)
+            reach = std::max({ reach, std::abs(point.x() - 0.5), std::abs(point.y() - 0.5) });
+    }
+    return 0.5 / reach;
 }
 
 void ShowInk::put() const
@@ -186,10 +202,14 @@ void ShowInk::put() const
         if (place < 0 || FAILED(newSlide(board->behind->getPresentation(), place + 1, oldapi::vyLayoutBlank, page.put())))
             continue;
         page->setFollowMasterBackground(0);
+        page->setDisplayMasterShapes(0);
         if (VynBackground *ground = page->getBackground(1))
             ground->setFill(drawing::Fill(drawing::Color::fromQColor(board->ground)));
+        const double scale = scaleOf(board->strokes);
         for (InkStroke stroke : board->strokes) {
             stroke.slide = page;
+            for (QPointF &point : stroke.points)
+                point = (point - QPointF(0.5, 0.5)) * scale + QPointF(0.5, 0.5);
             addShape(stroke, getSlideSizeF(page->getPresentation()));
         }
     }

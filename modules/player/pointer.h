@@ -15,6 +15,7 @@ struct ShowPointer {
     InkStroke::Pen pen = InkStroke::Ballpoint;
     InkStroke::Form form = InkStroke::Scribble;
     QColor inkColor;
+    QColor otherColor = Qt::yellow; ///< of the marker while a pen writes, and the other way round
     /// Speakers find them as they left them in the show before.
     struct Lights {
         int laserColor = 0; ///< red, green, purple

@@ -337,12 +337,9 @@ void KShowView::choose(ShowPointer::Tool tool)
 
 void KShowView::choosePen(InkStroke::Pen pen)
 {
-    const QColor usual = QColor::fromRgba(m_show->GetPenColor());
     // A marker in the colour of the pen would hide what it marks.
-    if (pen == InkStroke::Highlighter && m_pointer.inkColor == usual)
-        m_pointer.inkColor = Qt::yellow;
-    else if (pen != InkStroke::Highlighter && m_pointer.inkColor == Qt::yellow)
-        m_pointer.inkColor = usual;
+    if ((pen == InkStroke::Highlighter) != (m_pointer.pen == InkStroke::Highlighter))
+        std::swap(m_pointer.inkColor, m_pointer.otherColor);
     m_pointer.pen = pen;
     choose(ShowPointer::Pen);
 }
