@@ -153,11 +153,15 @@ bool isBetweenEnds(const AdjustValues &adjusts)
         [](const auto &adjust) { return adjust.second >= 0 && adjust.second <= PartsPerWhole; });
 }
 
-/// Gives the connector place, turn, flips and form, so that it runs through the points.
-void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPointF> &points, bool keepAdjusts)
+/// In the connector's own box, the line starts in the top left corner towards the right and ends bottom right.
+struct Course {
+    int quarters; ///< that it is turned by
+    QPointF way; ///< from its start to its end, before the turn
+};
+
+Course courseOf(KOPLConnectorType type, const std::vector<QPointF> &points)
 {
     const QPointF first = points.front(), last = points.back();
-    // In the connector's own box, the line starts in the top left corner towards the right and ends bottom right.
     const int quarters = type == ConnectorStraight || points.size() < 3 ? 0 : directionOf(points[1] - first);
     QPointF way = turned(last - first, 4 - quarters);
     // A line that goes out and comes back needs a box to measure its way by.
@@ -165,12 +169,58 @@ void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPo
         way.setX(LeastSide);
     if (points.size() > 4 && std::fabs(way.y()) < LeastSide)
         way.setY(LeastSide);
+    return { quarters, way };
+}
+
+/// An elbow or a curve.
+Geometry2D formOf(KOPLConnectorType type, const std::vector<QPointF> &points, const Course &course)
+{
+    const int bends = int(points.size()) - 2; // one to four
+    const int base = type == ConnectorCurved ? ShapeCurvedConnector2 : ShapeBentConnector2;
+    Geometry2D form(PresetShapeType(base + std::clamp(bends, 1, 4) - 1));
+    // The middle segments, by turns upright and level, as parts of the box.
+    for (int i = 1; i < bends; ++i) {
+        const QPointF p = turned(points[size_t(i)] - points.front(), 4 - course.quarters);
+        const double share = i % 2 ? p.x() / course.way.x() : p.y() / course.way.y();
+        form.setAdjustValue("adj" + QByteArray::number(i), std::round(share * PartsPerWhole));
+    }
+    return form;
+}
+
+/// How far a segment lies beyond the ends; negative before the start, 0 between them.
+double reachOf(double adjust, double way)
+{
+    const double share = adjust / PartsPerWhole;
+    return share < 0 ? share * way : share > 1 ? (share - 1) * way : 0;
+}
+
+/// What people drew further out than the line would run by itself stays as far out, while it goes round on that side.
+void keepReach(const Geometry2D &old, const Course &before, const Course &now, Geometry2D &fresh)
+{
+    const AdjustValues wanted = adjustsOf(old), found = adjustsOf(fresh);
+    if (before.quarters != now.quarters || wanted.size() != found.size())
+        return;
+    for (size_t i = 0; i < found.size(); ++i) {
+        const double way = i % 2 ? now.way.y() : now.way.x();
+        const double drawn = reachOf(wanted[i].second, i % 2 ? before.way.y() : before.way.x()), least = reachOf(found[i].second, way);
+        if (drawn * least > 0 && std::fabs(drawn) > std::fabs(least))
+            fresh.setAdjustValue("adj" + QByteArray::number(int(i) + 1), std::round(((drawn * way > 0) + drawn / way) * PartsPerWhole));
+    }
+}
+
+/// Gives the connector place, turn, flips and form, so that it runs through the points. former: the way that it would have
+/// found by itself where its shapes were before; may be empty.
+void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPointF> &points, bool keepAdjusts,
+    const std::vector<QPointF> &former = {})
+{
+    const Course course = courseOf(type, points);
+    const QPointF way = course.way;
     Transform2D place;
     const QSizeF size(std::fabs(way.x()), std::fabs(way.y()));
     place.setExtents(size);
-    place.setOffset((first + last) / 2 - QPointF(size.width(), size.height()) / 2);
-    if (quarters)
-        place.setRotation(quarters * 90 * Angle::PerDegree);
+    place.setOffset((points.front() + points.back()) / 2 - QPointF(size.width(), size.height()) / 2);
+    if (course.quarters)
+        place.setRotation(course.quarters * 90 * Angle::PerDegree);
     place.setHorizontalFlipped(way.x() < 0);
     place.setVerticalFlipped(way.y() < 0);
 
@@ -179,15 +229,7 @@ void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPo
         if (geometry.type() != ShapeLine && geometry.type() != ShapeStraightConnector1)
             geometry = Geometry2D(ShapeStraightConnector1);
     } else {
-        const int bends = int(points.size()) - 2; // one to four
-        const int base = type == ConnectorCurved ? ShapeCurvedConnector2 : ShapeBentConnector2;
-        Geometry2D fresh(PresetShapeType(base + std::clamp(bends, 1, 4) - 1));
-        // The middle segments, by turns upright and level, as parts of the box.
-        for (int i = 1; i < bends; ++i) {
-            const QPointF p = turned(points[size_t(i)] - first, 4 - quarters);
-            const double share = i % 2 ? p.x() / way.x() : p.y() / way.y();
-            fresh.setAdjustValue("adj" + QByteArray::number(i), std::round(share * PartsPerWhole));
-        }
+        Geometry2D fresh = formOf(type, points, course);
         const bool isSameForm = geometry.hasGeometry2DData() && geometry.type() == fresh.type();
         // Bends beyond the ends go round the shapes, unless nothing but the place of all has changed.
         const Transform2D &before = *connector.transform2D();
@@ -195,8 +237,12 @@ void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPo
         const bool isOnlyMoved = std::fabs(grown.width()) < 1 && std::fabs(grown.height()) < 1 && place.rotation() == before.rotation()
             && place.horizontalFlipped() == before.horizontalFlipped() && place.verticalFlipped() == before.verticalFlipped();
         const bool mayKeep = isOnlyMoved || (isBetweenEnds(adjustsOf(geometry)) && isBetweenEnds(adjustsOf(fresh)));
-        if (!keepAdjusts || !isSameForm || !mayKeep)
+        if (!keepAdjusts || !isSameForm || !mayKeep) {
+            const Course old = former.empty() ? course : courseOf(type, former);
+            if (keepAdjusts && isSameForm && !former.empty() && formOf(type, former, old) != geometry)
+                keepReach(geometry, old, course, fresh);
             geometry = fresh;
+        }
     }
     if (geometry != connector.geometry2D())
         connector.setGeometry2D(geometry);
@@ -223,8 +269,9 @@ void layOut(AbstractShape &connector, bool keepAdjusts)
     if (!start && !finish)
         return;
     End begin, end;
-    begin.point = own.map(QPointF(0, 0));
-    end.point = own.map(QPointF(size.width(), size.height()));
+    const QPointF formerStart = own.map(QPointF(0, 0)), formerFinish = own.map(QPointF(size.width(), size.height()));
+    begin.point = formerStart;
+    end.point = formerFinish;
     if (start)
         begin = dockedEnd(*start, connector.startConnection().site, pageToConnector);
     if (finish)
@@ -235,8 +282,14 @@ void layOut(AbstractShape &connector, bool keepAdjusts)
         end.direction = directionOf(begin.point - end.point);
 
     const KOPLConnectorType type = _getCxnStyleFrom(&connector);
-    lay(connector, type,
-        type == ConnectorStraight ? std::vector<QPointF> { begin.point, end.point } : route(begin, end), keepAdjusts);
+    if (type == ConnectorStraight)
+        return lay(connector, type, { begin.point, end.point }, keepAdjusts);
+    const std::vector<QPointF> points = route(begin, end);
+    begin.box.translate(formerStart - begin.point);
+    end.box.translate(formerFinish - end.point);
+    begin.point = formerStart;
+    end.point = formerFinish;
+    lay(connector, type, points, keepAdjusts, route(begin, end));
 }
 
 /// The shape has that id, or something in it.

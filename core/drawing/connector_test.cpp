@@ -133,6 +133,24 @@ TEST(Connector, keepsItsBendsWhenAllIsMoved)
     b->setOffset(b->offset() + QPointF(4 * Cm, 0));
     KConnectHelper2::UpdateAllConnections(document->tree);
     EXPECT_NE(bent, line->geometry2D()) << "it goes round them anew";
+    const auto leftmost = [line] {
+        double left = 1e12;
+        for (const QPointF &point : drawn(*line))
+            left = std::min(left, point.x());
+        return left;
+    };
+    const double own = leftmost();
+    EXPECT_LT(own, site(*a, 1).x() - Cm) << "as far out as it was drawn";
+
+    // A line that nobody bent stays close, wherever its shapes went meanwhile.
+    ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 1, b, 1));
+    const double close = leftmost();
+    EXPECT_LT(own + Cm / 2, close);
+    for (const double x : { -9.0, 3.0, 5.0, 1.0 }) {
+        b->setOffset(b->offset() + QPointF(x * Cm, 0));
+        KConnectHelper2::UpdateAllConnections(document->tree);
+    }
+    EXPECT_LT(std::fabs(leftmost() - close), 1000);
 }
 
 TEST(Connector, isKnownOnlyWhileItIsThere)
