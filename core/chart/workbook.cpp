@@ -588,15 +588,6 @@ void Workbook::set(const QString &sheet, int row, int column, const QString &tex
     cell = { Cell::Text, 0, text, cell.style, {} };
 }
 
-void Workbook::put(const QString &sheet, int row, int column, const Cell &cell)
-{
-    Cells &cells = edit(sheet);
-    if (cell.kind == Cell::Empty && !cell.style)
-        cells.erase({ row, column });
-    else
-        cells[{ row, column }] = cell;
-}
-
 void Workbook::clear(const QString &sheet, int row, int column)
 {
     Cells &cells = edit(sheet);

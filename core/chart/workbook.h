@@ -85,8 +85,6 @@ public:
     void clear(const QString &sheet, int row, int column);
     /// All cells with their styles.
     void clear(const QString &sheet);
-    /// With its style, from another place of the same workbook.
-    void put(const QString &sheet, int row, int column, const Cell &cell);
     /// Puts rows or columns in before a place, or takes as many out from there on when count is negative. Formulas follow.
     void shift(const QString &sheet, int at, int count, bool rows);
     /// Cells with formulas follow those that changed since. What it can't work out keeps its last value.

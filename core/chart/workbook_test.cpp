@@ -117,7 +117,9 @@ TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 }
 
 /// A workbook as other programs write it.
-static QByteArray foreignBook()
+static QByteArray foreignBook(const QByteArray &rows
+    = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
+      "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>")
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -143,8 +145,7 @@ static QByteArray foreignBook()
                                                   "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf></cellXfs></styleSheet>");
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/></cols><sheetData>"
-            "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
-            "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row></sheetData><tableParts count=\"1\"/></worksheet>");
+            + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
     relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" } });
     add("xl/tables/table1.xml", "<table " + space + " id=\"1\" ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/>"
                                                     "<tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>");
@@ -211,11 +212,10 @@ TEST(ChartWorkbook, worksFormulasOut)
 TEST(ChartWorkbook, formulasFollowTheirCells)
 {
     Workbook book;
-    const QString sheet = QStringLiteral("Sheet1");
-    const auto put = [&](int row, int column, double value, const char *formula) {
-        book.put(sheet, row, column, { Cell::Number, value, {}, 0, QString::fromLatin1(formula) });
-    };
-    put(0, 0, 10, ""), put(1, 0, 20, ""), put(2, 0, 30, "SUM(A1:A2)"), put(0, 1, 33, "A1/A3*100"), put(0, 2, 7, "UNKNOWN(A1)");
+    const QString sheet = QStringLiteral("Data");
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>10</v></c><c r=\"B1\"><f>A1/A3*100</f><v>33</v></c>"
+                                      "<c r=\"C1\"><f>UNKNOWN(A1)</f><v>7</v></c></row><row r=\"2\"><c r=\"A2\"><v>20</v></c></row>"
+                                      "<row r=\"3\"><c r=\"A3\"><f>SUM(A1:A2)</f><v>30</v></c></row>")));
     Workbook before = book;
     book.set(sheet, 1, 0, 90);
     book.calculate(before);

@@ -48,6 +48,13 @@ struct PdfDocument : testing::Test {
             pdf.endPage();
         }
     }
+    /// As another program draws it.
+    QImage firstPage() const
+    {
+        const QString picture = folder.filePath("page");
+        QProcess::execute("pdftoppm", { "-r", "10", "-png", "-singlefile", path, picture });
+        return QImage(picture + ".png");
+    }
     std::vector<QPDFPageObjectHelper> open(QPDF &pdf, const char *password = nullptr)
     {
         pdf.processFile(QFile::encodeName(path).constData(), password);
@@ -205,9 +212,7 @@ TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
         pdf.endPage();
         ASSERT_EQ(S_OK, pdf.endDocument());
     }
-    const QString picture = folder.filePath("page");
-    QProcess::execute("pdftoppm", { "-r", "10", "-png", "-singlefile", path, picture });
-    const QImage page(picture + ".png");
+    const QImage page = firstPage();
     ASSERT_EQ(QSize(100, 50), page.size());
     for (const int y : { 10, 40 }) {
         EXPECT_LT(qGreen(page.pixel(52, y)), 60) << y;
@@ -232,9 +237,7 @@ TEST_F(PdfDocument, plansKeepTheirHatching)
         pdf.endPage();
         ASSERT_EQ(S_OK, pdf.endDocument());
     }
-    const QString picture = folder.filePath("page");
-    QProcess::execute("pdftoppm", { "-r", "10", "-png", "-singlefile", path, picture });
-    const QImage page(picture + ".png");
+    const QImage page = firstPage();
     ASSERT_EQ(QSize(100, 50), page.size());
     for (const int x : { 5, 50, 95 }) {
         EXPECT_LT(qGreen(page.pixel(x, 10)), 60) << x;

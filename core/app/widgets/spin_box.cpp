@@ -16,11 +16,6 @@ KLiteSpinEditor::KLiteSpinEditor(QWidget *parent)
 {
 }
 
-bool KLiteSpinEditor::isFocused() const
-{
-    return hasFocus() || lineEdit()->hasFocus();
-}
-
 KDoubleSpinBoxBase::KDoubleSpinBoxBase(QWidget *parent)
     : QDoubleSpinBox(parent)
 {

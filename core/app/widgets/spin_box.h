@@ -13,7 +13,6 @@ public:
     explicit KLiteSpinEditor(QWidget *parent = nullptr);
     void applyThemeClass(const QString &, bool = false) { }
     QLineEdit *lineEdit() const { return QAbstractSpinBox::lineEdit(); }
-    bool isFocused() const;
 
 protected:
     StepEnabled stepEnabled() const override { return StepUpEnabled | StepDownEnabled; }
