@@ -51,14 +51,18 @@ void setTexts(Node &data, const QStringList &texts, const QString &formula)
     setPoints(*way, texts);
 }
 
-static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector<Range> &ranges)
+enum Hidden { WithoutHidden, WithHidden };
+
+static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector<Range> &ranges, Hidden hidden = WithoutHidden)
 {
     constexpr int Most = 100000;
     std::vector<const Cell *> cells;
     for (const Range &range : ranges) {
         for (int row = range.top; row <= range.bottom && int(cells.size()) < Most; ++row) {
-            for (int column = range.left; column <= range.right && int(cells.size()) < Most; ++column)
-                cells.push_back(&book.cell(range.sheet, row, column));
+            for (int column = range.left; column <= range.right && int(cells.size()) < Most; ++column) {
+                if (hidden == WithHidden || !book.isHidden(range.sheet, row, column))
+                    cells.push_back(&book.cell(range.sheet, row, column));
+            }
         }
     }
     return cells;
@@ -70,24 +74,29 @@ static void refreshLevels(Node &way, const Workbook &book, const std::vector<Ran
     const bool upright = first.rows() >= first.columns();
     Node *cache = way.make("c:multiLvlStrCache");
     cache->clear();
-    int count = 0;
-    for (const Range &range : ranges)
-        count += upright ? range.rows() : range.columns();
-    cache->set("c:ptCount", count);
+    cache->make("c:ptCount");
+    int index = 0;
     for (int level = (upright ? first.columns() : first.rows()) - 1; level >= 0; --level) {
         Node *names = cache->add("c:lvl");
-        int index = 0;
+        index = 0;
         for (const Range &range : ranges) {
-            for (int i = 0; i < (upright ? range.rows() : range.columns()); ++i, ++index) {
-                const Cell &cell = upright ? book.cell(range.sheet, range.top + i, range.left + level) : book.cell(range.sheet, range.top + level, range.left + i);
-                if (cell.kind == Cell::Empty)
+            QString name; // a group's name may stand in a hidden line
+            for (int i = 0; i < (upright ? range.rows() : range.columns()); ++i) {
+                const int row = range.top + (upright ? i : level), column = range.left + (upright ? level : i);
+                const Cell &cell = book.cell(range.sheet, row, column);
+                name = cell.kind == Cell::Empty ? name : book.shownText(cell);
+                if (upright ? book.isHidden(range.sheet, row, -1) : book.isHidden(range.sheet, -1, column))
                     continue;
-                Node *point = names->add("c:pt");
-                point->setAttribute("idx", QString::number(index));
-                point->make("c:v")->setText(book.shownText(cell));
+                if (!name.isEmpty()) {
+                    Node *point = names->add("c:pt");
+                    point->setAttribute("idx", QString::number(index));
+                    point->make("c:v")->setText(std::exchange(name, {}));
+                }
+                ++index;
             }
         }
     }
+    cache->set("c:ptCount", index);
 }
 
 void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers)
@@ -98,7 +107,7 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
         levels->make("c:f")->setText(Range::toFormula(ranges));
         return refreshLevels(*levels, book, ranges);
     }
-    const std::vector<const Cell *> cells = cellsIn(book, ranges);
+    const std::vector<const Cell *> cells = cellsIn(book, ranges, data.is("c:tx") ? WithHidden : WithoutHidden);
     const bool hasText = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Text; });
     const bool hasNumber = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Number; });
     if (!wantsNumbers && (hasText || !hasNumber || data.is("c:tx"))) {
@@ -159,6 +168,10 @@ static void refreshBelow(Node &node, const Workbook &book)
         }
         const Node *formula = child->find("c:f");
         const std::vector<Range> ranges = formula ? Range::parseAll(formula->text()) : std::vector<Range>();
+        const QStringList sheets = book.sheetNames();
+        const auto isElsewhere = [&sheets](const Range &range) { return !range.sheet.isEmpty() && !sheets.contains(range.sheet, Qt::CaseInsensitive); };
+        if (std::any_of(ranges.begin(), ranges.end(), isElsewhere))
+            continue;
         if (ranges.empty()) {
             refreshBelow(*child, book);
         } else if (child->is("c:multiLvlStrRef")) {
@@ -216,9 +229,41 @@ void followFormats(Node &root)
     }
 }
 
+Workbook shownCells(const Node &root, const Workbook &workbook)
+{
+    const Node *isLeftOut = root.find("c:chart/c:plotVisOnly");
+    return isLeftOut && !root.flag("c:chart/c:plotVisOnly") ? workbook.withoutHiding() : workbook;
+}
+
 void refreshValues(Node &root, const Workbook &workbook)
 {
-    refreshBelow(root, workbook);
+    refreshBelow(root, shownCells(root, workbook));
+}
+
+static void listPoints(const Node &node, QStringList *places, QStringList *texts)
+{
+    if (node.is("c:pt")) {
+        places->append(node.attribute("idx"));
+        texts->append(node.find("c:v") ? node.find("c:v")->text() : QString());
+    }
+    for (const auto &child : node.children())
+        listPoints(*child, places, texts);
+}
+
+bool hasOtherValues(const Node &root, const Workbook &workbook)
+{
+    const std::unique_ptr<Node> now = root.clone();
+    refreshValues(*now, workbook);
+    QStringList places, texts, newPlaces, newTexts;
+    listPoints(root, &places, &texts);
+    listPoints(*now, &newPlaces, &newTexts);
+    // Files write the last digits as they like.
+    const auto isSame = [](const QString &a, const QString &b) {
+        bool isNumber = false, areNumbers = false;
+        const double one = a.toDouble(&isNumber), other = b.toDouble(&areNumbers);
+        return a == b || (isNumber && areNumbers && std::abs(one - other) <= 1e-12 * std::max(std::abs(one), std::abs(other)));
+    };
+    return places != newPlaces || !std::equal(texts.begin(), texts.end(), newTexts.begin(), newTexts.end(), isSame);
 }
 
 Range cellsOf(const Node &series, const char *data)

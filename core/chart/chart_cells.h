@@ -7,6 +7,9 @@ namespace chart {
 /// Values or names of a series from cells, as numbers where they are some.
 void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers);
 
+/// The cells as the chart sees them: it may want the hidden ones, too.
+Workbook shownCells(const Node &root, const Workbook &workbook);
+
 /// Axes that show numbers as their cells do say how that is: other programs go by what the axis says.
 void followFormats(Node &root);
 

@@ -261,7 +261,8 @@ static void colorSeries(Node &series, const QByteArray &group, const QByteArray 
     }
 }
 
-static void colorPoint(Node &series, int point, const QByteArray &color, bool isSlice)
+/// line: of points that had no look yet.
+static void colorPoint(Node &series, int point, const QByteArray &color, const QByteArray &line)
 {
     Node *own = nullptr;
     for (Node *each : series.all("c:dPt"))
@@ -271,8 +272,7 @@ static void colorPoint(Node &series, int point, const QByteArray &color, bool is
         own->set("c:idx", point);
         if (series.find("c:invertIfNegative"))
             own->set("c:invertIfNegative", series.flag("c:invertIfNegative"));
-        if (isSlice)
-            setLine(*own, "<a:ln w=\"19050\"><a:solidFill><a:schemeClr val=\"bg1\"/></a:solidFill></a:ln>");
+        setLine(*own, line);
     }
     replaceFill(*own->make("c:spPr"), color);
 }
@@ -304,10 +304,47 @@ void applyPalette(Node &root, int palette)
         for (Node *series : group->all("c:ser")) {
             if (isVaried(*group)) {
                 const int points = pointCount(*series);
+                const char *line = group->name().contains("bar") ? "" : "<a:ln w=\"19050\"><a:solidFill><a:schemeClr val=\"bg1\"/></a:solidFill></a:ln>";
                 for (int i = 0; i < points; ++i)
-                    colorPoint(*series, i, paletteColor(palette, i, points), !group->name().contains("bar"));
+                    colorPoint(*series, i, paletteColor(palette, i, points), line);
             } else {
                 colorSeries(*series, group->name(), paletteColor(palette, int(series->number("c:idx")), count));
+            }
+        }
+    }
+}
+
+void colorNewPoints(const Node &before, Node &root)
+{
+    const auto looksOf = [](const Node &series) {
+        std::map<int, const Node *> looks;
+        for (const Node *point : series.all("c:dPt"))
+            looks.emplace(int(point->number("c:idx")), point->find("c:spPr"));
+        return looks;
+    };
+    for (const Node *group : groupsOf(root)) {
+        for (Node *series : isVaried(*group) ? group->all("c:ser") : std::vector<Node *>()) {
+            const Node *old = findSeries(before, int(series->number("c:idx")));
+            const int oldCount = old ? pointCount(*old) : 0, count = pointCount(*series);
+            const std::map<int, const Node *> looks = looksOf(*series);
+            // Where some have no colour of their own, the others find theirs by themselves.
+            if (looks.empty() || count <= oldCount || int(looksOf(*old).size()) < oldCount)
+                continue;
+            const auto markupOf = [](const Node *look, const char *name) {
+                const Node *part = look ? look->find(name) : nullptr;
+                return part ? part->toFragment() : QByteArray();
+            };
+            QByteArrayList used;
+            for (const auto &[point, look] : looks)
+                used.append(markupOf(look, "a:solidFill"));
+            const QByteArray line = markupOf(looks.begin()->second, "a:ln");
+            constexpr int Colors = 36;
+            for (int i = 0, next = 0; i < count; ++i) {
+                if (looks.count(i))
+                    continue;
+                while (next < Colors && used.contains(colorFill(paletteColor(1, next, count))->toFragment()))
+                    ++next;
+                colorPoint(*series, i, paletteColor(1, next++, count), line);
             }
         }
     }
@@ -797,10 +834,11 @@ static bool isCounting(const Workbook &book, const Range &first, int count, bool
     return count > 2 && step > 0 && begin == std::floor(begin) && step == std::floor(step);
 }
 
-void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns, LabelCounts counts)
+void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts)
 {
-    if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, book, range, inColumns, counts); }))
+    if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, workbook, range, inColumns, counts); }))
         return;
+    const Workbook book = shownCells(root, workbook);
     const std::set<int> hidden = hiddenCategories(root);
     bool wasInColumns = inColumns;
     if (!hidden.empty()) {
@@ -851,19 +889,6 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
     }
     for (size_t i = used; i < all.size(); ++i)
         removeSeries(root, int(all[i]->number("c:idx")));
-    for (const Node *group : groupsOf(root)) {
-        for (Node *series : isVaried(*group) ? group->all("c:ser") : std::vector<Node *>()) {
-            const int count = pointCount(*series);
-            // Each new one gets the next colour, wherever it stands.
-            std::set<int> colored;
-            for (const Node *point : series->all("c:dPt"))
-                colored.insert(int(point->number("c:idx")));
-            for (int i = 0, next = int(colored.size()); next && i < count; ++i) {
-                if (!colored.count(i))
-                    colorPoint(*series, i, paletteColor(1, next++, count), true);
-            }
-        }
-    }
     settleSeries(root);
     if (wasInColumns == inColumns && !hidden.empty())
         setHiddenCategories(root, book, hidden);

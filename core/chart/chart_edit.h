@@ -45,6 +45,8 @@ bool switchRowsAndColumns(Node &root, const Workbook &workbook);
 Range cellsOf(const Node &series, const char *data);
 /// Takes over what the cells say now.
 void refreshValues(Node &root, const Workbook &workbook);
+/// Whether the cells say something else than the chart remembers: others may have changed them.
+bool hasOtherValues(const Node &root, const Workbook &workbook);
 /// Types over the cells that these data of a series come from, and whatever shows them follows. More values take more
 /// cells. False when the data lie in no cells, or others are in the way.
 bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells);
@@ -63,6 +65,8 @@ void shiftPoints(Node &root, int at, int count);
 void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows);
 /// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
+/// Slices, and bars of many colours, that came since: they look like the others in the next colours.
+void colorNewPoints(const Node &before, Node &root);
 void removeSeries(Node &root, int index);
 /// Stock charts need three or four series: with others they become lines. Call it when all series are in place.
 void settleSeries(Node &root);
@@ -92,6 +96,8 @@ void setLabelCells(Node &series, const Workbook &workbook, const Range &cells);
 void setLegend(Node &root, char side, bool overlay = false);
 /// position as files name it; empty: the usual place; "none" takes the labels away.
 void setLabels(Node &root, int series, const QByteArray &position);
+/// The same for one point. A label that comes back says what the others do, or its value.
+void setLabel(Node &root, int series, int point, const QByteArray &position);
 /// Of the box around them, as files name shapes: "wedgeRectCallout". Rectangles need none.
 void setLabelForm(Node &labels, const QByteArray &shape);
 /// Of a single label, in shares of the chart.

@@ -1,6 +1,9 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
+#include "core/chart/chart_switches.h"
 #include "core/chart/trendline.h"
+
+#include <QSet>
 
 #include <gtest/gtest.h>
 
@@ -175,6 +178,64 @@ TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
     EXPECT_EQ(std::vector<int>({ 1, 5 }), points());
     shiftPoints(*root, 0, -2);
     EXPECT_EQ(std::vector<int>({ 3 }), points());
+}
+
+TEST(ChartEdit, newSlicesLookLikeTheirNeighbours)
+{
+    for (const bool hasOneLook : { false, true }) {
+        Workbook book;
+        const auto root = newChart(PieFamily, book); // four slices
+        Node *series = seriesOf(*root)[0];
+        for (const Node *point : series->all("c:dPt")) {
+            if (hasOneLook && point->number("c:idx") > 0)
+                series->remove(point);
+        }
+        const std::unique_ptr<Node> before = root->clone();
+        const QString sheet = book.sheetNames().first();
+        book.shift(sheet, 2, 1, true);
+        book.set(sheet, 6, 1, 12);
+        shiftPoints(*root, 1, 1);
+        setSource(*root, book, { sheet, 0, 0, 6, 1 }, true, { 1, 1 });
+        colorNewPoints(*before, *root);
+        QSet<QByteArray> fills, lines;
+        for (const Node *point : series->all("c:dPt")) {
+            fills.insert(point->find("c:spPr/a:solidFill")->toFragment());
+            lines.insert(point->find("c:spPr/a:ln")->toFragment());
+        }
+        EXPECT_EQ(hasOneLook ? 1 : 6, fills.size());
+        EXPECT_EQ(1, lines.size());
+    }
+}
+
+TEST(ChartEdit, labelsGoToTheSelectedPointAlone)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const auto labelled = [&root] {
+        const Source source = read(root->toMarkup());
+        QString which;
+        for (const Series &series : source.groups[0].series) {
+            for (int i = 0; i < int(series.values.size()); ++i) {
+                const auto own = series.pointLabels.find(i);
+                which += QLatin1Char((own == series.pointLabels.end() ? series.labels : own->second).any() ? 'x' : '-');
+            }
+            which += QLatin1Char(' ');
+        }
+        return which.trimmed();
+    };
+    const struct {
+        int element;
+        PartRef selected;
+        const char *now;
+    } cases[] = {
+        { 201, { Part::Series, 1, 2 }, "---- --x- ----" }, { 211, { Part::Series, 0, 0 }, "x--- --x- ----" }, { 200, { Part::Labels, 1, 2 }, "x--- ---- ----" },
+        { 205, { Part::Series, 2 }, "x--- ---- xxxx" }, { 200, { Part::Series, 2, 1 }, "x--- ---- x-xx" }, { 201, { Part::Series, 2, 1 }, "x--- ---- xxxx" },
+        { 200, {}, "---- ---- ----" },
+    };
+    for (const auto &each : cases) {
+        EXPECT_EQ(S_OK, applyElement(*root, each.element, each.selected));
+        EXPECT_EQ(QLatin1String(each.now), labelled());
+    }
 }
 
 TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)

@@ -209,6 +209,34 @@ void setLabels(Node &root, int series, const QByteArray &position)
     }
 }
 
+void setLabel(Node &root, int series, int point, const QByteArray &position)
+{
+    constexpr const char *words[] = { "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" };
+    const PartRef all { Part::Labels, series }, one { Part::Labels, series, point };
+    if (position == "none") {
+        if (elementOf(root, all))
+            removeElement(root, one);
+        return;
+    }
+    Node *labels = elementOf(root, all, true);
+    // Others take silence for a yes.
+    for (const char *what : words)
+        labels->set(what, labels->flag(what));
+    Node *label = elementOf(root, one, true);
+    const auto saysSomething = [&] { return std::any_of(std::begin(words), std::end(words), [label](const char *what) { return label->flag(what); }); };
+    if (!saysSomething()) {
+        for (const char *what : words)
+            label->set(what, labels->flag(what));
+    }
+    if (!saysSomething())
+        label->set("c:showVal", true);
+    const Node &group = *groupOf(root, findSeries(root, series));
+    if (position.isEmpty() && !label->find("c:dLblPos") && group.is("c:pieChart"))
+        label->set("c:dLblPos", "outEnd");
+    if (!position.isEmpty() && allowsLabelAt(group, QString::fromLatin1(position)))
+        label->set("c:dLblPos", QString::fromLatin1(position));
+}
+
 void setLabelForm(Node &labels, const QByteArray &shape)
 {
     removeFromExtension(labels, kLabelExtension, "c15:spPr");

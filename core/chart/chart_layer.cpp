@@ -227,6 +227,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     if (FAILED(hr))
         return hr;
     followFormats(*root);
+    colorNewPoints(shown(), *root);
     setMarkup(root->toMarkup());
     refresh();
     m_tree = std::move(root); // spares reading what was just written

@@ -92,14 +92,22 @@ const Node *shownLabels(const Node &root, int index)
     return nullptr;
 }
 
-/// Names and values in boxes that point at what they tell about.
-void setCallout(Node &root, int index)
+void setLabelsOf(Node &root, int series, int point, const QByteArray &position)
 {
-    setLabels(root, index, "");
-    for (Node *series : seriesOf(root)) {
+    if (point < 0)
+        setLabels(root, series, position);
+    else
+        setLabel(root, series, point, position);
+}
+
+/// Names and values in boxes that point at what they tell about.
+void setCallout(Node &root, int index, int point)
+{
+    setLabelsOf(root, index, point, "");
+    for (const Node *series : seriesOf(root)) {
         if (index >= 0 && int(series->number("c:idx")) != index)
             continue;
-        Node &labels = *series->make("c:dLbls");
+        Node &labels = *elementOf(root, { Part::Labels, int(series->number("c:idx")), point }, true);
         labels.set("c:showCatName", true);
         labels.set("c:showVal", true);
         setFill(labels, "<a:solidFill><a:schemeClr val=\"bg1\"/></a:solidFill>");
@@ -115,6 +123,12 @@ static int seriesMeantBy(const PartRef &selected)
 {
     const bool isSeries = selected.part == Part::Series || selected.part == Part::ErrorBars || selected.part == Part::Labels || selected.part == Part::Trendline;
     return isSeries ? selected.series : -1;
+}
+
+/// Negative: all of the series.
+static int pointMeantBy(const PartRef &selected)
+{
+    return selected.part == Part::Series || selected.part == Part::Labels ? selected.point : -1;
 }
 
 HRESULT applyElement(Node &root, int element, const PartRef &selected)
@@ -135,8 +149,8 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
         }
         break;
     case LegendAt: setLegend(root, kLegendSides[which], which >= FirstOverlaid); break;
-    case LabelsAt: setLabels(root, series, kLabelPlaces[which]); break;
-    case Callouts: setCallout(root, series); break;
+    case LabelsAt: setLabelsOf(root, series, pointMeantBy(selected), kLabelPlaces[which]); break;
+    case Callouts: setCallout(root, series, pointMeantBy(selected)); break;
     case TitleOfAxis:
         if (axis && bool(axis->find("c:title")) != bool(which))
             setTitle(*axis, which ? QString(QLatin1String("")) : QString());

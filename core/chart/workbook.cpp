@@ -252,12 +252,21 @@ bool Workbook::read(const QByteArray &file)
         if (!data.readRoot())
             continue;
         for (xml::Children part(data); part.next();) {
+            if (data.name() == "cols"_x) {
+                for (xml::Children each(data); each.next();) {
+                    const int64_t last = data.boolean("hidden"_x) ? std::min<int64_t>(data.integer("max"_x), MostColumns) : 0;
+                    for (int64_t column = std::max<int64_t>(1, data.integer("min"_x)); column <= last; ++column)
+                        sheet.hiddenColumns.insert(int(column) - 1);
+                }
+            }
             if (data.name() != "sheetData"_x)
                 continue;
             int row = -1;
             QHash<QString, std::pair<QString, std::pair<int, int>>> sharedFormulas; ///< each with its first cell
             for (xml::Children line(data); line.next();) {
                 row = data.has("r"_x) ? int(std::clamp<int64_t>(data.integer("r"_x), 1, MostRows)) - 1 : row + 1;
+                if (data.boolean("hidden"_x))
+                    sheet.hiddenRows.insert(row);
                 int column = -1;
                 for (xml::Children each(data); each.next() && left > 0;) {
                     int ownRow = row, ownColumn = column + 1;
@@ -317,7 +326,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
             if (row >= 0)
                 rows += "</row>";
             row = place.first;
-            rows += "<row r=\"" + QByteArray::number(row + 1) + "\">";
+            rows += "<row r=\"" + QByteArray::number(row + 1) + (sheet.hiddenRows.count(row) ? "\" hidden=\"1\">" : "\">");
         }
         rows += "<c r=\"" + Range::columnName(place.second).toLatin1() + QByteArray::number(row + 1) + '"';
         if (cell.style)
@@ -567,6 +576,22 @@ const Cell &Workbook::cell(const QString &name, int row, int column) const
     return found == cells.end() ? kNoCell : found->second;
 }
 
+bool Workbook::isHidden(const QString &name, int row, int column) const
+{
+    const Sheet &sheet = this->sheet(name);
+    return sheet.hiddenRows.count(row) || sheet.hiddenColumns.count(column);
+}
+
+Workbook Workbook::withoutHiding() const
+{
+    Workbook all = *this;
+    for (Sheet &sheet : all.m_sheets) {
+        sheet.hiddenRows.clear();
+        sheet.hiddenColumns.clear();
+    }
+    return all;
+}
+
 Workbook::Cells &Workbook::edit(const QString &name)
 {
     Sheet &sheet = const_cast<Sheet &>(this->sheet(name));
@@ -710,6 +735,12 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
             all[rows ? std::pair(moved(place.first), place.second) : std::pair(place.first, moved(place.second))] = cell;
     }
     edit(name) = std::move(all);
+    Sheet &changed = const_cast<Sheet &>(sheet(name));
+    std::set<int> &hidden = rows ? changed.hiddenRows : changed.hiddenColumns;
+    for (const int line : std::exchange(hidden, {})) {
+        if (!isGone(line))
+            hidden.insert(moved(line));
+    }
     const QString shifted = sheet(name).name;
     for (const QString &own : sheetNames()) {
         const std::shared_ptr<const Cells> cells = sheet(own).cells;

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace chart {
@@ -96,6 +97,9 @@ public:
     QString formatOf(const Cell &cell) const;
     /// Whatever else belongs to the style of a file's cells stays.
     void setFormat(const Range &cells, const QString &pattern);
+    /// Whether the row or the column is hidden, as by a filter. Charts mostly leave such cells out.
+    bool isHidden(const QString &sheet, int row, int column) const;
+    Workbook withoutHiding() const;
     /// As people see it.
     QString shownText(const Cell &cell) const;
 
@@ -105,6 +109,7 @@ private:
         QString name, part;
         std::shared_ptr<Cells> cells;
         bool changed = false;
+        std::set<int> hiddenRows, hiddenColumns;
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);

@@ -1,6 +1,8 @@
 #include "core/chart/workbook.h"
 
 #include "core/chart/cell_formula.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_source.h"
 
 #include "core/markup/package.h"
 
@@ -176,6 +178,29 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     EXPECT_EQ(QStringLiteral("7.2%"), again.shownText(again.cell(1, 1)));
     const QByteArray styles = opc::Package::fromBytes(changed)->read(QStringLiteral("xl/styles.xml"));
     EXPECT_EQ(2, styles.count("fillId=\"3\"")) << "it looks as before, but for its number: " << styles.constData();
+}
+
+TEST(ChartWorkbook, chartsLeaveHiddenRowsOutAndSoDoTheirFiles)
+{
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"B1\"><v>5</v></c></row><row r=\"2\" hidden=\"1\"><c r=\"B2\"><v>6</v></c></row>"
+                                      "<row r=\"3\"><c r=\"B3\"><v>7</v></c></row>")));
+    book.shift(QStringLiteral("Data"), 0, 1, true);
+    Workbook again;
+    ASSERT_TRUE(again.read(book.write()));
+    const auto root = Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"><c:chart><c:plotArea><c:barChart><c:ser>"
+                                  "<c:val><c:numRef><c:f>Data!$B$2:$B$4</c:f></c:numRef></c:val></c:ser></c:barChart></c:plotArea></c:chart></c:chartSpace>");
+    const auto values = [&] {
+        refreshValues(*root, again);
+        return read(root->toMarkup()).groups[0].series[0].values;
+    };
+    EXPECT_EQ(std::vector<double>({ 5, 7 }), values());
+    EXPECT_FALSE(hasOtherValues(*root, again));
+    root->set("c:chart/c:plotVisOnly", false);
+    EXPECT_TRUE(hasOtherValues(*root, again));
+    EXPECT_EQ(std::vector<double>({ 5, 6, 7 }), values());
+    root->find("c:chart/c:plotArea/c:barChart/c:ser/c:val/c:numRef/c:f")->setText(QStringLiteral("Gone!$B$9:$B$11"));
+    EXPECT_EQ(std::vector<double>({ 5, 6, 7 }), values()) << "a sheet that isn't there says nothing";
 }
 
 TEST(ChartWorkbook, refusesWhatIsNone)

@@ -176,20 +176,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
         if (value && get_HasDataLabel(&isShown) == S_OK && isShown)
             return S_OK; // what it says stays
         return change("HasDataLabel", value, [&](Node &, Node &root) {
-            if (!value) {
-                if (elementOf(root, { Part::Labels, part().series }))
-                    removeElement(root, labelPart());
-                return S_OK;
-            }
-            Node *labels = elementOf(root, { Part::Labels, part().series }, true);
-            for (const char *what : { "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" }) {
-                if (!labels->find(what))
-                    labels->set(what, false);
-            }
-            Node *label = elementOf(root, labelPart(), true);
-            label->remove("c:delete");
-            for (const char *what : { "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" })
-                label->set(what, strcmp(what, "c:showVal") == 0);
+            setLabel(root, part().series, part().point, value ? "" : "none");
             return S_OK;
         });
     }

@@ -6,6 +6,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
@@ -69,6 +70,7 @@ public:
         : QAbstractTableModel(parent)
         , m_chart(chart)
     {
+        takeCells();
         read();
     }
     KCTChartLayer *chart() const { return m_chart.get(); }
@@ -79,6 +81,7 @@ public:
         m_chart = chart;
         m_marked = -1;
         m_markedCells.clear();
+        takeCells();
         read();
     }
     const Range &range() const { return m_range; }
@@ -212,8 +215,12 @@ public:
             end = std::max(begin, end - before - inside);
         }
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
-            if (data)
-                (rows == m_inColumns ? shiftPoints : shiftSeries)(root, from - first, data);
+            if (data && rows != m_inColumns) {
+                shiftSeries(root, from - first, data);
+            } else if (data) {
+                const int count = data > 0 ? data : -shownLines(from, from - data, rows);
+                shiftPoints(root, shownLines(first, from, rows), count);
+            }
             if (rows != m_inColumns || !hasLabels)
                 return setSource(root, book, range, m_inColumns, hasLabels ? m_labels : LabelCounts());
             shiftCells(root, range.sheet, at, count, rows);
@@ -222,6 +229,22 @@ public:
     }
 
 private:
+    /// How many from `begin` on, and before `end`, the chart has points for.
+    int shownLines(int begin, int end, bool rows) const
+    {
+        const Workbook shown = shownCells(m_chart->shown(), m_book);
+        int count = 0;
+        for (int line = begin; line < end; ++line)
+            count += !shown.isHidden(m_range.sheet, rows ? line : -1, rows ? -1 : line);
+        return count;
+    }
+    /// What others wrote into the cells is seen here, so the chart shows it as well.
+    void takeCells()
+    {
+        const std::shared_ptr<const Workbook> book = m_chart->workbook();
+        if (book && hasOtherValues(m_chart->shown(), *book))
+            charts::changeData(m_chart.get(), kStep, [](Node &root, const Workbook &cells) { refreshValues(root, cells); });
+    }
     void edit(const std::function<void(Workbook &)> &change, const std::function<void(Node &, const Workbook &)> &follow)
     {
         charts::changeData(m_chart.get(), kStep, [&](Node &root, Workbook &book) {
@@ -522,9 +545,11 @@ public:
         connect(m_model, &QAbstractItemModel::dataChanged, this, [this] {
             m_rows->setChecked(!m_model->inColumns());
             widenColumns();
+            hideLines();
         });
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
+        hideLines();
         offerErrors();
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
@@ -539,7 +564,8 @@ private:
     /// It holds the cells of the chart that people chose last, and steps aside while they work in another presentation.
     void follow()
     {
-        if (KCTChartLayer *chosen = charts::withCells())
+        // A chart may be on its way to another place.
+        if (KCTChartLayer *chosen = QGuiApplication::mouseButtons() ? nullptr : charts::withCells())
             setChart(chosen);
         if (!m_model->refresh())
             return void(close());
@@ -567,6 +593,20 @@ private:
             const int before = m_view->columnWidth(column);
             m_view->resizeColumnToContents(column);
             m_view->setColumnWidth(column, std::max(before, std::min(m_view->columnWidth(column), widest)));
+        }
+    }
+    /// As others see the sheet. What is typed there would not reach the chart.
+    void hideLines()
+    {
+        const Workbook &book = m_model->book();
+        const QString sheet = m_model->range().sheet;
+        for (int row = 0; row < m_model->rowCount(); ++row) {
+            if (const bool isHidden = book.isHidden(sheet, row, -1); isHidden != m_view->isRowHidden(row))
+                m_view->setRowHidden(row, isHidden);
+        }
+        for (int column = 0; column < m_model->columnCount(); ++column) {
+            if (const bool isHidden = book.isHidden(sheet, -1, column); isHidden != m_view->isColumnHidden(column))
+                m_view->setColumnHidden(column, isHidden);
         }
     }
     void shift(int way, bool rows)
