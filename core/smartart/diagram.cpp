@@ -213,6 +213,7 @@ void Diagram::load()
     if (!model.read(parts.data))
         return;
     layout = Element::parse(parts.layout);
+    m_shownLayout = layout.attribute("uniqueId");
     colors = Element::parse(parts.colors);
     style = Element::parse(parts.style);
     m_package = package;
@@ -384,6 +385,28 @@ void Diagram::keepWords(const QString &shapeId, Element text)
     owner.children.insert(end, std::move(text));
 }
 
+/// The point or transition that a shape stands for. Null for those of the whole diagram.
+Element *Diagram::sourceOf(const Element &shape)
+{
+    const Element *properties = shape.child("dgm:prSet");
+    const QString id = model.shownBy(shape.attribute("modelId")).value(0, properties ? properties->attribute("presAssocID") : QString());
+    Item *item = id == model.root.id() ? nullptr : model.find(id);
+    return item ? &item->point : findTransition(model.root, id);
+}
+
+/// Other layouts have other shapes, but the same points.
+void Diagram::giveLooksToPoints()
+{
+    // What the shape with the words has counts before the ornaments around it.
+    for (const bool hasWords : { false, true }) {
+        for (Element &shape : model.shapes) {
+            Element *source = model.shownBy(shape.attribute("modelId")).isEmpty() == hasWords ? nullptr : sourceOf(shape);
+            if (source)
+                moveGifts(shape, *source);
+        }
+    }
+}
+
 void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around)
 {
     if (!shape->textFrame())
@@ -445,25 +468,22 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
         [&](const Element &candidate) { return candidate.attribute("modelId") == id; });
     if (point == model.shapes.end())
         return;
+    if (Element *source = sourceOf(*point)) {
+        Element own = *point;
+        moveGifts(*source, *point);
+        moveGifts(own, *point); // is newer
+    }
     const dml::ShapeLook before = lookOfDrawn(drawn);
     const ShapeData &now = shape->data();
     Element *look = point->child("dgm:spPr");
     if (!look)
         look = &*point->children.insert(point->children.begin() + (point->child("dgm:prSet") ? 1 : 0), Element("dgm:spPr"));
     // In the order that files have them.
-    const auto put = [&](std::initializer_list<const char *> names, Element part, size_t rank) {
+    const auto put = [&](std::initializer_list<const char *> names, Element part, int rank) {
         for (const char *name : names)
             look->removeChildren(name);
-        static constexpr const char *order[] = { "Geom", "Fill", "a:ln", "a:effect" };
-        const auto rankOf = [](const Element &child) {
-            for (size_t i = 0; i < std::size(order); ++i) {
-                if (child.name.contains(order[i]))
-                    return i;
-            }
-            return std::size(order);
-        };
         const auto at = std::find_if(
-            look->children.begin(), look->children.end(), [&](const Element &child) { return rankOf(child) > rank; });
+            look->children.begin(), look->children.end(), [rank](const Element &child) { return rankInLook(child) > rank; });
         if (!part.isNull())
             look->children.insert(at, std::move(part));
     };
@@ -792,6 +812,8 @@ bool Diagram::apply()
     restoreFrame();
     if (m_group->extents().isEmpty())
         return false;
+    if (layout.attribute("uniqueId") != m_shownLayout)
+        giveLooksToPoints();
     // Without any shape nobody could find it again.
     if (model.root.children.empty())
         model.root.children.push_back(Item::create());
