@@ -37,6 +37,7 @@ struct Surroundings {
     opc::PackageWriter *package = nullptr;
     opc::Relationships *ways = nullptr;
     dml::WriteHost *host = nullptr;
+    IKFontTable *fonts = nullptr;
 };
 
 namespace {
@@ -79,6 +80,7 @@ Element written(Write &&write, const Surroundings &around = {})
     out.attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
     dml::WriteContext context { out, around.package, kData };
     context.host = around.host;
+    context.fonts = around.fonts;
     if (around.ways)
         context.relationships = *around.ways;
     write(context);
@@ -106,14 +108,6 @@ ShapeStyle styleOfDrawn(const Element &drawn)
         return {};
     dml::ReadContext context { reader };
     return dml::readShapeStyle(context);
-}
-
-IKFontTable *fontsOf(GroupShape *group, zbase::tv_stdptr<IKFontTable> &holder)
-{
-    AbstractGlobalData *data = group->shapeTree()->getGlobalData();
-    if (IKTextEnv *texts = data ? data->getTextEnv() : nullptr)
-        texts->GetFontTable(holder.put());
-    return holder.get();
 }
 
 Element *extensionOf(std::vector<Element> &others)
@@ -231,7 +225,7 @@ void Diagram::addParts(const std::function<void(const Surroundings &)> &write)
     opc::Relationships ways;
     const auto package = packageOf([&](opc::PackageWriter &writer) {
         ways = copiedWays(writer, {});
-        write({ &writer, &ways, m_hosts.writer.get() });
+        write({ &writer, &ways, m_hosts.writer.get(), dml::fontsOf(m_group) });
         writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
     });
     if (package) {
@@ -299,17 +293,19 @@ void Diagram::takeOverShapes()
     forgetDeleted(*tree);
 }
 
-/// A size or an alignment that looks like the layout's may still be what somebody chose for the point.
+/// A size, an alignment or a space that looks like the layout's may still be what somebody chose for the point.
 static void keepStated(Element &paragraph, const Element &before)
 {
-    const Element *stated = before.child("a:pPr");
-    const QString alignment = stated ? stated->attribute("algn") : QString();
-    if (!alignment.isEmpty()) {
-        Element *format = paragraph.child("a:pPr");
-        if (!format)
-            format = &*paragraph.children.insert(paragraph.children.begin(), Element("a:pPr"));
-        if (format->attribute("algn").isEmpty())
-            format->set("algn", alignment);
+    if (const Element *stated = before.child("a:pPr")) {
+        Element &format = paragraph.ensureFirst("a:pPr");
+        if (format.attribute("algn").isEmpty())
+            format.set("algn", stated->attribute("algn"));
+        auto at = format.children.begin();
+        for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft" }) {
+            if (const Element *own = format.child(name) ? nullptr : stated->child(name))
+                at = format.children.insert(at, *own);
+            at = std::find_if(at, format.children.end(), [name](const Element &child) { return child.name != name; });
+        }
     }
     QString size;
     for (const Element &run : before.children) {
@@ -385,6 +381,25 @@ void Diagram::keepWords(const QString &shapeId, Element text)
     owner.children.insert(end, std::move(text));
 }
 
+/// How the words stand in their shape, as far as people chose it for the point, now or earlier.
+static Element ownFrame(const Item &item, const Element &text, const Element &drawn, bool hasOwnArea)
+{
+    const Element *earlier = item.point.child("dgm:t"), *kept = earlier ? earlier->child("a:bodyPr") : nullptr;
+    const Element *now = text.child("a:bodyPr"), *before = drawn.child("a:bodyPr");
+    Element frame = kept ? *kept : Element("a:bodyPr");
+    for (const FramePart &part : kFrameParts) {
+        const auto valueOf = [&part](const Element *holder) {
+            const QString value = holder ? holder->attribute(part.name) : QString();
+            return value.isNull() ? QString::fromLatin1(part.usual) : value;
+        };
+        // Where words have an area of their own, margins reach to it.
+        const bool isKnown = !part.isMargin || !hasOwnArea;
+        if (isKnown && valueOf(now) != valueOf(before))
+            frame.set(part.name, valueOf(now));
+    }
+    return frame;
+}
+
 /// The point or transition that a shape stands for. Null for those of the whole diagram.
 Element *Diagram::sourceOf(const Element &shape)
 {
@@ -439,7 +454,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, const Sur
             model.remove(id); // its line is gone
             continue;
         }
-        Element text("dgm:t", {}, { Element("a:bodyPr"), Element("a:lstStyle") });
+        Element text("dgm:t", {}, { id == shown.front() ? ownFrame(*item, now, *before, drawn.child("dsp:txXfrm")) : Element("a:bodyPr"), Element("a:lstStyle") });
         text.children.insert(text.children.end(), paragraphs.begin() + long(next), paragraphs.begin() + long(next + count));
         next += count;
         last = id;
@@ -650,9 +665,8 @@ static bool show(GroupShape *group, const QByteArray &bytes, dml::ReadHost *host
     if (!package || !tree || !reader.readRoot())
         return false;
     zbase::tv_stdptr<IKDrawingDataMgr> pictures;
-    zbase::tv_stdptr<IKFontTable> fonts;
     tree->GetDrawingDataMgr(pictures.put());
-    dml::ReadContext context { reader, package.get(), kPage, pictures.get(), fontsOf(group, fonts), host };
+    dml::ReadContext context { reader, package.get(), kPage, pictures.get(), dml::fontsOf(group), host };
     dml::readDiagram(context, group);
     return true;
 }
@@ -937,11 +951,15 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
         return S_OK;
     });
     // So are the margins, to which files add whatever lies between the shape and its text.
-    const auto fitted = [&](int inset, double margin) { return std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint)); };
-    frame->setTextInsetLeft(fitted(frame->textInsetLeft(), placed.margins.left()));
-    frame->setTextInsetTop(fitted(frame->textInsetTop(), placed.margins.top()));
-    frame->setTextInsetRight(fitted(frame->textInsetRight(), placed.margins.right()));
-    frame->setTextInsetBottom(fitted(frame->textInsetBottom(), placed.margins.bottom()));
+    const Element *own = placed.texts.front().point->child("dgm:t"), *stated = own ? own->child("a:bodyPr") : nullptr;
+    const auto fitted = [&](const char *side, int inset, double margin) {
+        const bool isOwn = stated && !stated->attribute(side).isNull();
+        return isOwn ? inset : std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint));
+    };
+    frame->setTextInsetLeft(fitted("lIns", frame->textInsetLeft(), placed.margins.left()));
+    frame->setTextInsetTop(fitted("tIns", frame->textInsetTop(), placed.margins.top()));
+    frame->setTextInsetRight(fitted("rIns", frame->textInsetRight(), placed.margins.right()));
+    frame->setTextInsetBottom(fitted("bIns", frame->textInsetBottom(), placed.margins.bottom()));
     return true;
 }
 
@@ -1273,7 +1291,7 @@ void followTexts(const std::vector<AbstractModel *> &changed)
 
 DataModel pointsOf(AbstractTextFrame *text)
 {
-    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); });
+    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); }, { nullptr, nullptr, nullptr, dml::fontsOf(text->hostShape()) });
     std::vector<OutlineLine> lines;
     std::vector<const Element *> paragraphs;
     for (const Element &paragraph : body.children) {

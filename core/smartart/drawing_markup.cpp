@@ -435,6 +435,11 @@ private:
             { Element("a:normAutofit") });
         if (m_shape.textRotation && m_shape.textPlace.isNull())
             properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * Angle::PerDegree) });
+        const Element *words = m_shape.texts.front().point->child("dgm:t"), *chosen = words ? words->child("a:bodyPr") : nullptr;
+        for (const FramePart &part : kFrameParts) {
+            if (const QString own = chosen ? chosen->attribute(part.name) : QString(); !own.isNull())
+                properties.set(part.name, own);
+        }
         Element body("dsp:txBody", {}, { std::move(properties), Element("a:lstStyle") });
         for (const LaidText &text : m_shape.texts) {
             const Element *own = text.point->child("dgm:t");
@@ -541,6 +546,21 @@ static QString drawnValue(const Element &drawn, const char *holder, const char *
     return value;
 }
 
+/// Of that paragraph, or of the last one before it.
+static const Element *drawnFormat(const Element &drawn, size_t paragraph)
+{
+    const Element *format = nullptr;
+    size_t index = 0;
+    for (const Element &own : drawn.children) {
+        if (own.name != "a:p")
+            continue;
+        format = own.child("a:pPr");
+        if (index++ == paragraph)
+            break;
+    }
+    return format;
+}
+
 bool isDrawnSize(double size, const Element &drawn, size_t paragraph)
 {
     const QString own = QString::number(qRound(size * UnitsPerPoint));
@@ -563,8 +583,12 @@ Element plainText(Element body, const Element &drawn)
                 format->set(name, {});
             if (format->attribute("algn") == drawnValue(drawn, "a:pPr", "algn", index))
                 format->set("algn", {});
-            for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft", "a:buNone", "a:buChar" })
-                format->removeChildren(name);
+            const Element *laidOut = drawnFormat(drawn, index);
+            for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft", "a:buNone", "a:buChar" }) {
+                const Element *own = format->child(name), *usual = laidOut ? laidOut->child(name) : nullptr;
+                if (!laidOut || (own && usual && own->fragment() == usual->fragment()))
+                    format->removeChildren(name);
+            }
             if (format->children.empty() && format->attributes.empty())
                 paragraph.removeChildren("a:pPr");
         }
