@@ -538,8 +538,13 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
     const QPointF moved = to.center() - from.center();
     change("custScaleX", to.width() / laidOut.width() * PartsPerWhole, PartsPerWhole);
     change("custScaleY", to.height() / laidOut.height() * PartsPerWhole, PartsPerWhole);
-    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
-    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
+    // Shifts are parts of the size that people gave the shape.
+    const auto shift = [&](const char *name, const char *other, double moved, double before, double now) {
+        const double fixed = properties.number(other);
+        change(name, ((properties.number(name) + fixed) * before + moved * PartsPerWhole) / now - fixed, 0);
+    };
+    shift("custLinFactNeighborX", "custLinFactX", moved.x(), from.width(), std::max(1.0, to.width()));
+    shift("custLinFactNeighborY", "custLinFactY", moved.y(), from.height(), std::max(1.0, to.height()));
 }
 
 /// Points whose shapes people deleted, and all that is left of points that are gone.
@@ -680,18 +685,6 @@ QSizeF Diagram::laidOutSize() const
     return { size.value(0).toDouble(), size.value(1).toDouble() };
 }
 
-/// Shapes that people moved out of the diagram made its group larger; the layout goes on with the area that it had.
-void Diagram::restoreFrame()
-{
-    const QSizeF frame = laidOutSize(), space = m_group->childExtents();
-    if (frame.isEmpty() || space.isEmpty())
-        return;
-    const double x = m_group->extents().width() / space.width(), y = m_group->extents().height() / space.height();
-    const QPointF corner = m_group->childOffset();
-    m_group->setOffset(m_group->offset() - QPointF(corner.x() * x, corner.y() * y));
-    m_group->setExtents({ frame.width() * x, frame.height() * y });
-}
-
 static DiagramListener s_listener;
 
 void setDiagramListener(DiagramListener listener)
@@ -823,7 +816,6 @@ bool Diagram::apply()
         return false;
     if (m_group->hasSmartArt() && redraw())
         return true;
-    restoreFrame();
     if (m_group->extents().isEmpty())
         return false;
     if (layout.attribute("uniqueId") != m_shownLayout)

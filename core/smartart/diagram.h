@@ -87,7 +87,6 @@ public:
 private:
     void load();
     Element drawnWhenOpened(const dml::DiagramParts &parts) const;
-    void restoreFrame();
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
     void takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around);

@@ -329,4 +329,14 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
         change();
         same(given(), [...gifts.map(gift => gift[2]), white], "gifts after " + change);
     }
+    // It stays where it was put, and the diagram has its room, however far the step reaches
+    const places = () => [step("b"), art].map(shape => [shape.Left, shape.Top, shape.Width, shape.Height].map(Math.round));
+    step("b").Height *= 2;
+    step("b").Top -= 70;
+    const put = places();
+    same(put[1], [50, 50, 700, 300], "frame around a step that reaches out of it");
+    for (const change of [() => art.SmartArt.SetColor(3), reopen, () => art.SmartArt.SetColor(4)]) {
+        change();
+        same(places(), put, "places after " + change);
+    }
 }
