@@ -116,6 +116,8 @@ void GroupShape::setChildExtents(const QSizeF &extents)
 
 void GroupShape::fitToChildren()
 {
+    if (hasSmartArt())
+        return; // its frame is the room that its layout has, wherever people move single shapes
     QRectF box;
     for (int i = 0; i < childCount(); ++i) {
         if (const AbstractShape *child = childAt(i))

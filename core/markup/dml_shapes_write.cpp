@@ -2,7 +2,9 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_place.h"
+#include "core/drawing/shape_tree.h"
 #include "core/drawing/svg.h"
+#include "core/layer/context.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
 #include "core/markup/ink_markup.h"
@@ -10,6 +12,7 @@
 #include "core/markup/shape_look.h"
 #include "core/markup/slide_ways.h"
 #include "core/store/raw_parts.h"
+#include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 
@@ -311,11 +314,21 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
 
 }
 
+IKFontTable *fontsOf(const AbstractShape *shape)
+{
+    ShapeTree *tree = shape ? shape->shapeTree() : nullptr;
+    AbstractGlobalData *data = tree ? tree->getGlobalData() : nullptr;
+    zbase::tv_stdptr<IKFontTable> fonts;
+    if (IKTextEnv *texts = data ? data->getTextEnv() : nullptr)
+        texts->GetFontTable(fonts.put());
+    return fonts.get();
+}
+
 static QByteArray plainMarkup(AbstractShape *shape)
 {
     xml::Writer out;
     const LinkHosts hosts = linkHostsOf(shape);
-    WriteContext c { out, nullptr, QString(), {}, nullptr, hosts.writer.get(), nullptr, "" };
+    WriteContext c { out, nullptr, QString(), {}, fontsOf(shape), hosts.writer.get(), nullptr, "" };
     writeOwn(c, shape);
     return out.finish();
 }

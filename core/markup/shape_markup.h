@@ -2,6 +2,8 @@
 // What reading and writing shapes share.
 #include "core/drawing/group_shape.h"
 
+struct IKFontTable;
+
 namespace dml {
 
 struct LockName {
@@ -14,6 +16,8 @@ constexpr LockName kLocks[] = { { "noGrp", drawing::LockGroup }, { "noSelect", d
     { "noAdjustHandles", drawing::LockAdjustHandles }, { "noChangeArrowheads", drawing::LockArrowheads },
     { "noChangeShapeType", drawing::LockChangeType } };
 
+/// That of the shape's document, which holds it; null for shapes outside of any.
+IKFontTable *fontsOf(const drawing::AbstractShape *);
 /// Equal as long as the shape would be written alike.
 QString shapeDigest(drawing::AbstractShape *);
 /// Two of them: the second stays the same when the shape only gets another place or name.

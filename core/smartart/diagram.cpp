@@ -37,6 +37,7 @@ struct Surroundings {
     opc::PackageWriter *package = nullptr;
     opc::Relationships *ways = nullptr;
     dml::WriteHost *host = nullptr;
+    IKFontTable *fonts = nullptr;
 };
 
 namespace {
@@ -79,6 +80,7 @@ Element written(Write &&write, const Surroundings &around = {})
     out.attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
     dml::WriteContext context { out, around.package, kData };
     context.host = around.host;
+    context.fonts = around.fonts;
     if (around.ways)
         context.relationships = *around.ways;
     write(context);
@@ -106,14 +108,6 @@ ShapeStyle styleOfDrawn(const Element &drawn)
         return {};
     dml::ReadContext context { reader };
     return dml::readShapeStyle(context);
-}
-
-IKFontTable *fontsOf(GroupShape *group, zbase::tv_stdptr<IKFontTable> &holder)
-{
-    AbstractGlobalData *data = group->shapeTree()->getGlobalData();
-    if (IKTextEnv *texts = data ? data->getTextEnv() : nullptr)
-        texts->GetFontTable(holder.put());
-    return holder.get();
 }
 
 Element *extensionOf(std::vector<Element> &others)
@@ -213,6 +207,7 @@ void Diagram::load()
     if (!model.read(parts.data))
         return;
     layout = Element::parse(parts.layout);
+    m_shownLayout = layout.attribute("uniqueId");
     colors = Element::parse(parts.colors);
     style = Element::parse(parts.style);
     m_package = package;
@@ -230,7 +225,7 @@ void Diagram::addParts(const std::function<void(const Surroundings &)> &write)
     opc::Relationships ways;
     const auto package = packageOf([&](opc::PackageWriter &writer) {
         ways = copiedWays(writer, {});
-        write({ &writer, &ways, m_hosts.writer.get() });
+        write({ &writer, &ways, m_hosts.writer.get(), dml::fontsOf(m_group) });
         writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
     });
     if (package) {
@@ -298,17 +293,19 @@ void Diagram::takeOverShapes()
     forgetDeleted(*tree);
 }
 
-/// A size or an alignment that looks like the layout's may still be what somebody chose for the point.
+/// A size, an alignment or a space that looks like the layout's may still be what somebody chose for the point.
 static void keepStated(Element &paragraph, const Element &before)
 {
-    const Element *stated = before.child("a:pPr");
-    const QString alignment = stated ? stated->attribute("algn") : QString();
-    if (!alignment.isEmpty()) {
-        Element *format = paragraph.child("a:pPr");
-        if (!format)
-            format = &*paragraph.children.insert(paragraph.children.begin(), Element("a:pPr"));
-        if (format->attribute("algn").isEmpty())
-            format->set("algn", alignment);
+    if (const Element *stated = before.child("a:pPr")) {
+        Element &format = paragraph.ensureFirst("a:pPr");
+        if (format.attribute("algn").isEmpty())
+            format.set("algn", stated->attribute("algn"));
+        auto at = format.children.begin();
+        for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft" }) {
+            if (const Element *own = format.child(name) ? nullptr : stated->child(name))
+                at = format.children.insert(at, *own);
+            at = std::find_if(at, format.children.end(), [name](const Element &child) { return child.name != name; });
+        }
     }
     QString size;
     for (const Element &run : before.children) {
@@ -384,6 +381,47 @@ void Diagram::keepWords(const QString &shapeId, Element text)
     owner.children.insert(end, std::move(text));
 }
 
+/// How the words stand in their shape, as far as people chose it for the point, now or earlier.
+static Element ownFrame(const Item &item, const Element &text, const Element &drawn, bool hasOwnArea)
+{
+    const Element *earlier = item.point.child("dgm:t"), *kept = earlier ? earlier->child("a:bodyPr") : nullptr;
+    const Element *now = text.child("a:bodyPr"), *before = drawn.child("a:bodyPr");
+    Element frame = kept ? *kept : Element("a:bodyPr");
+    for (const FramePart &part : kFrameParts) {
+        const auto valueOf = [&part](const Element *holder) {
+            const QString value = holder ? holder->attribute(part.name) : QString();
+            return value.isNull() ? QString::fromLatin1(part.usual) : value;
+        };
+        // Where words have an area of their own, margins reach to it.
+        const bool isKnown = !part.isMargin || !hasOwnArea;
+        if (isKnown && valueOf(now) != valueOf(before))
+            frame.set(part.name, valueOf(now));
+    }
+    return frame;
+}
+
+/// The point or transition that a shape stands for. Null for those of the whole diagram.
+Element *Diagram::sourceOf(const Element &shape)
+{
+    const Element *properties = shape.child("dgm:prSet");
+    const QString id = model.shownBy(shape.attribute("modelId")).value(0, properties ? properties->attribute("presAssocID") : QString());
+    Item *item = id == model.root.id() ? nullptr : model.find(id);
+    return item ? &item->point : findTransition(model.root, id);
+}
+
+/// Other layouts have other shapes, but the same points.
+void Diagram::giveLooksToPoints()
+{
+    // What the shape with the words has counts before the ornaments around it.
+    for (const bool hasWords : { false, true }) {
+        for (Element &shape : model.shapes) {
+            Element *source = model.shownBy(shape.attribute("modelId")).isEmpty() == hasWords ? nullptr : sourceOf(shape);
+            if (source)
+                moveGifts(shape, *source);
+        }
+    }
+}
+
 void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around)
 {
     if (!shape->textFrame())
@@ -416,7 +454,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, const Sur
             model.remove(id); // its line is gone
             continue;
         }
-        Element text("dgm:t", {}, { Element("a:bodyPr"), Element("a:lstStyle") });
+        Element text("dgm:t", {}, { id == shown.front() ? ownFrame(*item, now, *before, drawn.child("dsp:txXfrm")) : Element("a:bodyPr"), Element("a:lstStyle") });
         text.children.insert(text.children.end(), paragraphs.begin() + long(next), paragraphs.begin() + long(next + count));
         next += count;
         last = id;
@@ -445,25 +483,22 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
         [&](const Element &candidate) { return candidate.attribute("modelId") == id; });
     if (point == model.shapes.end())
         return;
+    if (Element *source = sourceOf(*point)) {
+        Element own = *point;
+        moveGifts(*source, *point);
+        moveGifts(own, *point); // is newer
+    }
     const dml::ShapeLook before = lookOfDrawn(drawn);
     const ShapeData &now = shape->data();
     Element *look = point->child("dgm:spPr");
     if (!look)
         look = &*point->children.insert(point->children.begin() + (point->child("dgm:prSet") ? 1 : 0), Element("dgm:spPr"));
     // In the order that files have them.
-    const auto put = [&](std::initializer_list<const char *> names, Element part, size_t rank) {
+    const auto put = [&](std::initializer_list<const char *> names, Element part, int rank) {
         for (const char *name : names)
             look->removeChildren(name);
-        static constexpr const char *order[] = { "Geom", "Fill", "a:ln", "a:effect" };
-        const auto rankOf = [](const Element &child) {
-            for (size_t i = 0; i < std::size(order); ++i) {
-                if (child.name.contains(order[i]))
-                    return i;
-            }
-            return std::size(order);
-        };
         const auto at = std::find_if(
-            look->children.begin(), look->children.end(), [&](const Element &child) { return rankOf(child) > rank; });
+            look->children.begin(), look->children.end(), [rank](const Element &child) { return rankInLook(child) > rank; });
         if (!part.isNull())
             look->children.insert(at, std::move(part));
     };
@@ -503,8 +538,13 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
     const QPointF moved = to.center() - from.center();
     change("custScaleX", to.width() / laidOut.width() * PartsPerWhole, PartsPerWhole);
     change("custScaleY", to.height() / laidOut.height() * PartsPerWhole, PartsPerWhole);
-    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
-    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
+    // Shifts are parts of the size that people gave the shape.
+    const auto shift = [&](const char *name, const char *other, double moved, double before, double now) {
+        const double fixed = properties.number(other);
+        change(name, ((properties.number(name) + fixed) * before + moved * PartsPerWhole) / now - fixed, 0);
+    };
+    shift("custLinFactNeighborX", "custLinFactX", moved.x(), from.width(), std::max(1.0, to.width()));
+    shift("custLinFactNeighborY", "custLinFactY", moved.y(), from.height(), std::max(1.0, to.height()));
 }
 
 /// Points whose shapes people deleted, and all that is left of points that are gone.
@@ -630,9 +670,8 @@ static bool show(GroupShape *group, const QByteArray &bytes, dml::ReadHost *host
     if (!package || !tree || !reader.readRoot())
         return false;
     zbase::tv_stdptr<IKDrawingDataMgr> pictures;
-    zbase::tv_stdptr<IKFontTable> fonts;
     tree->GetDrawingDataMgr(pictures.put());
-    dml::ReadContext context { reader, package.get(), kPage, pictures.get(), fontsOf(group, fonts), host };
+    dml::ReadContext context { reader, package.get(), kPage, pictures.get(), dml::fontsOf(group), host };
     dml::readDiagram(context, group);
     return true;
 }
@@ -644,18 +683,6 @@ QSizeF Diagram::laidOutSize() const
     const auto known = std::find_if(parts.begin(), parts.end(), [](const auto &part) { return part.owner == QLatin1String("diagram"); });
     const QStringList size = known == parts.end() ? QStringList() : known->contentType.split(QLatin1Char(' '));
     return { size.value(0).toDouble(), size.value(1).toDouble() };
-}
-
-/// Shapes that people moved out of the diagram made its group larger; the layout goes on with the area that it had.
-void Diagram::restoreFrame()
-{
-    const QSizeF frame = laidOutSize(), space = m_group->childExtents();
-    if (frame.isEmpty() || space.isEmpty())
-        return;
-    const double x = m_group->extents().width() / space.width(), y = m_group->extents().height() / space.height();
-    const QPointF corner = m_group->childOffset();
-    m_group->setOffset(m_group->offset() - QPointF(corner.x() * x, corner.y() * y));
-    m_group->setExtents({ frame.width() * x, frame.height() * y });
 }
 
 static DiagramListener s_listener;
@@ -789,9 +816,10 @@ bool Diagram::apply()
         return false;
     if (m_group->hasSmartArt() && redraw())
         return true;
-    restoreFrame();
     if (m_group->extents().isEmpty())
         return false;
+    if (layout.attribute("uniqueId") != m_shownLayout)
+        giveLooksToPoints();
     // Without any shape nobody could find it again.
     if (model.root.children.empty())
         model.root.children.push_back(Item::create());
@@ -915,11 +943,15 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
         return S_OK;
     });
     // So are the margins, to which files add whatever lies between the shape and its text.
-    const auto fitted = [&](int inset, double margin) { return std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint)); };
-    frame->setTextInsetLeft(fitted(frame->textInsetLeft(), placed.margins.left()));
-    frame->setTextInsetTop(fitted(frame->textInsetTop(), placed.margins.top()));
-    frame->setTextInsetRight(fitted(frame->textInsetRight(), placed.margins.right()));
-    frame->setTextInsetBottom(fitted(frame->textInsetBottom(), placed.margins.bottom()));
+    const Element *own = placed.texts.front().point->child("dgm:t"), *stated = own ? own->child("a:bodyPr") : nullptr;
+    const auto fitted = [&](const char *side, int inset, double margin) {
+        const bool isOwn = stated && !stated->attribute(side).isNull();
+        return isOwn ? inset : std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint));
+    };
+    frame->setTextInsetLeft(fitted("lIns", frame->textInsetLeft(), placed.margins.left()));
+    frame->setTextInsetTop(fitted("tIns", frame->textInsetTop(), placed.margins.top()));
+    frame->setTextInsetRight(fitted("rIns", frame->textInsetRight(), placed.margins.right()));
+    frame->setTextInsetBottom(fitted("bIns", frame->textInsetBottom(), placed.margins.bottom()));
     return true;
 }
 
@@ -1251,7 +1283,7 @@ void followTexts(const std::vector<AbstractModel *> &changed)
 
 DataModel pointsOf(AbstractTextFrame *text)
 {
-    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); });
+    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); }, { nullptr, nullptr, nullptr, dml::fontsOf(text->hostShape()) });
     std::vector<OutlineLine> lines;
     std::vector<const Element *> paragraphs;
     for (const Element &paragraph : body.children) {

@@ -168,7 +168,10 @@ public:
     Element write() const
     {
         Element shape("dsp:sp", { { "modelId", m_shape.point.attribute("modelId") } });
-        shape.children = { Element("dsp:nvSpPr", {}, { keptNames(m_shape.point), Element("dsp:cNvSpPr") }),
+        Element names = keptNames(m_shape.point);
+        if (names.fragment() == keptNames(Element()).fragment() && (!m_shape.texts.empty() || m_shape.isTransition))
+            names = keptNames(source());
+        shape.children = { Element("dsp:nvSpPr", {}, { std::move(names), Element("dsp:cNvSpPr") }),
             properties() };
         const Element *own = ownStyle();
         if (const Element *style = own ? own : m_style ? m_style->child("dgm:style") : nullptr) {
@@ -193,8 +196,24 @@ public:
     }
 
 private:
-    /// That people chose for this shape.
-    const Element *ownStyle() const { return m_shape.point.child("dgm:prSet")->child("dgm:style"); }
+    /// The point that the shape stands for, or its own when that is none that people see.
+    const Element &source() const
+    {
+        if (!m_shape.texts.empty())
+            return *m_shape.texts.front().point;
+        if (!m_shape.item || m_shape.isBlank)
+            return m_shape.point;
+        const bool isBefore = m_shape.item->before.attribute("modelId") == m_shape.point.child("dgm:prSet")->attribute("presAssocID");
+        return !m_shape.isTransition ? m_shape.item->point : isBefore ? m_shape.item->before : m_shape.item->after;
+    }
+
+    /// That people chose for this shape, or for its point in another layout.
+    const Element *ownStyle() const
+    {
+        const Element *own = m_shape.point.child("dgm:prSet")->child("dgm:style");
+        const Element *properties = own || m_shape.form.isEmpty() ? nullptr : source().child("dgm:prSet");
+        return properties ? properties->child("dgm:style") : own;
+    }
 
     /// What people wrote on an arrow or another shape that shows no point.
     const Element *ownWords() const
@@ -228,11 +247,7 @@ private:
     /// What people gave the shape, else the point that it stands for, else the diagram.
     const Element *own(std::initializer_list<const char *> names) const
     {
-        const Element &point = !m_shape.texts.empty() ? *m_shape.texts.front().point
-            : !m_shape.item || m_shape.isBlank         ? m_shape.point
-            : m_shape.isTransition                    ? m_shape.item->after
-                                                      : m_shape.item->point;
-        for (const Element *look : { m_shape.point.child("dgm:spPr"), point.child("dgm:spPr"), &m_old }) {
+        for (const Element *look : { m_shape.point.child("dgm:spPr"), source().child("dgm:spPr"), &m_old }) {
             for (const char *name : names) {
                 if (const Element *found = look ? look->child(name) : nullptr)
                     return found;
@@ -374,18 +389,17 @@ private:
     }
 
     /// Words in our own colours are dark on light shapes and light on dark ones. Other sets keep what their authors chose.
-    Element readable(const Element &ink) const
+    Element readable(const Element &ink, const Element &fill, double enough) const
     {
-        const Element *own = this->own({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" });
-        const Element fill = !own ? color("dgm:fillClrLst") : own->name == "a:solidFill" && !own->children.empty() ? own->children.front() : Element();
         // The theme's richer fills get darker towards the lower edge.
         const QColor inside = seen(fill).darker(hasThemeFill() ? 108 : 100), usual = seen(ink);
-        if (!m_looks.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")) || !inside.isValid() || !usual.isValid())
+        if (!m_looks.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")) || !inside.isValid() || !usual.isValid()
+            || contrast(inside, usual) >= enough)
             return ink;
         const bool isOpaque = m_looks.colorOf(fill).alpha() == 255;
         const auto named = [](const char *name) { return Element("a:schemeClr", { { "val", name } }); };
         const Element black("a:srgbClr", { { "val", "000000" } }); // for colours between light and dark
-        for (const Element &each : { ink, named(isOpaque ? "dk1" : "tx1"), named(isOpaque ? "lt1" : "bg1"), black }) {
+        for (const Element &each : { named(isOpaque ? "dk1" : "tx1"), named(isOpaque ? "lt1" : "bg1"), black }) {
             if (contrast(inside, seen(each)) >= ReadableContrast)
                 return each;
         }
@@ -401,7 +415,14 @@ private:
         Element *font = style.child("a:fontRef");
         if (!font || ink.isNull())
             return;
-        font->children = { m_old.isNull() ? readable(ink) : std::move(ink) };
+        if (m_old.isNull()) {
+            ink = readable(ink, color("dgm:fillClrLst"), ReadableContrast);
+            // Who filled the shape saw these words on it; only what nobody could read changes now.
+            constexpr double Seen = 1.5;
+            if (const Element *fill = own({ "a:solidFill" }); fill && !fill->children.empty())
+                ink = readable(ink, fill->children.front(), Seen);
+        }
+        font->children = { std::move(ink) };
     }
 
     Element text() const
@@ -414,6 +435,11 @@ private:
             { Element("a:normAutofit") });
         if (m_shape.textRotation && m_shape.textPlace.isNull())
             properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * Angle::PerDegree) });
+        const Element *words = m_shape.texts.front().point->child("dgm:t"), *chosen = words ? words->child("a:bodyPr") : nullptr;
+        for (const FramePart &part : kFrameParts) {
+            if (const QString own = chosen ? chosen->attribute(part.name) : QString(); !own.isNull())
+                properties.set(part.name, own);
+        }
         Element body("dsp:txBody", {}, { std::move(properties), Element("a:lstStyle") });
         for (const LaidText &text : m_shape.texts) {
             const Element *own = text.point->child("dgm:t");
@@ -520,6 +546,21 @@ static QString drawnValue(const Element &drawn, const char *holder, const char *
     return value;
 }
 
+/// Of that paragraph, or of the last one before it.
+static const Element *drawnFormat(const Element &drawn, size_t paragraph)
+{
+    const Element *format = nullptr;
+    size_t index = 0;
+    for (const Element &own : drawn.children) {
+        if (own.name != "a:p")
+            continue;
+        format = own.child("a:pPr");
+        if (index++ == paragraph)
+            break;
+    }
+    return format;
+}
+
 bool isDrawnSize(double size, const Element &drawn, size_t paragraph)
 {
     const QString own = QString::number(qRound(size * UnitsPerPoint));
@@ -542,8 +583,12 @@ Element plainText(Element body, const Element &drawn)
                 format->set(name, {});
             if (format->attribute("algn") == drawnValue(drawn, "a:pPr", "algn", index))
                 format->set("algn", {});
-            for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft", "a:buNone", "a:buChar" })
-                format->removeChildren(name);
+            const Element *laidOut = drawnFormat(drawn, index);
+            for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft", "a:buNone", "a:buChar" }) {
+                const Element *own = format->child(name), *usual = laidOut ? laidOut->child(name) : nullptr;
+                if (!laidOut || (own && usual && own->fragment() == usual->fragment()))
+                    format->removeChildren(name);
+            }
             if (format->children.empty() && format->attributes.empty())
                 paragraph.removeChildren("a:pPr");
         }

@@ -5,6 +5,14 @@
 
 namespace drawing::smartart {
 
+/// How the words stand in a shape: what people may choose for a single point, as attributes of its frame (a:bodyPr).
+struct FramePart {
+    const char *name, *usual;
+    bool isMargin;
+};
+constexpr FramePart kFrameParts[] = { { "lIns", "91440", true }, { "tIns", "45720", true }, { "rIns", "91440", true }, { "bIns", "45720", true },
+    { "anchor", "t", false }, { "anchorCtr", "0", false }, { "vert", "horz", false } };
+
 /// What gives the shapes of a diagram their colours and lines: dgm:colorsDef and dgm:styleDef.
 struct Looks {
     const Element &colors, &style;

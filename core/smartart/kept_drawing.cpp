@@ -164,10 +164,10 @@ void putBack(Element &drawn, const Shift &before, const Shift &now)
         return;
     const QSizeF seen(size->number("cx"), size->number("cy")), first(seen.width() / before.wider, seen.height() / before.higher);
     const QSizeF next(first.width() * now.wider, first.height() * now.higher);
-    const QPointF way = now.moved - before.moved;
+    const QPointF way(now.moved.x() * next.width() - before.moved.x() * seen.width(), now.moved.y() * next.height() - before.moved.y() * seen.height());
     const auto set = [](Element &element, const char *name, double value) { element.set(name, QString::number(qRound64(value))); };
-    set(*offset, "x", offset->number("x") + seen.width() / 2 + way.x() * first.width() - next.width() / 2);
-    set(*offset, "y", offset->number("y") + seen.height() / 2 + way.y() * first.height() - next.height() / 2);
+    set(*offset, "x", offset->number("x") + seen.width() / 2 + way.x() - next.width() / 2);
+    set(*offset, "y", offset->number("y") + seen.height() / 2 + way.y() - next.height() / 2);
     set(*size, "cx", next.width());
     set(*size, "cy", next.height());
     set(*place, "rot", place->number("rot") + now.turned - before.turned);

@@ -61,4 +61,39 @@ void keepNames(Element &point, const Element &names)
     extensions->children.push_back(Element("a:ext", { { "uri", kNames } }, { own }));
 }
 
+int rankInLook(const Element &part)
+{
+    static constexpr const char *Order[] = { "Geom", "Fill", "a:ln", "a:effect" };
+    return int(std::find_if(std::begin(Order), std::end(Order), [&part](const char *name) { return part.name.contains(name); }) - Order);
+}
+
+void moveGifts(Element &from, Element &to)
+{
+    constexpr int Fill = 1, Effects = 3;
+    Element *look = from.child("dgm:spPr"), *next = to.child("dgm:spPr");
+    if (look && !next)
+        next = &*to.children.insert(to.children.begin() + (to.child("dgm:prSet") ? 1 : 0), Element("dgm:spPr"));
+    for (int rank = Fill; look && rank <= Effects; ++rank) {
+        const auto isOne = [rank](const Element &part) { return rankInLook(part) == rank; };
+        const auto given = std::find_if(look->children.begin(), look->children.end(), isOne);
+        if (given == look->children.end())
+            continue;
+        next->children.erase(std::remove_if(next->children.begin(), next->children.end(), isOne), next->children.end());
+        const auto at = std::find_if(next->children.begin(), next->children.end(), [rank](const Element &part) { return rankInLook(part) > rank; });
+        next->children.insert(at, *given);
+        look->children.erase(given);
+    }
+    Element *properties = from.child("dgm:prSet");
+    if (const Element *style = properties ? properties->child("dgm:style") : nullptr) {
+        Element &own = to.ensureFirst("dgm:prSet");
+        own.removeChildren("dgm:style");
+        own.children.push_back(*style);
+        properties->removeChildren("dgm:style");
+    }
+    if (const Element names = keptNames(from); names.fragment() != withoutNames().fragment()) {
+        keepNames(to, names);
+        keepNames(from, withoutNames());
+    }
+}
+
 }

@@ -11,4 +11,10 @@ Element namesOf(const Element &shape);
 Element keptNames(const Element &point);
 void keepNames(Element &point, const Element &names);
 
+/// Where the parts of a look stand in files.
+int rankInLook(const Element &part);
+/// Fill, line, effects, style, alternative text and links wander to another point, which keeps its own where the first has
+/// none. Places and forms stay.
+void moveGifts(Element &from, Element &to);
+
 }

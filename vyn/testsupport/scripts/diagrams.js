@@ -304,3 +304,39 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
     art.SmartArt.AllNodes(3).AddNode();
     same(look(), [-1, 0, -1], "style in a new layout");
 }
+{
+    // What one step was given goes along with it, whatever happens to the diagram
+    let deck = Application.Presentations.Add(), art = deck.Slides.Add(1, 12).Shapes.AddSmartArt(look("steps"), 50, 50, 700, 300);
+    const names = ["a", "b", "c"], step = name => [...art.GroupItems].find(item => item.TextFrame.TextRange.Text === name);
+    names.forEach((name, i) => art.SmartArt.AllNodes(i + 1).Text = name);
+    const texts = shape => shape.TextFrame.TextRange;
+    const gifts = [[shape => shape.Fill.ForeColor, "RGB", 0x50B000], [shape => shape.Line, "Weight", 5], [shape => shape.Glow, "Radius", 7],
+        [shape => shape, "AlternativeText", "late"], [shape => shape.ActionSettings(1).Hyperlink, "Address", "https://example.org/step"],
+        [shape => texts(shape).Font, "Name", "DejaVu Serif"], [shape => texts(shape).ParagraphFormat, "SpaceWithin", 2],
+        [shape => shape.TextFrame, "VerticalAnchor", 4], [shape => shape.TextFrame, "MarginLeft", 30]];
+    const white = texts(step("b")).Font.Color.RGB, given = () => [...gifts.map(([holder, name]) => holder(step("b"))[name]), texts(step("b")).Font.Color.RGB];
+    const reopen = () => {
+        deck.SaveAs(arguments[0] + "/gifts.pptx");
+        deck.Close();
+        deck = Application.Presentations.Open(arguments[0] + "/gifts.pptx");
+        art = deck.Slides(1).Shapes(1);
+    };
+    for (const [holder, name, value] of gifts) {
+        holder(step("b"))[name] = value;
+        reopen(); // each of them alone makes a difference
+    }
+    for (const change of [() => art.SmartArt.AllNodes(2).ReorderDown(), () => art.SmartArt.SetLayout(look("cycle")), () => art.SmartArt.SetLayout(look("steps")), reopen, () => art.SmartArt.SetQuickStyle(3)]) {
+        change();
+        same(given(), [...gifts.map(gift => gift[2]), white], "gifts after " + change);
+    }
+    // It stays where it was put, and the diagram has its room, however far the step reaches
+    const places = () => [step("b"), art].map(shape => [shape.Left, shape.Top, shape.Width, shape.Height].map(Math.round));
+    step("b").Height *= 2;
+    step("b").Top -= 70;
+    const put = places();
+    same(put[1], [50, 50, 700, 300], "frame around a step that reaches out of it");
+    for (const change of [() => art.SmartArt.SetColor(3), reopen, () => art.SmartArt.SetColor(4)]) {
+        change();
+        same(places(), put, "places after " + change);
+    }
+}
