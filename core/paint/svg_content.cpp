@@ -55,7 +55,6 @@ static bool isOfKind(const QString &element, const char *kind)
     return element.section(QLatin1Char(':'), -1) == QLatin1String(kind);
 }
 
-/// Most masks are white shapes, which cut as clips do.
 static bool isClip(const QString &element)
 {
     return isOfKind(element, "clipPath") || isOfKind(element, "mask");
@@ -235,7 +234,7 @@ private:
         const int outer = m_clips.size();
         int most = 5; // clips may be clipped, too
         for (const SvgNode *clip = m_clipOf.value(&node); clip && most--; clip = m_clipOf.value(clip))
-            m_clips.append(drawingOf(node, *clip));
+            m_clips.append(clipOn(node, *clip));
         if (m_patternOf.contains(&node)) {
             if (pieces.size() < 10 * MostPieces) // walls and lawns are many and small
                 addPattern(node, m_patternOf.value(&node));
@@ -303,7 +302,7 @@ private:
         }), shape.attributes.end());
         shape.attributes.append({ QStringLiteral("clip-rule"), filled.rule });
         piece.clips = m_clips;
-        piece.clips.append(drawingOf(node, { QStringLiteral("clipPath"), {}, {}, { shape } }));
+        piece.clips.append(clipOn(node, { QStringLiteral("clipPath"), {}, {}, { shape } }));
         SvgNode content { node.groupName(), {}, {}, all.children };
         static const QRegularExpression look(QStringLiteral("^(fill|stroke|opacity|style|class|font|color)"));
         for (const auto &attribute : all.attributes) {
@@ -319,7 +318,7 @@ private:
 
     void add(const SvgNode &node)
     {
-        const QVector<QByteArray> clips = pieces.size() < MostPieces ? m_clips : QVector<QByteArray>();
+        const QVector<SvgClip> clips = pieces.size() < MostPieces ? m_clips : QVector<SvgClip>();
         if (clips != m_piece.clips) {
             finish();
             m_piece.clips = clips;
@@ -405,15 +404,27 @@ private:
         return svgOutline(whole(markup), QRectF(0, 0, 100, 100)).boundingRect();
     }
 
-    /// The clip as it lies on that element, filled.
-    QByteArray drawingOf(const SvgNode &clipped, const SvgNode &clip)
+    SvgClip clipOn(const SvgNode &clipped, const SvgNode &clip)
+    {
+        SvgClip made { drawingOf(clipped, clip, false) };
+        if (isOfKind(clip.name, "mask")) {
+            static const QRegularExpression alpha(QStringLiteral("mask-type\\s*:\\s*alpha"));
+            made.mask = drawingOf(clipped, clip, true);
+            made.isByAlpha = clip.attribute(QStringLiteral("mask-type")) == QLatin1String("alpha") || clip.attribute(QStringLiteral("style")).contains(alpha);
+        }
+        return made;
+    }
+
+    /// The clip as it lies on that element: with its own look, or filled.
+    QByteArray drawingOf(const SvgNode &clipped, const SvgNode &clip, bool hasLook)
     {
         QByteArray definitions = std::exchange(m_definitions, {}); // of the piece that is being written
         QSet<const SvgNode *> defined = std::exchange(m_defined, {});
         QByteArray content;
         int levels = 0;
         const auto place = [&](const SvgNode &node) {
-            writeStart(content, formOf(node, QStringLiteral("g")));
+            const QString group = QStringLiteral("g"), transform = QStringLiteral("transform");
+            writeStart(content, hasLook ? SvgNode { group, {}, { { transform, node.attribute(transform) } }, {} } : formOf(node, group));
             ++levels;
         };
         for (const SvgNode *node : m_around)
@@ -425,9 +436,15 @@ private:
             content += "<g transform=\"translate(" + number(box.x()) + ' ' + number(box.y()) + ") scale(" + number(box.width()) + ' ' + number(box.height()) + ")\">";
             ++levels;
         }
-        place(clip);
-        for (const SvgNode &shape : clip.children)
-            writeShape(content, shape);
+        if (hasLook) {
+            SvgNode group = clip;
+            group.name = clip.groupName();
+            write(content, group);
+        } else {
+            place(clip);
+            for (const SvgNode &shape : clip.children)
+                writeShape(content, shape);
+        }
         addAllNamed(clip);
         const QByteArray drawing = whole(content + QByteArray("</g>").repeated(levels));
         m_definitions = std::move(definitions);
@@ -483,7 +500,7 @@ private:
     QSet<const SvgNode *> m_withClipsInside;
     QVector<const SvgNode *> m_styles;
     QVector<const SvgNode *> m_around; ///< of the place of the walk, without the root
-    QVector<QByteArray> m_clips; ///< that hold there
+    QVector<SvgClip> m_clips; ///< that hold there
     ClippedSvg m_piece;
     QVector<const SvgNode *> m_open; ///< in the piece
     QByteArray m_definitions; ///< that the piece needs

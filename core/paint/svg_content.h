@@ -26,10 +26,18 @@ struct SvgPattern {
     double opacity = 1;
 };
 
-/// A part of a drawing that shows only where all its clips are. Each is a drawing of the same size.
+/// Where a part of a drawing shows. Both are drawings of the same size.
+struct SvgClip {
+    QByteArray outline; ///< filled where it lies
+    QByteArray mask; ///< lets through what is bright in it; empty for clips, which have no shades
+    bool isByAlpha = false; ///< the mask lets through where it is opaque, whatever its colours
+    bool operator==(const SvgClip &other) const { return outline == other.outline && mask == other.mask && isByAlpha == other.isByAlpha; }
+};
+
+/// A part of a drawing that shows only where all its clips are.
 struct ClippedSvg {
     QByteArray markup;
-    QVector<QByteArray> clips; ///< what they cover is filled; the last one is the area of a pattern
+    QVector<SvgClip> clips; ///< the last one is the area of a pattern
     SvgPattern pattern;
 };
 

@@ -22,8 +22,8 @@ bool isRound(const QPainterPath &path)
     return false;
 }
 
-/// Clips have hard edges, areas that are filled with a picture don't.
-void paintWithin(QPainter *painter, const QPainterPath &clip, const std::function<void(QPainter *)> &paint)
+/// Clips have hard edges, areas that are filled with a picture don't. The layer is cut by what is done to it in the end.
+void paintWithin(QPainter *painter, const QPainterPath &clip, const std::function<void(QPainter *)> &paint, const std::function<void(QImage &, const QTransform &)> &finish)
 {
     const QTransform toPixels = painter->combinedTransform();
     const QPaintDevice *device = painter->device();
@@ -36,15 +36,38 @@ void paintWithin(QPainter *painter, const QPainterPath &clip, const std::functio
     layer.fill(0);
     QPainter onLayer(&layer);
     onLayer.setRenderHints(painter->renderHints());
-    onLayer.setWorldTransform(toPixels * QTransform::fromTranslate(-area.x(), -area.y()));
+    const QTransform toLayer = toPixels * QTransform::fromTranslate(-area.x(), -area.y());
+    onLayer.setWorldTransform(toLayer);
     paint(&onLayer);
     onLayer.end();
+    finish(layer, toLayer);
     QBrush picture(layer);
     picture.setTransform(QTransform::fromTranslate(area.x(), area.y()));
     painter->resetTransform();
     painter->setWorldTransform(painter->combinedTransform().inverted()); // on scaled screens a unit is several pixels
     painter->setRenderHint(QPainter::Antialiasing);
     painter->fillPath(shown, picture);
+}
+
+/// Files and printers get pixels where they don't know how to paint it.
+void paintAsPicture(QPainter *painter, const QRectF &area, const std::function<void(QPainter *)> &paint)
+{
+    constexpr double MostPixels = 4096, GoodDpi = 300;
+    if (area.isEmpty())
+        return;
+    const QTransform toDevice = painter->combinedTransform();
+    const double dots = GoodDpi / qMax(1, painter->device()->logicalDpiX());
+    const QSizeF wanted(area.width() * std::hypot(toDevice.m11(), toDevice.m12()) * dots, area.height() * std::hypot(toDevice.m21(), toDevice.m22()) * dots);
+    const double part = qMin(1.0, MostPixels / qMax(wanted.width(), wanted.height()));
+    QImage layer((wanted * part).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    layer.fill(0);
+    QPainter onLayer(&layer);
+    onLayer.setRenderHints(painter->renderHints());
+    onLayer.scale(layer.width() / area.width(), layer.height() / area.height());
+    onLayer.translate(-area.topLeft());
+    paint(&onLayer);
+    onLayer.end();
+    painter->drawImage(area, layer);
 }
 
 }
@@ -89,6 +112,7 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     if (std::all_of(pieces.begin(), pieces.end(), [](const ClippedSvg &piece) { return piece.clips.isEmpty(); }))
         return;
     QHash<QByteArray, QPainterPath> known;
+    QHash<QByteArray, std::shared_ptr<Mask>> masks;
     QHash<QByteArray, std::shared_ptr<QSvgRenderer>> patterns;
     for (const ClippedSvg &piece : pieces) {
         std::shared_ptr<QSvgRenderer> renderer = patterns.value(piece.markup);
@@ -96,15 +120,61 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
             renderer = std::make_shared<QSvgRenderer>(piece.markup);
         if (!piece.pattern.area.isNull())
             patterns.insert(piece.markup, renderer);
-        Piece made { renderer, {}, piece.pattern };
+        Piece made { renderer, {}, {}, piece.pattern };
         made.renderer->setViewBox(viewBox);
-        for (const QByteArray &clip : piece.clips) {
-            if (!known.contains(clip))
-                known.insert(clip, svgOutline(clip, viewBox));
-            made.clips.push_back(known.value(clip));
+        for (const SvgClip &clip : piece.clips) {
+            if (!clip.mask.isEmpty() && !masks.contains(clip.mask))
+                masks.insert(clip.mask, maskOf(clip, viewBox));
+            if (const auto mask = masks.value(clip.mask)) {
+                made.masks.push_back(mask);
+                continue;
+            }
+            if (!known.contains(clip.outline))
+                known.insert(clip.outline, svgOutline(clip.outline, viewBox));
+            made.clips.push_back(known.value(clip.outline));
         }
         m_pieces.push_back(std::move(made));
     }
+}
+
+QImage SvgDrawing::Mask::image(const QSize &size, const QTransform &toPixels, const QRectF &place)
+{
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setWorldTransform(toPixels);
+    shades.render(&painter, place);
+    painter.end();
+    for (int y = 0; y < image.height() && !isByAlpha; ++y) {
+        auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x)
+            line[x] = qRgba(0, 0, 0, qRound(0.2125 * qRed(line[x]) + 0.7154 * qGreen(line[x]) + 0.0721 * qBlue(line[x])));
+    }
+    return image;
+}
+
+/// Null for white shapes: most masks are, and cut as clips do, which stay sharp in files.
+std::shared_ptr<SvgDrawing::Mask> SvgDrawing::maskOf(const SvgClip &clip, const QRectF &viewBox)
+{
+    constexpr int Side = 128, Unseen = 16;
+    const QRectF place(0, 0, Side, Side);
+    const auto load = [&](const QByteArray &markup, bool isByAlpha) {
+        auto mask = std::make_shared<Mask>();
+        mask->shades.load(markup);
+        mask->shades.setViewBox(viewBox);
+        mask->isByAlpha = isByAlpha;
+        return mask;
+    };
+    auto mask = load(clip.mask, clip.isByAlpha);
+    const QImage shades = mask->image(place.size().toSize(), {}, place), outline = load(clip.outline, true)->image(place.size().toSize(), {}, place);
+    for (int y = 0; y < Side; ++y) {
+        for (int x = 0; x < Side; ++x) {
+            if (std::abs(qAlpha(shades.pixel(x, y)) - qAlpha(outline.pixel(x, y))) > Unseen)
+                return mask;
+        }
+    }
+    return nullptr;
 }
 
 static bool hasPixels(const QPainter *painter)
@@ -115,26 +185,12 @@ static bool hasPixels(const QPainter *painter)
 /// Fills the last clip with copies of the piece.
 void SvgDrawing::fill(QPainter *painter, const Piece &piece, const QTransform &toPlace)
 {
-    constexpr double MostPixels = 4096, GoodDpi = 300;
+    constexpr double MostPixels = 4096;
     const SvgPattern &pattern = piece.pattern;
     const QPainterPath &filled = piece.clips.back();
     if (!hasPixels(painter)) {
-        // Files and printers lay pictures in areas as they like, neither turned nor scaled.
-        const QTransform toDevice = painter->combinedTransform();
-        const double dots = GoodDpi / qMax(1, painter->device()->logicalDpiX());
-        const QRectF area = toPlace.map(filled).boundingRect();
-        if (area.isEmpty())
-            return;
-        const QSizeF wanted(area.width() * std::hypot(toDevice.m11(), toDevice.m12()) * dots, area.height() * std::hypot(toDevice.m21(), toDevice.m22()) * dots);
-        const double part = qMin(1.0, MostPixels / qMax(wanted.width(), wanted.height()));
-        QImage layer((wanted * part).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-        layer.fill(0);
-        QPainter onLayer(&layer);
-        onLayer.scale(layer.width() / area.width(), layer.height() / area.height());
-        onLayer.translate(-area.topLeft());
-        fill(&onLayer, piece, toPlace);
-        onLayer.end();
-        return painter->drawImage(area, layer);
+        // They lay pictures in areas as they like, neither turned nor scaled.
+        return paintAsPicture(painter, toPlace.map(filled).boundingRect(), [&](QPainter *p) { fill(p, piece, toPlace); });
     }
     const QRectF box = pattern.around.inverted().map(filled).boundingRect();
     const auto inBox = [&box](const QRectF &shares) {
@@ -172,19 +228,36 @@ void SvgDrawing::render(QPainter *painter, const QRectF &place)
         * QTransform::fromTranslate(place.x(), place.y());
     for (const Piece &piece : m_pieces) {
         painter->save();
-        const bool isPattern = !piece.pattern.area.isNull();
-        QPainterPath soft;
-        for (size_t i = 0; i < piece.clips.size() - isPattern; ++i) {
-            const QPainterPath &clip = piece.clips[i];
-            if (hasPixels(painter) && soft.isEmpty() && isRound(clip))
-                soft = toPlace.map(clip);
-            else
-                painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);
-        }
-        const auto paint = [&](QPainter *p) { isPattern ? fill(p, piece, toPlace) : piece.renderer->render(p, place); };
-        soft.isEmpty() ? paint(painter) : paintWithin(painter, soft, paint);
+        if (piece.masks.empty() || hasPixels(painter))
+            paint(painter, piece, toPlace, place);
+        else
+            paintAsPicture(painter, place, [&](QPainter *p) { paint(p, piece, toPlace, place); });
         painter->restore();
     }
+}
+
+void SvgDrawing::paint(QPainter *painter, const Piece &piece, const QTransform &toPlace, const QRectF &place)
+{
+    const bool isPattern = !piece.pattern.area.isNull();
+    QPainterPath soft;
+    for (size_t i = 0; i < piece.clips.size() - isPattern; ++i) {
+        const QPainterPath &clip = piece.clips[i];
+        if (hasPixels(painter) && soft.isEmpty() && isRound(clip))
+            soft = toPlace.map(clip);
+        else
+            painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);
+    }
+    if (soft.isEmpty() && !piece.masks.empty())
+        soft.addRect(place);
+    const auto paintPiece = [&](QPainter *p) { isPattern ? fill(p, piece, toPlace) : piece.renderer->render(p, place); };
+    if (soft.isEmpty())
+        return paintPiece(painter);
+    paintWithin(painter, soft, paintPiece, [&](QImage &layer, const QTransform &toLayer) {
+        QPainter onLayer(&layer);
+        onLayer.setCompositionMode(QPainter::CompositionMode_DestinationIn);
+        for (const auto &mask : piece.masks)
+            onLayer.drawImage(0, 0, mask->image(layer.size(), toLayer, place));
+    });
 }
 
 }

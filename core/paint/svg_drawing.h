@@ -1,6 +1,7 @@
 #pragma once
 #include "core/paint/svg_content.h"
 
+#include <QImage>
 #include <QPainterPath>
 #include <QSvgRenderer>
 
@@ -21,11 +22,20 @@ public:
     void render(QPainter *painter, const QRectF &place);
 
 private:
+    struct Mask {
+        QSvgRenderer shades;
+        bool isByAlpha;
+        /// Opaque where it lets through.
+        QImage image(const QSize &size, const QTransform &toPixels, const QRectF &place);
+    };
     struct Piece {
         std::shared_ptr<QSvgRenderer> renderer; ///< areas with the same pattern have one
         std::vector<QPainterPath> clips; ///< all of them hold, in units of the drawing
+        std::vector<std::shared_ptr<Mask>> masks; ///< that have shades
         SvgPattern pattern;
     };
+    static std::shared_ptr<Mask> maskOf(const SvgClip &clip, const QRectF &viewBox);
+    static void paint(QPainter *painter, const Piece &piece, const QTransform &toPlace, const QRectF &place);
     static void fill(QPainter *painter, const Piece &piece, const QTransform &toPlace);
 
     QSvgRenderer m_whole;

@@ -264,6 +264,31 @@ TEST(VariantImage, drawingsKeepToTheirClips)
     }
 }
 
+TEST(VariantImage, masksLetThroughWhatIsBrightInThem)
+{
+    const QByteArray fade = "<linearGradient id='f'><stop stop-color='#fff'/><stop offset='1' stop-color='#000'/></linearGradient>";
+    const QByteArray all = "<rect width='40' height='40' ";
+    const struct {
+        QByteArray mask;
+        int left, right; ///< how opaque the drawing is there
+    } cases[] = {
+        { "<mask id='m'>" + all + "fill='url(#f)'/></mask>", 224, 32 },
+        { "<mask id='m' fill='white'>" + all + "/><rect width='20' height='40' fill='black'/></mask>", 0, 255 },
+        { "<mask id='m'>" + all + "fill='white' fill-opacity='.5'/></mask>", 128, 128 },
+        { "<mask id='m'>" + all + "fill='#0f0'/></mask>", 182, 182 },
+        { "<mask id='m' style='mask-type:alpha'><rect width='20' height='40' fill='#444'/></mask>", 255, 0 },
+        { "<mask id='m' maskContentUnits='objectBoundingBox'><rect width='.5' height='1' fill='#fff'/><rect x='.5' width='.5' height='1' fill='#808080'/></mask>", 255, 128 },
+    };
+    for (const auto &c : cases) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='40' height='40'><defs>" + fade + c.mask
+            + "</defs><g mask='url(#m)'>" + all + "fill='#00f'/></g></svg>");
+        ImagePainter seen(40, 40);
+        picture.render(&seen, QRectF(0, 0, 40, 40));
+        EXPECT_NEAR(c.left, qAlpha(seen.image().pixel(5, 20)), 6) << c.mask.constData();
+        EXPECT_NEAR(c.right, qAlpha(seen.image().pixel(34, 20)), 6) << c.mask.constData();
+    }
+}
+
 TEST(VariantImage, plansShowTheirHatchingAndFurniture)
 {
     const QByteArray definitions

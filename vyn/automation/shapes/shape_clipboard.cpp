@@ -611,13 +611,15 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * EmuPerTwip; // 200 twips
-    QVector<QRectF> old;
+    ShapeList old;
     for (int i = 0; i < page->childCount(); ++i) {
         if (!added.contains(page->childAt(i)))
-            old.append(placeOf(page->childAt(i)));
+            old.append(page->childAt(i));
     }
-    const auto covers = [&](const AbstractShape *shape) {
-        return std::any_of(old.begin(), old.end(), [&](const QRectF &place) { return liesOn(shape, place); });
+    // Cutting a placeholder's contents leaves an empty one, which hides nothing and isn't hidden when they come back.
+    const auto isSeen = [](AbstractShape *shape) { return !shape->isPlaceholder() || hasContent(shape); };
+    const auto covers = [&](AbstractShape *shape) {
+        return std::any_of(old.begin(), old.end(), [&](AbstractShape *other) { return liesOn(shape, placeOf(other)) && (isSeen(other) || !isSeen(shape)); });
     };
     // All together: what was arranged stays so.
     while (std::any_of(added.begin(), added.end(), covers)) {

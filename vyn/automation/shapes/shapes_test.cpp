@@ -351,4 +351,11 @@ TEST_F(ShapesTest, WhatIsPastedTogetherCoversNothing)
     const Place moved = placeOf(first.get());
     EXPECT_NEAR(title->offset().x() - place.x(), (moved.left - 110) * EmuPerPoint, 1000);
     EXPECT_NEAR(title->offset().y() - place.y(), (moved.top - 110) * EmuPerPoint, 1000);
+
+    // An empty placeholder, as cutting leaves one, isn't in the way.
+    auto *back = getCoreShapeOfApiShape(first.get());
+    back->setOffset(title->offset());
+    back->setExtents(title->extents());
+    offsetInsertedShapes(slide()->getShapeTree(), { back });
+    EXPECT_EQ(title->offset(), back->offset());
 }

@@ -210,20 +210,23 @@ bool KxVynSlideSmartWidget::eventFilter(QObject *watched, QEvent *event)
     return false;
 }
 
-/// Only a click is the button's: who drags from there means the slide.
+/// Only a click is the button's: who drags from there means the slide, and so does who wants its menu.
 bool KxVynSlideSmartWidget::dragSlide(QAbstractButton *button, QEvent *event)
 {
     const auto *mouse = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonRelease
         ? static_cast<QMouseEvent *>(event)
         : nullptr;
     const auto pass = [&](QEvent::Type type, const QPoint &global) {
-        QMouseEvent copy(type, m_view->mapFromGlobal(global), global, type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
-            type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, mouse->modifiers());
+        const Qt::MouseButton held = mouse->button() == Qt::RightButton ? Qt::RightButton : Qt::LeftButton;
+        QMouseEvent copy(type, m_view->mapFromGlobal(global), global, type == QEvent::MouseMove ? Qt::NoButton : held,
+            type == QEvent::MouseButtonRelease ? Qt::NoButton : held, mouse->modifiers());
         QCoreApplication::sendEvent(m_view, &copy);
         return true;
     };
     if (!mouse)
         return false;
+    if (mouse->button() == Qt::RightButton)
+        return pass(mouse->type(), mouse->globalPos());
     if (mouse->type() == QEvent::MouseButtonPress) {
         selectHovered();
         m_press = mouse->globalPos();
