@@ -19,6 +19,26 @@ PictureCrop::PictureCrop(const AbstractShape *shape)
     picture = { frame.left() - hidden.left * width, frame.top() - hidden.top * height, width, height };
 }
 
+void PictureCrop::takeFrame(const QRectF &room)
+{
+    if (frame.isEmpty() || picture.isEmpty() || room.isEmpty())
+        return;
+    const QSizeF whole = picture.size();
+    const bool isAllSeen = frame.contains(picture) && frame.width() * frame.height() > 1.001 * whole.width() * whole.height();
+    const auto fitted = [&](const QSizeF &size) {
+        return size.scaled(whole, isAllSeen ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+    };
+    const QSizeF part = fitted(room.size()) * (frame.width() / fitted(frame.size()).width());
+    const auto middle = [](double wanted, double part, double whole) {
+        return part < whole ? qBound(part / 2, wanted, whole - part / 2) : whole / 2;
+    };
+    const QPointF seen = frame.center() - picture.topLeft();
+    const QPointF center(middle(seen.x(), part.width(), whole.width()), middle(seen.y(), part.height(), whole.height()));
+    const double scale = room.width() / part.width();
+    picture = { room.center() - center * scale, whole * scale };
+    frame = room;
+}
+
 HRESULT PictureCrop::store(AbstractShape *shape) const
 {
     if (frame.width() <= 0 || frame.height() <= 0 || picture.width() <= 0 || picture.height() <= 0)

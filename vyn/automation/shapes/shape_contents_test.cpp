@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_types.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/format_faces.h"
@@ -14,8 +15,10 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/layouts/slide_reset.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_frame.h"
 
 using namespace oldapi;
@@ -194,6 +197,33 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     picture = add();
     EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
     EXPECT_EQ(drawing::ShapeEllipse, picture->geometryFetcher().type()) << "as the layout wants it";
+}
+
+TEST_F(ShapeContentsTest, PhotosFillTheFramesOfTheirLayoutWhereverThoseGo)
+{
+    VynIndividualShape *place = slidePlaceholders(slide()).front(), *frame = place->follow();
+    for (VynIndividualShape *both : { frame, place })
+        both->setPlaceholderType(PlaceholderPicture);
+    place->removeTransform2D();
+    tv_stdptr<Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, 100, 50, shape.put()));
+    auto *photo = static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape.get()));
+    ASSERT_TRUE(fillEmptyPlaceholder(photo, PlaceholderPicture));
+    const struct {
+        const char *what;
+        std::function<void()> change;
+    } changes[] = { { "moved", [&] { setPageRect(frame, { 50, 60, 200, 100 }); } },
+        { "upright", [&] { setPageRect(frame, { 50, 60, 100, 300 }); } },
+        { "flat", [&] { setPageRect(frame, { 50, 60, 400, 100 }); } },
+        { "moved away by hand, then reset", [&] { setPageRect(photo, { 300, 300, 80, 20 }), resetSlide(slide()); } },
+        { "on slides of another form", [&] { resizeSlides(presentation->coreDocument(), { 10000, 14000 }, ScaleSlideMode::EnsureFit); } } };
+    for (const auto &[what, change] : changes) {
+        change();
+        EXPECT_EQ(pageRectOf(frame), pageRectOf(photo)) << what;
+        const drawing::PictureCrop crop(photo);
+        EXPECT_NEAR(2, crop.picture.width() / crop.picture.height(), 0.01) << what;
+        EXPECT_TRUE(crop.picture.adjusted(-9, -9, 9, 9).contains(crop.frame)) << what << ": no empty stripes";
+    }
 }
 
 TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)

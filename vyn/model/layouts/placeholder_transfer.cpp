@@ -1,6 +1,8 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
 #include "core/base/units.h"
+#include "core/drawing/picture_crop.h"
+#include "core/drawing/shape_place.h"
 #include "core/store/raw_parts.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -104,8 +106,34 @@ static QRectF fitted(const QSizeF &size, const QRectF &room, bool grows)
     return place;
 }
 
+/// A place that has a form, or is there for pictures, is filled: what doesn't fit into it is cut off.
+static bool isFilled(const VynIndividualShape *place)
+{
+    return place->isPlaceholder() && (place->placeholderType() == PlaceholderPicture || place->geometryFetcher().type() != drawing::ShapeRect);
+}
+
+/// Where people cut something off, it isn't to come back.
+static bool canFill(const VynIndividualShape *content)
+{
+    return content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()
+        && (isFilled(content) || content->picture().sourceRectangle().isNull());
+}
+
+/// It goes where the layout has the place, also later.
+static void fillPlace(VynIndividualShape *picture, const VynIndividualShape *place, drawing::PictureCrop crop)
+{
+    if (place->hasTransform2D() && picture->follow() != place)
+        picture->setTransform2D(*place->transform2D());
+    else
+        picture->removeTransform2D();
+    crop.takeFrame(placeOf(*picture));
+    crop.store(picture);
+}
+
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
+    const bool fills = isFilled(placeholder) && canFill(content);
+    const drawing::PictureCrop crop(content);
     Placeholder value;
     value.copyFrom(&placeholder->placeholderValue());
     content->setPlaceholderValue(value);
@@ -116,6 +144,8 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
     const drawing::Transform2D *room = placeholder->transform2DFetcher();
     if (!room || !room->isValid())
         return;
+    if (fills)
+        return fillPlace(content, placeholder, crop);
     QRectF place = room->rect();
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
         place = fitted(content->extents(), place,
@@ -356,11 +386,18 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     if (!match)
         return E_FAIL;
     const QString font = bodyFont(slide);
-    // What people placed by hand stays there.
-    std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> placed;
+    // What people placed by hand stays there. Other programs write down the layout's own place as well.
+    struct Placed {
+        VynIndividualShape *shape;
+        drawing::Transform2D place;
+        drawing::Fill picture;
+    };
+    std::vector<Placed> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
-        if (shape->hasTransform2D())
-            placed.emplace_back(shape, *shape->transform2D());
+        const VynIndividualShape *source = shape->follow();
+        const drawing::Transform2D *usual = source ? source->transform2DFetcher() : nullptr;
+        if (shape->hasTransform2D() && !(usual && *usual == *shape->transform2D()))
+            placed.push_back({ shape, *shape->transform2D(), shape->picture() });
     }
     // What people took off the slide stays away: they put something else there.
     PlaceholderShapes had, offered, now;
@@ -376,7 +413,7 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
         if (shape->follow())
             shape->removeTransform2D();
     }
-    for (const auto &[shape, place] : placed) {
+    for (const auto &[shape, place, picture] : placed) {
         if (!shape->getParent())
             continue;
         if (shape->hasTable()) { // the columns went along
@@ -384,6 +421,8 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
             shape->setOffset(place.offset());
         }
         shape->setTransform2D(place);
+        if (shape->isPicture())
+            shape->setPicture(picture);
     }
     collectContentPlaceholders(slide, now);
     for (auto shape = now.rbegin(); shape != now.rend(); ++shape) {

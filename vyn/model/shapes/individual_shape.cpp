@@ -2,7 +2,9 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/ink.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/scene_3d.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/document.h"
@@ -279,10 +281,32 @@ void VynIndividualShape::setOffset(const QPointF &offset)
     AbstractShape::setOffset(offset);
 }
 
+/// Pictures that lie where this placeholder has its place, also by way of a layout.
+static void collectPicturesIn(const VynIndividualShape *placeholder, std::vector<VynIndividualShape *> &found)
+{
+    for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
+        if (follower->hasTransform2D())
+            continue;
+        if (follower->isPicture())
+            found.push_back(follower);
+        else if (follower->getSlideBase()->isMasterKind())
+            collectPicturesIn(follower, found);
+    }
+}
+
 void VynIndividualShape::setExtents(const QSizeF &extents)
 {
     synTransform2dData();
+    std::vector<VynIndividualShape *> pictures;
+    if (isPlaceholder() && extents != this->extents() && getSlideBase() && getSlideBase()->isMasterKind())
+        collectPicturesIn(this, pictures);
+    const std::vector<drawing::PictureCrop> crops(pictures.begin(), pictures.end());
     AbstractShape::setExtents(extents);
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        drawing::PictureCrop crop = crops[i];
+        crop.takeFrame(placeOf(*pictures[i]));
+        crop.store(pictures[i]);
+    }
 }
 
 void VynIndividualShape::setRotation(drawing::Angle rotation)

@@ -12,6 +12,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/shapes/chart_shapes.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/fit_text.h"
@@ -192,8 +193,11 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
     ShapeTree::onSelfAfterTransaction(type);
-    if (type != TransactionCommitting)
+    if (type != TransactionCommitting) {
+        m_handedOnTexts = {};
         return;
+    }
+    m_handedOnTexts.handOn();
     std::vector<AbstractModel *> texts;
     if (const AbstractLayerTransaction *changes = getTrans())
         collectTexts(*changes, texts);
@@ -278,6 +282,9 @@ void VynShapeTree::onLayerBeforeModelChange(AbstractModel *model, unsigned hints
     const auto *shape = isOwnChange ? dynamic_cast<AbstractShape *>(model) : nullptr;
     if (shape && !m_formerPlaces.contains(shape->id()) && animationKeeper()->hasLockedPath(m_slide, shape->id()))
         m_formerPlaces.insert(shape->id(), centreOf(*shape));
+    VynIndividualShape *placeholder = hints & ChangeHint::Text && m_slide && m_slide->isMasterKind() ? asPlaceholder(model) : nullptr;
+    if (placeholder && isHeaderFooterPlaceholder(placeholder) && model->recorder() && !isTransactionExecuting())
+        m_handedOnTexts.remember(placeholder);
     ShapeTree::onLayerBeforeModelChange(model, hints);
 }
 

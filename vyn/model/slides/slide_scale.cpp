@@ -143,9 +143,6 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
     const QPointF shift((m_new.width() - m_old.width() * ratio) / 2 * EmuPerTwip,
         (m_new.height() - m_old.height() * ratio) / 2 * EmuPerTwip);
     for (AbstractShape *shape : shapesOf(slide)) {
-        // A photo in a place of its layout would be stretched with that.
-        if (auto *photo = shape->isPicture() && !shape->hasExtents() ? dynamic_cast<VynIndividualShape *>(shape) : nullptr)
-            photo->synTransform2dData();
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);
         if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)

@@ -329,7 +329,6 @@ for (const change of [() => plan.TextFrame.TextRange.Paragraphs(1).InsertAfter("
     same(points.TextFrame.TextRange.BoundHeight, room, "a long text after undoing " + change);
 }
 
-
 const followed = make(2);
 followed.Slides.Range().HeadersFooters.Footer.Visible = true;
 followed.Designs(1).SlideMaster.HeadersFooters.Footer.Visible = false;
@@ -354,5 +353,23 @@ for (let i = layouts.Count; i; --i)
     layouts(i).Name !== "Ours" && layouts(i).Delete();
 same([untold.Slides.Add(1, vyLayoutTitleOnly).CustomLayout.Name, untold.Slides.Add(2, vyLayoutText).Shapes.Count, layouts.Count], "Ours,2,2", "slides of a design without kinds of layouts");
 untold.Close();
+
+// What the master says beside the number is said wherever nobody wrote something else.
+{
+    const deck = make(3), master = deck.SlideMaster, number = page => [...page.Shapes].find(shape => /Number/.test(shape.Name));
+    const texts = () => [master.CustomLayouts(1), master.CustomLayouts(2), ...deck.Slides]
+        .map(page => number(page) ? number(page).TextFrame.TextRange.Text : "-").join();
+    [1, 2].forEach(i => deck.Slides(i).HeadersFooters.SlideNumber.Visible = true);
+    number(master.CustomLayouts(1)).TextFrame.TextRange.InsertBefore("p. ");
+    number(deck.Slides(2)).TextFrame.TextRange.Font.Color.RGB = 255;
+    const before = texts();
+    number(master).TextFrame.TextRange.InsertAfter(" / 3");
+    deck.Slides(3).HeadersFooters.SlideNumber.Visible = true;
+    same(texts(), "p. <#>,<#> / 3,p. 1,2 / 3,3 / 3", "numbers with the master's words");
+    same(number(deck.Slides(2)).TextFrame.TextRange.Font.Color.RGB, 255, "their own colour");
+    deck.Undo();
+    deck.Undo();
+    same(texts(), before, "numbers after undo");
+}
 
 print("slides, sections, designs: fine");

@@ -260,7 +260,8 @@ static void takeLook(VynIndividualShape *picture, const VynIndividualShape *plac
         picture->setGeometry2D(form);
     else if (!form.isNull() && form.type() != ShapeRect)
         picture->removeGeometry2D();
-    if (const Transform2D *transform = place->transform2DFetcher()) {
+    const Transform2D *transform = picture->hasTransform2D() ? place->transform2DFetcher() : nullptr;
+    if (transform) {
         picture->setRotation(transform->rotation());
         picture->setHorizontalFlipped(transform->horizontalFlipped());
         picture->setVerticalFlipped(transform->verticalFlipped());
@@ -277,23 +278,6 @@ static void takeLook(VynIndividualShape *picture, const VynIndividualShape *plac
         picture->setShape3D(place->shape3D());
 }
 
-/// A place that has a form, or is there for pictures, is filled: what doesn't fit into it is cut off.
-static void cropTo(VynIndividualShape *picture, const VynIndividualShape *place)
-{
-    const Transform2D *transform = place->transform2DFetcher();
-    const QRectF room = transform ? transform->rect() : QRectF();
-    Fill face = picture->picture();
-    const bool isWhole = place->placeholderType() != PlaceholderPicture && place->geometryFetcher().type() == ShapeRect;
-    if (isWhole || room.isEmpty() || picture->extents().isEmpty() || !face.sourceRectangle().isNull())
-        return;
-    const QSizeF all = picture->extents().scaled(room.size(), Qt::KeepAspectRatioByExpanding);
-    const double x = (1 - room.width() / all.width()) / 2, y = (1 - room.height() / all.height()) / 2;
-    face.setSourceRectangle({ x, y, x, y });
-    picture->setPicture(face);
-    picture->setOffset(room.topLeft());
-    picture->setExtents(room.size());
-}
-
 static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
 {
     ShapeTree *tree = content->shapeTree();
@@ -302,8 +286,6 @@ static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
     applyPlaceholderToShape(content, target);
     if (content->isPicture())
         takeLook(content, target);
-    if (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape())
-        cropTo(content, target);
     if (ISlideBase *page = getSlideBase(target))
         handOverEffects(page, target->id(), content);
     const int index = target->getIndex();
