@@ -117,19 +117,23 @@ const Transform2D *ShapeVisual::transform2D() const
 double ShapeVisual::rotation() const
 {
     const Transform2D *place = transform2D();
-    return place ? place->rotation().degree() : 0;
+    const double own = place ? place->rotation().degree() : 0;
+    const ShapeVisual *group = groupAround();
+    return group ? group->rotation() + (group->horizontalFlip() != group->verticalFlip() ? -own : own) : own;
 }
 
 bool ShapeVisual::horizontalFlip() const
 {
     const Transform2D *place = transform2D();
-    return place && place->horizontalFlipped();
+    const ShapeVisual *group = groupAround();
+    return (place && place->horizontalFlipped()) != (group && group->horizontalFlip());
 }
 
 bool ShapeVisual::verticalFlip() const
 {
     const Transform2D *place = transform2D();
-    return place && place->verticalFlipped();
+    const ShapeVisual *group = groupAround();
+    return (place && place->verticalFlipped()) != (group && group->verticalFlip());
 }
 
 QRectF ShapeVisual::textRect() const
@@ -152,7 +156,7 @@ PathItemList ShapeVisual::getPaths() const
     return m_paths;
 }
 
-const GroupShapeVisual *ShapeVisual::groupOfFill() const
+const GroupShapeVisual *ShapeVisual::groupAround() const
 {
     return dynamic_cast<const GroupShapeVisual *>(getSupVisual());
 }
@@ -182,7 +186,7 @@ FillFetcher ShapeVisual::fill() const
     }
     const Fill own = shape->fill();
     if (own.type() == FillGroup) {
-        const GroupShapeVisual *group = groupOfFill();
+        const GroupShapeVisual *group = groupAround();
         return group ? group->fill() : FillFetcher(FillNone);
     }
     const unsigned index = own.type() != FillPicture && shape->hasStyle() ? shape->style().fillIndex().value_or(0) : 0;
@@ -260,7 +264,7 @@ FillArea ShapeVisual::fillArea() const
     if (showsBackground(shape))
         owner = backgroundOfFill();
     else if (shape->fill().type() == FillGroup)
-        owner = groupOfFill();
+        owner = groupAround();
     if (!owner)
         return area;
     area = owner->fillArea();
@@ -565,15 +569,16 @@ QTransform ShapeVisual::transformSpecific(int parts) const
 {
     const QRectF place = geometry();
     const QPointF half(place.width() / 2, place.height() / 2);
+    const Transform2D *own = transform2D();
     QTransform t;
     if (parts & TransformMove) {
         t.translate(place.center().x(), place.center().y());
-        t.rotate(rotation());
+        t.rotate(own ? own->rotation().degree() : 0);
     } else {
         t.translate(half.x(), half.y());
     }
-    if (parts & TransformFlip)
-        t.scale(horizontalFlip() ? -1 : 1, verticalFlip() ? -1 : 1);
+    if (own && parts & TransformFlip)
+        t.scale(own->horizontalFlipped() ? -1 : 1, own->verticalFlipped() ? -1 : 1);
     t.translate(-half.x(), -half.y());
     return t;
 }

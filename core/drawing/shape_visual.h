@@ -65,6 +65,7 @@ public:
     Scene3D scene3D() const override;
     Shape3D shape3DProps() const override;
     SchemeColorInterpreter colorScheme() const override;
+    /// With those of the groups around it.
     double rotation() const override;
     bool horizontalFlip() const override;
     bool verticalFlip() const override;
@@ -155,7 +156,7 @@ protected:
 private:
     class TextService;
 
-    const GroupShapeVisual *groupOfFill() const;
+    const GroupShapeVisual *groupAround() const;
     const ShapeVisual *backgroundOfFill() const;
     AbstractVisual *textVisual() const;
     void placed(unsigned hint);

@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/adjust_handle.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shown_document_for_tests.h"
 
 #include <gtest/gtest.h>
@@ -202,4 +203,46 @@ TEST_F(ShapeVisuals, adjustHandlesReachTheShape)
     EXPECT_EQ(25000, values[0]);
     adjustment->SetAdjustHandlePos(values[0], values[1]);
     EXPECT_EQ(25000, shape->geometry2D().constData()->adjustValues()[0].second);
+}
+
+TEST_F(ShapeVisuals, whatStaysInPlaceDoesSoInTurnedGroupsToo)
+{
+    const struct {
+        double turn;
+        bool across, down;
+    } cases[] = { { 90, false, false }, { 30, true, false }, { 0, false, true }, { 200, true, true } };
+    for (const auto &c : cases) {
+        GroupShape *group = page->addGroup({ 100, 100, 200, 100 }, { 0, 0, 200, 100 }, c.turn);
+        group->setHorizontalFlipped(c.across);
+        group->setVerticalFlipped(c.down);
+        AbstractShape *shape = page->add({ 60, 20, 80, 40 }, 0xFF0000, 20, group);
+        OuterShadowEffect shadow;
+        shadow.color = Color::fromRgb(0x0000FF);
+        shadow.distance = 15 * TwipsPerPixel * EmuPerTwip;
+        shadow.rotateWithShape = false;
+        EffectList effects;
+        effects.setOuterShadow(shadow);
+        shape->setEffects(effects);
+        Fill fill(FillGradient);
+        fill.setStops({ { Color::fromRgb(0x00FF00), 0 }, { Color::fromRgb(0xFF0000), 1 } });
+        fill.setLinearAngle(PositiveFixedAngle());
+        fill.setRotateWithShape(false);
+        shape->setFill(fill);
+        const QImage inGroup = page->painted();
+        const Transform2D outside = placeOutside(*group, *shape->transform2D());
+        AbstractShape *alone = page->add({}, 0);
+        alone->setTransform2D(outside);
+        alone->setEffects(effects);
+        alone->setFill(fill);
+        page->tree->removeChild(group);
+        const QImage ungrouped = page->painted();
+        int differing = 0;
+        for (int y = 0; y < inGroup.height(); ++y) {
+            for (int x = 0; x < inGroup.width(); ++x)
+                differing += std::abs(qBlue(inGroup.pixel(x, y)) - qBlue(ungrouped.pixel(x, y))) > 64
+                    || std::abs(qGreen(inGroup.pixel(x, y)) - qGreen(ungrouped.pixel(x, y))) > 64;
+        }
+        EXPECT_LT(differing, 40) << c.turn;
+        page->tree->removeChild(alone);
+    }
 }

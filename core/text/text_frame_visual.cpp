@@ -236,12 +236,9 @@ QTransform AbstractTextframeVisual::transformSpecific(int parts) const
 {
     // Letters are never mirrored: text of a shape that is flipped sideways stays as it was, that of one flipped upside
     // down stands on its head.
-    bool mirrored = false;
-    for (auto *shape = dynamic_cast<const ShapeVisual *>(getSupVisual()); shape && parts & TransformFlip;
-         shape = dynamic_cast<const ShapeVisual *>(shape->getSupVisual()))
-        mirrored ^= shape->horizontalFlip() != shape->verticalFlip();
+    const auto *shape = dynamic_cast<const ShapeVisual *>(getSupVisual());
     QTransform t = DefaultVisual::transformSpecific(parts);
-    if (mirrored)
+    if (shape && parts & TransformFlip && shape->horizontalFlip() != shape->verticalFlip())
         t.translate(rect().width(), 0).scale(-1, 1);
     return t;
 }
