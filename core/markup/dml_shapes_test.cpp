@@ -298,6 +298,12 @@ TEST(DmlShapes, oldDiagramsAreSeen)
     const QImage seen = drawing.paint();
     EXPECT_EQ(QColor(Qt::red), seen.pixelColor(20, 20));
     EXPECT_EQ(QColor(Qt::blue), seen.pixelColor(70, 80));
+    // A copy leaves the page with that drawing.
+    xml::Writer copy;
+    dml::WriteContext c { copy };
+    c.loose = drawing.tree->childAt(0);
+    dml::writeShape(c, drawing.tree->childAt(0));
+    EXPECT_EQ(2, copy.finish().count("<p:sp>"));
 }
 
 TEST(DmlShapes, equationsComeBackAsTheyWere)

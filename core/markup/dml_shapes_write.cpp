@@ -202,9 +202,13 @@ bool hasMath(const AbstractModel *model)
     return false;
 }
 
-/// The shapes of a diagram that nobody touched stand for the diagram.
-bool isUnchangedDiagram(AbstractShape *shape)
+/// The shapes of a diagram that nobody touched stand for the diagram. Old ones lie in a drawing that the page may lack.
+bool isUnchangedDiagram(const WriteContext &c, AbstractShape *shape)
 {
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        if (c.loose && part.owner == QLatin1String("graphicData") && part.bytes->read().contains("legacyDrawing "))
+            return false;
+    }
     for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
         if (part.owner == QLatin1String("diagram"))
             return part.contentType == frameDigest(static_cast<GroupShape *>(shape))
@@ -271,7 +275,7 @@ void writeInkPart(WriteContext &c, AbstractShape *shape)
 
 void writeOwn(WriteContext &c, AbstractShape *shape)
 {
-    if (shape->isGroupShape() && !isUnchangedDiagram(shape)) {
+    if (shape->isGroupShape() && !isUnchangedDiagram(c, shape)) {
         auto *group = static_cast<GroupShape *>(shape);
         zav::RawParts updated;
         if (c.package && shape->hasSmartArt() && diagramUpdater() && diagramUpdater()(group, updated)) {

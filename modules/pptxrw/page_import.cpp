@@ -304,12 +304,12 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
         return fitsOnMaster(page, wanted->placeholderType()) ? Place::Free : Place::Taken;
     ISlideBase *followed = page->getFollowedSlide();
     auto *master = followed && followed->isMasterKind() ? static_cast<IMasterBase *>(followed) : nullptr;
-    const Placeholder &value = wanted->placeholderValue();
-    if (!master || !master->findMatchPlaceholder(&value, false))
+    const AbstractShape *slot = master ? master->findMatchPlaceholder(&wanted->placeholderValue(), false) : nullptr;
+    if (!slot)
         return Place::Taken;
     for (VynIndividualShape *other : slidePlaceholders(page)) {
-        const Placeholder &own = other->placeholderValue();
-        if (own.type() != value.type() || own.index() != value.index())
+        // Whatever they call their kinds.
+        if (master->findMatchPlaceholder(&other->placeholderValue(), false) != slot)
             continue;
         if (hasContent(other))
             return Place::Taken;

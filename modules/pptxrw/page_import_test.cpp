@@ -251,6 +251,7 @@ TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)
     VynIndividualShape *other = GetPlaceholderShape(deck.slide(1), PlaceholderCenterTitle);
     const TxBeanGCPRange all { 0, 1 };
     other->textFrame()->GetTextStream()->DeleteText(&all, 1, 0, 0);
+    other->setPlaceholderType(PlaceholderTitle); // as programs call it that go by the layout's place alone
     const int count = deck.slide(1)->getShapeTree()->childCount();
     copy = paste(1);
     ASSERT_TRUE(copy);

@@ -328,17 +328,15 @@ private:
         if (isOtherSize && std::none_of(added.begin(), added.end(), isSeen))
             moveTo(added, page.center());
     }
-    /// Whoever copies all of a slide wants no second footer upon that of the page.
+    /// Whoever copies all of a slide wants no second footer upon that of the page, whatever both say.
     void dropDoubles(const ShapePointers &added)
     {
-        const auto textOf = [](AbstractShape *shape) {
-            AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
-            return text ? text->text(0, text->GetLength()) : QString();
-        };
         ShapeList doubles;
         for (VynIndividualShape *own : slidePlaceholders(m_tree->getSlide())) {
+            if (!isHeaderFooterType(own->placeholderType()) || std::count(added.begin(), added.end(), own))
+                continue;
             for (AbstractShape *shape : added) {
-                if (isHeaderFooterType(own->placeholderType()) && shape != own && liesOn(shape, placeOf(own)) && textOf(shape) == textOf(own))
+                if (shape->textFrame() && shape->textFrame()->hasText() && liesOn(shape, placeOf(own)))
                     doubles.append(shape);
             }
         }
@@ -607,7 +605,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     return hr;
 }
 
-/// Placeholders may stand where their layout has them.
+/// Empty placeholders hide below nothing.
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * EmuPerTwip; // 200 twips

@@ -180,3 +180,22 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
         same(place(shapes.Item("behind")), "", "link to a slide that stayed behind, " + way);
     }
 }
+
+// All of a slide lies on a new one as it did, without a second number
+{
+    const deck = Application.Presentations.Add(0), full = deck.Slides.Add(1, vyLayoutText), places = slide => [...slide.Shapes].map(shape => [shape.Left, shape.Top].map(Math.round)).sort();
+    full.HeadersFooters.SlideNumber.Visible = true;
+    full.Shapes(1).TextFrame.TextRange.Text = full.Shapes(2).TextFrame.TextRange.Text = "One";
+    full.Shapes(3).TextFrame.TextRange.InsertBefore("Page ");
+    full.Shapes.AddTable(2, 2, 100, 300, 200, 60);
+    const expected = places(full);
+    full.Shapes.Range().Copy();
+    const next = deck.Slides.Add(2, vyLayoutText);
+    next.HeadersFooters.SlideNumber.Visible = true;
+    next.Shapes.Paste();
+    same(places(next), expected, "places on a new slide");
+    full.Shapes.Range().Cut();
+    full.Shapes.Paste();
+    same(places(full), expected, "places after cutting all");
+    deck.Close();
+}
