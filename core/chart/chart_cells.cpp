@@ -21,11 +21,8 @@ static void setPoints(Node &cache, const QStringList &texts)
     }
 }
 
-void setNumbers(Node &data, const std::vector<double> &values, const QString &formula, const QString &format)
+static void setNumberTexts(Node &data, const QStringList &texts, const QString &formula, const QString &format)
 {
-    QStringList texts;
-    for (const double value : values)
-        texts.append(std::isnan(value) ? QString() : QString::number(value, 'g', 15));
     data.clear();
     Node *way = data.make(formula.isEmpty() ? "c:numLit" : "c:numRef");
     if (!formula.isEmpty()) {
@@ -34,6 +31,14 @@ void setNumbers(Node &data, const std::vector<double> &values, const QString &fo
     }
     way->make("c:formatCode")->setText(format.isEmpty() ? QStringLiteral("General") : format);
     setPoints(*way, texts);
+}
+
+void setNumbers(Node &data, const std::vector<double> &values, const QString &formula, const QString &format)
+{
+    QStringList texts;
+    for (const double value : values)
+        texts.append(std::isnan(value) ? QString() : QString::number(value, 'g', 15));
+    setNumberTexts(data, texts, formula, format);
 }
 
 void setTexts(Node &data, const QStringList &texts, const QString &formula)
@@ -117,15 +122,16 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
         setTexts(data, texts, Range::toFormula(ranges));
         return;
     }
-    std::vector<double> values;
+    QStringList values;
     QString format;
     for (const Cell *cell : cells) {
-        // Words among numbers count as nothing, but leave no gap.
-        values.push_back(cell->kind == Cell::Empty ? Missing : cell->kind == Cell::Text ? 0 : cell->number);
+        // Words among numbers count as nothing, but leave no gap. Errors do: people write #N/A where a line shall have no point.
+        const bool isWord = cell->kind == Cell::Text && !cell->isError();
+        values.append(cell->kind == Cell::Empty ? QString() : isWord ? QStringLiteral("0") : cell->value());
         if (format.isEmpty() && cell->kind == Cell::Number)
             format = book.formatOf(*cell);
     }
-    setNumbers(data, values, Range::toFormula(ranges), format);
+    setNumberTexts(data, values, Range::toFormula(ranges), format);
     for (Node *point : data.make("c:numRef/c:numCache")->all("c:pt")) {
         const Cell &cell = *cells[size_t(point->attribute("idx").toInt())];
         if (const QString own = book.formatOf(cell); cell.kind == Cell::Number && own != format)

@@ -693,19 +693,28 @@ void shiftSeries(Node &root, int at, int count)
     }
 }
 
+static void shiftNumbers(Node &owner, const char *name, int at, int count)
+{
+    for (Node *each : owner.all(name)) {
+        const int number = int(each->number("c:idx"));
+        if (count < 0 && number >= at && number < at - count)
+            owner.remove(each);
+        else if (number >= at)
+            each->set("c:idx", number + count);
+    }
+}
+
 void shiftPoints(Node &root, int at, int count)
 {
+    // Each slice has an entry of its own in the legend.
+    const std::vector<Node *> groups = groupsOf(root);
+    if (Node *legend = root.find("c:chart/c:legend"); legend && !groups.empty() && isVaried(*groups.front()))
+        shiftNumbers(*legend, "c:legendEntry", at, count);
     for (Node *series : allSeriesOf(root)) {
         Node *labels = series->find("c:dLbls");
-        for (const auto &[owner, name] : { std::pair { series, "c:dPt" }, std::pair { labels, "c:dLbl" } }) {
-            for (Node *each : owner ? owner->all(name) : std::vector<Node *>()) {
-                const int point = int(each->number("c:idx"));
-                if (count < 0 && point >= at && point < at - count)
-                    owner->remove(each);
-                else if (point >= at)
-                    each->set("c:idx", point + count);
-            }
-        }
+        shiftNumbers(*series, "c:dPt", at, count);
+        if (labels)
+            shiftNumbers(*labels, "c:dLbl", at, count);
     }
 }
 
@@ -729,6 +738,22 @@ static Range shifted(Range range, int at, int count, bool rows, bool isName)
 
 void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
 {
+    const auto isGone = [&](const Range &range) {
+        return !range.isEmpty() && range.sheet == sheet && (rows ? range.top : range.left) >= at && (rows ? range.bottom : range.right) < at - count;
+    };
+    bool inColumns = true;
+    sourceRange(root, &inColumns);
+    const bool isAcross = rows != inColumns; // each line has a series of its own
+    for (Node *series : isAcross ? allSeriesOf(root) : std::vector<Node *>()) {
+        if (isGone(cellsOf(*series, series->find("c:val") ? "c:val" : "c:yVal"))) {
+            removeSeries(root, int(series->number("c:idx")));
+            continue;
+        }
+        for (const char *data : { "c:tx", "c:cat", "c:xVal", "c:bubbleSize" }) {
+            if (isGone(cellsOf(*series, data)))
+                series->remove(data);
+        }
+    }
     const std::function<void(Node &, bool)> follow = [&](Node &node, bool isName) {
         for (const auto &child : node.children()) {
             if (!child->is("c:f") && !child->is("c15:f") && !child->is("c15:sqref")) {
@@ -743,7 +768,45 @@ void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
         }
     };
     for (Node *series : allSeriesOf(root))
-        follow(*series, false);
+        follow(*series, isAcross);
+}
+
+bool takesEachLine(const Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts)
+{
+    const auto cells = [](const Node &chart) {
+        std::vector<Range> all;
+        for (const Node *series : allSeriesOf(chart)) {
+            for (const char *data : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" })
+                all.push_back(cellsOf(*series, data));
+        }
+        return all;
+    };
+    const std::unique_ptr<Node> usual = root.clone();
+    setSource(*usual, workbook, range, inColumns, counts);
+    return cells(root) == cells(*usual);
+}
+
+void addLine(Node &root, const Workbook &workbook, int line, bool inColumns)
+{
+    const std::vector<Node *> all = seriesOf(root);
+    const Node *last = all.empty() ? nullptr : all.back();
+    const char *const values = last && last->find("c:yVal") ? "c:yVal" : "c:val";
+    if (!last || cellsOf(*last, values).isEmpty())
+        return;
+    Node *series = addSeries(root, groupOf(root, last));
+    const Workbook book = shownCells(root, workbook);
+    for (const char *data : { "c:tx", values }) {
+        Range cells = cellsOf(*last, data);
+        if (cells.isEmpty())
+            continue;
+        (inColumns ? cells.left : cells.top) = line;
+        (inColumns ? cells.right : cells.bottom) = line;
+        takeOver(*series->make(data), book, { cells }, data == values);
+    }
+    for (const char *data : { "c:cat", "c:xVal", "c:bubbleSize" }) {
+        if (const Node *shared = last->find(data))
+            series->put(shared->clone());
+    }
 }
 
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)

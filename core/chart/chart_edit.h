@@ -61,8 +61,12 @@ Node *addSeries(Node &root, Node *group = nullptr);
 /// kinds and labels go with the series, or points, that they belong to.
 void shiftSeries(Node &root, int at, int count);
 void shiftPoints(Node &root, int at, int count);
-/// The same for the cells that names, categories and values come from; rows when each series stands in a column.
+/// The same for the cells that names, categories and values come from. What lost all its cells goes.
 void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows);
+/// Whether setSource would give each series the cells that it has: others leave lines out, or have them in an order of their own.
+bool takesEachLine(const Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts);
+/// One more series from that column, or row, with the names and categories of the last one.
+void addLine(Node &root, const Workbook &workbook, int line, bool inColumns);
 /// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 /// Slices, and bars of many colours, that came since: they look like the others in the next colours.

@@ -75,9 +75,13 @@ TEST(ChartEdit, followsItsCells)
     book.type(sheet, 1, 1, QStringLiteral("77"));
     book.type(sheet, 2, 1, QStringLiteral("12.5%"));
     book.type(sheet, 0, 1, QStringLiteral("North"));
+    book.type(sheet, 3, 1, QStringLiteral("#N/A"));
+    book.type(sheet, 4, 1, QStringLiteral("none"));
     refreshValues(*root, book);
     Source source = read(root->toMarkup());
     EXPECT_EQ(77, source.groups[0].series[0].values[0]);
+    EXPECT_TRUE(std::isnan(source.groups[0].series[0].values[2])) << "no point";
+    EXPECT_EQ(0, source.groups[0].series[0].values[3]);
     EXPECT_EQ(QStringLiteral("North"), source.groups[0].series[0].name);
     EXPECT_EQ(QStringLiteral("General"), source.groups[0].series[0].formatAt(0));
     EXPECT_EQ(QStringLiteral("0.0%"), source.groups[0].series[0].formatAt(1));
@@ -125,6 +129,30 @@ TEST(ChartEdit, seriesKeepTheirCellsWhenRowsComeAndGo)
         shiftCells(*root, book.sheetNames().first(), each.at, each.count, true);
         EXPECT_EQ(QLatin1String(each.now), cells()) << each.what;
     }
+}
+
+TEST(ChartEdit, seriesInAnOrderOfTheirOwnKeepTheirColumns)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    const Range all = sourceRange(*root);
+    EXPECT_TRUE(takesEachLine(*root, book, all, true, { 1, 1 }));
+    removeSeries(*root, 1);
+    EXPECT_FALSE(takesEachLine(*root, book, all, true, { 1, 1 }));
+    const auto values = [&root] {
+        QStringList cells;
+        for (const Node *series : seriesOf(*root))
+            cells.append(cellsOf(*series, "c:tx").toFormula().section(QLatin1Char('$'), 1, 1) + cellsOf(*series, "c:val").toFormula().section(QLatin1Char('!'), 1).remove(QLatin1Char('$')));
+        return cells.join(QLatin1Char(' '));
+    };
+    shiftCells(*root, sheet, 1, 1, false);
+    EXPECT_EQ(QStringLiteral("CC2:C5 EE2:E5"), values());
+    shiftCells(*root, sheet, 3, -2, false);
+    EXPECT_EQ(QStringLiteral("CC2:C5"), values());
+    addLine(*root, book, 3, true);
+    EXPECT_EQ(QStringLiteral("CC2:C5 DD2:D5"), values());
+    EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$A$5"), cellsOf(*seriesOf(*root)[1], "c:cat").toFormula());
 }
 
 TEST(ChartEdit, yearsAreCategoriesAndSoAreTheirMonths)
@@ -236,6 +264,29 @@ TEST(ChartEdit, labelsGoToTheSelectedPointAlone)
         EXPECT_EQ(S_OK, applyElement(*root, each.element, each.selected));
         EXPECT_EQ(QLatin1String(each.now), labelled());
     }
+}
+
+TEST(ChartEdit, entriesOfTheLegendStayWithWhatTheyName)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    addTrendline(*root, 0, "linear");
+    root->find("c:chart/c:legend")->add("c:legendEntry")->set("c:idx", 3); // the trend line's
+    const auto numberAfter = [&root](const std::function<void()> &change) {
+        const std::unique_ptr<Node> before = root->clone();
+        change();
+        followLegend(*before, *root);
+        const Node *entry = root->find("c:chart/c:legend/c:legendEntry");
+        return entry ? int(entry->number("c:idx")) : -1;
+    };
+    EXPECT_EQ(4, numberAfter([&] { addSeries(*root); }));
+    EXPECT_EQ(2, numberAfter([&] { removeSeries(*root, 1), removeSeries(*root, 2); }));
+    EXPECT_EQ(-1, numberAfter([&] { addTrendline(*root, 0, ""); }));
+
+    const auto pie = newChart(PieFamily, book);
+    pie->find("c:chart/c:legend")->add("c:legendEntry")->set("c:idx", 2);
+    shiftPoints(*pie, 1, 2);
+    EXPECT_EQ(4, pie->find("c:chart/c:legend/c:legendEntry")->number("c:idx"));
 }
 
 TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)

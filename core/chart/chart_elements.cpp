@@ -436,6 +436,13 @@ std::vector<Node *> runFormats(Node &owner)
     }
     Node *rich = owner.find("c:tx/c:rich");
     take(rich ? *rich : *owner.make("c:txPr"));
+    // So does what is said for all labels.
+    for (Node *label : owner.all("c:dLbl")) {
+        for (const char *own : { "c:tx/c:rich", "c:txPr" }) {
+            if (Node *text = label->find(own))
+                take(*text);
+        }
+    }
     return formats;
 }
 

@@ -228,6 +228,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
         return hr;
     followFormats(*root);
     colorNewPoints(shown(), *root);
+    followLegend(shown(), *root);
     setMarkup(root->toMarkup());
     refresh();
     m_tree = std::move(root); // spares reading what was just written

@@ -310,6 +310,38 @@ bool removeElement(Node &root, const PartRef &part)
     return true;
 }
 
+static QByteArray ownEntries(const Node &root)
+{
+    const Node *legend = root.find("c:chart/c:legend");
+    QByteArray markup;
+    for (const Node *entry : legend ? legend->all("c:legendEntry") : std::vector<Node *>())
+        markup += entry->toFragment();
+    return markup;
+}
+
+void followLegend(const Node &before, Node &root)
+{
+    const QByteArray own = ownEntries(root);
+    if (own.isEmpty() || own != ownEntries(before))
+        return;
+    const Source oldSource = read(before.toMarkup()), source = read(root.toMarkup());
+    const std::vector<LegendEntry> old = legendEntries(oldSource), now = legendEntries(source);
+    Node *legend = root.find("c:chart/c:legend");
+    for (Node *entry : legend->all("c:legendEntry")) {
+        const size_t number = size_t(entry->number("c:idx"));
+        if (number >= old.size())
+            continue;
+        const LegendEntry &was = old[number];
+        const auto same = std::find_if(now.begin(), now.end(), [&was](const LegendEntry &each) {
+            return each.series->index == was.series->index && each.point == was.point && each.trendline == was.trendline;
+        });
+        if (same == now.end())
+            legend->remove(entry);
+        else
+            entry->set("c:idx", same->number);
+    }
+}
+
 QString nameOf(const Node &root, const PartRef &part)
 {
     const PartRow &row = rowOf(part.part);

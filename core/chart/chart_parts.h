@@ -27,6 +27,8 @@ Node *elementOf(const Node &root, const PartRef &part, bool make = false);
 Node *findPart(const Node &root, const PartRef &part, bool make);
 /// Takes it out. False when it can't be.
 bool removeElement(Node &root, const PartRef &part);
+/// Files number the entries of a legend. Those that were taken out, or look different, stay with what they name.
+void followLegend(const Node &before, Node &root);
 /// As people read it: "Series 1 Point 3".
 QString nameOf(const Node &root, const PartRef &part);
 /// The short name by which scripts tell elements apart: "S1P3".

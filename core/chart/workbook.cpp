@@ -176,6 +176,13 @@ QString Cell::value() const
     return kind == Number ? QString::number(number, 'g', 15) : text;
 }
 
+bool Cell::isError() const
+{
+    static const QStringList errors { QStringLiteral("#N/A"), QStringLiteral("#DIV/0!"), QStringLiteral("#VALUE!"), QStringLiteral("#REF!"),
+        QStringLiteral("#NAME?"), QStringLiteral("#NUM!"), QStringLiteral("#NULL!") };
+    return kind == Text && text.startsWith(QLatin1Char('#')) && errors.contains(text);
+}
+
 // --------------------------------------------------------------------------------------------------------------- reading
 
 Workbook::Workbook()
@@ -332,7 +339,9 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
         if (cell.style)
             rows += " s=\"" + QByteArray::number(cell.style) + '"';
         const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : "<f>" + escaped(cell.formula) + "</f>";
-        if (cell.kind == Cell::Text && formula.isEmpty() && shared) {
+        if (cell.isError()) {
+            rows += " t=\"e\">" + formula + "<v>" + escaped(cell.text) + "</v></c>";
+        } else if (cell.kind == Cell::Text && formula.isEmpty() && shared) {
             rows += " t=\"s\"><v>" + QByteArray::number(shared->size()) + "</v></c>";
             shared->append(cell.text);
         } else if (cell.kind == Cell::Text && formula.isEmpty())

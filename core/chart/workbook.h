@@ -49,6 +49,8 @@ struct Cell {
 
     /// Numbers as files write them.
     QString value() const;
+    /// "#N/A" and its kind, which leave gaps in charts.
+    bool isError() const;
     friend bool operator==(const Cell &a, const Cell &b)
     {
         return a.kind == b.kind && a.number == b.number && a.text == b.text && a.style == b.style && a.formula == b.formula;

@@ -40,6 +40,7 @@ TEST(ChartWorkbook, keepsWhatIsTyped)
     book.type(sheet, 0, 1, QStringLiteral("R & D <\"1\">"));
     book.type(sheet, 1, 1, QStringLiteral("12.5%"));
     book.type(sheet, 30, 27, QStringLiteral("-3e2"));
+    book.type(sheet, 1, 2, QStringLiteral("#N/A"));
     book.type(sheet, 2, 2, QStringLiteral("x"));
     book.type(sheet, 2, 2, QStringLiteral(" "));
     Workbook again;
@@ -49,6 +50,7 @@ TEST(ChartWorkbook, keepsWhatIsTyped)
     EXPECT_DOUBLE_EQ(0.125, again.cell(1, 1).number);
     EXPECT_DOUBLE_EQ(-300, again.cell(30, 27).number);
     EXPECT_EQ(Cell::Empty, again.cell(2, 2).kind);
+    EXPECT_TRUE(again.cell(1, 2).isError());
     EXPECT_EQ(QStringLiteral("12.5%"), again.shownText(again.cell(1, 1)));
     again.type(sheet, 4, 0, QStringLiteral("4,305,000"));
     again.type(sheet, 4, 1, QStringLiteral("1,234.567"));

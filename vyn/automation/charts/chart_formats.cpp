@@ -458,7 +458,7 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
         if (name.isEmpty())
             return E_INVALIDARG;
         return change("Name", value, [&](Node &e, Node &) {
-            for (Node *format : allFormats(e)) {
+            for (Node *format : runFormats(e)) {
                 for (const char *script : { "a:latin", "a:ea", "a:cs", "a:sym" })
                     format->make(script)->setAttribute("typeface", name);
             }
@@ -491,7 +491,7 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
         const int rgb = VariantArg(value).toLong();
         const QString text = QStringLiteral("%1%2%3").arg(rgb & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 8 & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 16 & 0xFF, 2, 16, QLatin1Char('0')).toUpper();
         return change("Color", value, [&](Node &e, Node &) {
-            for (Node *format : allFormats(e)) {
+            for (Node *format : runFormats(e)) {
                 for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill" })
                     format->remove(name);
                 format->set("a:solidFill/a:srgbClr", text);
@@ -501,23 +501,12 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
     }
 
 private:
-    /// With those of single labels, which say it for themselves.
-    static std::vector<Node *> allFormats(Node &element)
-    {
-        std::vector<Node *> formats = runFormats(element);
-        for (Node *label : element.all("c:dLbl")) {
-            if (!label->find("c:txPr") && !label->find("c:tx/c:rich"))
-                continue;
-            for (Node *format : runFormats(*label))
-                formats.push_back(format);
-        }
-        return formats;
-    }
     /// Those of the element, then what its words have from elsewhere, until one answers false.
     void forFormats(const std::function<bool(Node &)> &visit)
     {
         const std::unique_ptr<Node> own = element()->clone();
-        own->remove("c:chart"); // parts speak for themselves alone
+        for (const char *part : { "c:chart", "c:dLbl" }) // parts speak for themselves alone
+            own->remove(part);
         for (Node *format : runFormats(*own)) {
             if (!visit(*format))
                 return;
@@ -549,7 +538,7 @@ private:
     HRESULT setAttribute(const char *method, const char *name, const QString &value)
     {
         return change(method, [&](Node &e, Node &) {
-            for (Node *format : allFormats(e))
+            for (Node *format : runFormats(e))
                 format->setAttribute(name, value);
             return S_OK;
         });

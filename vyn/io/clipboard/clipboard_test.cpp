@@ -1,6 +1,7 @@
 // What goes to other programs, what comes from them, and what panes make of it.
 #include "core/base/ptr.h"
 #include "core/base/units.h"
+#include "core/chart/chart_layer.h"
 #include "core/layer/input.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
@@ -430,7 +431,12 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
     AbstractShape *source = getCoreShapeOfApiShape(box().get());
     source->setFill(Fill(Color(Color::Accent2)));
     const QColor wanted = shown(source);
-    const auto data = vynMimeData::copyOfShapes({ source });
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, made.put()));
+    AbstractShape *bars = getCoreShapeOfApiShape(made.get());
+    const auto shownBars = [](AbstractShape *shape) { return chart::chartOf(shape)->theme()->colorInterpreter().toRgb(Color(Color::Accent2)); };
+    EXPECT_EQ(wanted, shownBars(bars));
+    const auto data = vynMimeData::copyOfShapes({ source, bars });
     // A presentation whose second accent is another colour.
     VynShapeTree *page = program.addPresentation()->coreDocument()->slides()->item(0)->getShapeTree();
     tv_stdptr<ITheme> theme;
@@ -442,6 +448,7 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         ShapeList added;
         ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, { PasteDefault, mode }, &added));
         EXPECT_EQ(shown(added.first()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
+        EXPECT_EQ(shownBars(added.last()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/io/clipboard/keep_look.h"
 
+#include "core/chart/markup_node.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 
@@ -100,6 +101,36 @@ QByteArray withLook(QByteArray markup, const Look &look)
     return replaced(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
 }
 
+/// The colours and fonts of a theme, as a part that one chart alone goes by.
+QByteArray themeForChart(const QByteArray &theme)
+{
+    QByteArray schemes;
+    xml::Reader reader(theme);
+    if (!reader.readRoot())
+        return {};
+    for (xml::Children elements(reader); elements.next();) {
+        if (reader.name() != "themeElements"_x)
+            continue;
+        for (xml::Children scheme(reader); scheme.next();) {
+            if (reader.name() == "clrScheme"_x || reader.name() == "fontScheme"_x)
+                schemes += reader.fragment();
+        }
+    }
+    return "<a:themeOverride xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + schemes + "</a:themeOverride>";
+}
+
+/// Null for a chart that has a design of its own.
+QByteArray chartWithMapping(const QByteArray &markup, const Look &look)
+{
+    const std::unique_ptr<chart::Node> root = chart::Node::parse(markup);
+    if (!root || root->find("c:clrMapOvr"))
+        return {};
+    chart::Node *mapping = root->make("c:clrMapOvr");
+    for (auto name = look.mapping.begin(); name != look.mapping.end(); ++name)
+        mapping->setAttribute(name.key().constData(), name.value().constData());
+    return root->toMarkup();
+}
+
 }
 
 QByteArray withOwnLook(const QByteArray &bytes)
@@ -123,12 +154,27 @@ QByteArray withOwnLook(const QByteArray &bytes)
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
+    int charts = 0;
     for (const QString &part : package->partNames()) {
-        if (part == slide->target)
-            writer.add(part, package->contentType(part), fixed);
-        else
-            writer.add(part, package->contentType(part), package->source(part));
-        writer.setRelationships(part, package->relationships(part));
+        const QString type = package->contentType(part);
+        opc::Relationships ways = package->relationships(part);
+        QByteArray changed = part == slide->target ? fixed : QByteArray();
+        // Diagrams, and what is drawn on charts. Charts colour their series by themselves, too, and take the whole design along.
+        if (part.startsWith(QLatin1String("ppt/diagrams/")) || part.startsWith(QLatin1String("ppt/drawings/")))
+            changed = withLook(package->read(part), look);
+        else if (type.endsWith(QLatin1String("drawingml.chart+xml")) && !ways.first("themeOverride"))
+            changed = chartWithMapping(package->read(part), look);
+        if (changed.isEmpty()) {
+            writer.add(part, type, package->source(part));
+        } else {
+            writer.add(part, type, changed);
+            if (type.endsWith(QLatin1String("drawingml.chart+xml"))) {
+                const QString own = QStringLiteral("ppt/theme/themeOverride%1.xml").arg(100 + ++charts);
+                writer.add(own, QStringLiteral("application/vnd.openxmlformats-officedocument.themeOverride+xml"), themeForChart(package->read(theme->target)));
+                ways.append({ ways.freeId(), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/themeOverride"), own, false });
+            }
+        }
+        writer.setRelationships(part, ways);
     }
     writer.setRelationships({}, package->relationships({}));
     return writer.finish() ? buffer.data() : bytes;

@@ -80,6 +80,7 @@ QString attributeOf(const Node &element, const Node &root, const char *name)
 {
     for (const Node *from : { &element, &root }) {
         const std::unique_ptr<Node> copy = from->clone();
+        copy->remove("c:dLbl"); // single labels speak for themselves
         for (const Node *format : runFormats(*copy)) {
             if (!format->attribute(name).isEmpty())
                 return format->attribute(name);
@@ -129,6 +130,7 @@ std::vector<F> textFields()
         field(QT_TR_NOOP("&Font"), F::Text,
             [](const Node &element, const Node &) {
                 const std::unique_ptr<Node> copy = element.clone();
+                copy->remove("c:dLbl");
                 for (const Node *format : runFormats(*copy)) {
                     if (const Node *latin = format->find("a:latin"))
                         return QVariant(latin->attribute("typeface"));
@@ -154,6 +156,7 @@ std::vector<F> textFields()
             [](const Node &element, const Node &root) {
                 for (const Node *from : { &element, &root }) {
                     const std::unique_ptr<Node> copy = from->clone();
+                    copy->remove("c:dLbl");
                     for (const Node *format : runFormats(*copy)) {
                         const Node *fill = format->find("a:solidFill");
                         if (!fill)
@@ -348,10 +351,24 @@ std::vector<F> seriesFields()
 
 // ---------------------------------------------------------------------------------------------------------------- labels
 
+/// With those that say themselves what they show, if all are selected.
+std::vector<Node *> withSingle(Node &labels)
+{
+    std::vector<Node *> all { &labels };
+    for (Node *label : labels.all("c:dLbl")) {
+        if (!label->flag("c:delete"))
+            all.push_back(label);
+    }
+    return all;
+}
+
 template <const char *Path> F shows(const char *label)
 {
     return field(label, F::Check, [](const Node &labels, const Node &) { return QVariant(labels.flag(Path)); },
-        [](Node &labels, Node &, const QVariant &value) { labels.set(Path, value.toBool()); });
+        [](Node &labels, Node &, const QVariant &value) {
+            for (Node *each : withSingle(labels))
+                each->set(Path, value.toBool());
+        });
 }
 constexpr char kSeriesName[] = "c:showSerName", kCategoryName[] = "c:showCatName", kValue[] = "c:showVal", kPercent[] = "c:showPercent";
 
@@ -367,19 +384,24 @@ std::vector<F> labelFields()
                 const Node *separator = labels.find("c:separator");
                 return QVariant(separator ? separator->text() : QStringLiteral("; "));
             },
-            [](Node &labels, Node &, const QVariant &value) { labels.make("c:separator")->setText(value.toString()); }),
+            [](Node &labels, Node &, const QVariant &value) {
+                for (Node *each : withSingle(labels))
+                    each->make("c:separator")->setText(value.toString());
+            }),
         field(QT_TR_NOOP("&Number format"), F::Text,
             [](const Node &labels, const Node &) {
                 const Node *format = labels.find("c:numFmt");
                 return QVariant(format ? localPattern(format->attribute("formatCode"), currentLocale()) : QString());
             },
             [](Node &labels, Node &, const QVariant &value) {
-                labels.remove("c:numFmt");
-                if (value.toString().trimmed().isEmpty())
-                    return;
-                Node *format = labels.make("c:numFmt");
-                format->setAttribute("formatCode", patternOfLocal(value.toString().trimmed(), currentLocale()));
-                format->setAttribute("sourceLinked", "0");
+                for (Node *each : withSingle(labels)) {
+                    each->remove("c:numFmt");
+                    if (value.toString().trimmed().isEmpty())
+                        continue;
+                    Node *format = each->make("c:numFmt");
+                    format->setAttribute("formatCode", patternOfLocal(value.toString().trimmed(), currentLocale()));
+                    format->setAttribute("sourceLinked", "0");
+                }
             }),
     };
 }

@@ -159,7 +159,18 @@ public:
         const bool hasContent = std::any_of(lines.begin(), lines.end(), [](const QStringList &line) { return !line.join(QString()).trimmed().isEmpty(); });
         const bool touches = !range.isEmpty() && row <= range.bottom + 1 && column <= range.right + 1 && row + lines.size() >= range.top
             && column + width >= range.left;
-        if (touches && hasContent) {
+        // Who corrects a total below the chart's cells, or notes beside them, doesn't want to see them as bars.
+        const auto isFilled = [&](const Range &cells) {
+            for (int i = 0; i < cells.count(); ++i) {
+                if (m_book.cell(cells.sheet, cells.top + i / cells.columns(), cells.left + i % cells.columns()).kind != Cell::Empty)
+                    return true;
+            }
+            return false;
+        };
+        const bool isOne = lines.size() == 1 && width == 1, isOwnRow = row >= range.top && row <= range.bottom, isOwnColumn = column >= range.left && column <= range.right;
+        const bool isOthers = isOne && ((!isOwnRow && isFilled({ range.sheet, row, range.left, row, range.right }))
+            || (!isOwnColumn && isFilled({ range.sheet, range.top, column, range.bottom, column })));
+        if (touches && hasContent && !isOthers) {
             // Names go above numbers that had none.
             range.top = hasTopLabels() ? range.top : std::min(range.top, row);
             range.left = hasLeftLabels() ? range.left : std::min(range.left, column);
@@ -215,6 +226,10 @@ public:
             end = std::max(begin, end - before - inside);
         }
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
+            if (rows != m_inColumns && !takesEachLine(root, m_book, m_range, m_inColumns, m_labels)) {
+                shiftCells(root, range.sheet, at, count, rows);
+                return refreshValues(root, book);
+            }
             if (data && rows != m_inColumns) {
                 shiftSeries(root, from - first, data);
             } else if (data) {
@@ -262,10 +277,14 @@ private:
     {
         const bool beginsThere = range.sheet == m_range.sheet && range.top == m_range.top && range.left == m_range.left;
         const int end = m_inColumns ? m_range.bottom : m_range.right, newEnd = m_inColumns ? range.bottom : range.right;
-        if (!beginsThere || (m_inColumns ? range.right != m_range.right : range.bottom != m_range.bottom))
+        const int last = m_inColumns ? m_range.right : m_range.bottom, newLast = m_inColumns ? range.right : range.bottom;
+        const bool isWider = newLast != last;
+        if (!beginsThere || (isWider && takesEachLine(root, m_book, m_range, m_inColumns, m_labels)))
             return setSource(root, book, range, m_inColumns, beginsThere ? m_labels : LabelCounts());
         if (newEnd > end)
             shiftCells(root, range.sheet, end + 1, newEnd - end, m_inColumns);
+        for (int line = last + 1; line <= newLast; ++line)
+            addLine(root, book, line, m_inColumns);
         refreshValues(root, book);
     }
     void read()
