@@ -207,7 +207,6 @@ void Diagram::load()
     if (!model.read(parts.data))
         return;
     layout = Element::parse(parts.layout);
-    m_shownLayout = layout.attribute("uniqueId");
     colors = Element::parse(parts.colors);
     style = Element::parse(parts.style);
     m_package = package;
@@ -409,13 +408,17 @@ Element *Diagram::sourceOf(const Element &shape)
     return item ? &item->point : findTransition(model.root, id);
 }
 
-/// Other layouts have other shapes, but the same points.
-void Diagram::giveLooksToPoints()
+/// Other layouts have other shapes, and some name them by their number, but the points stay.
+void Diagram::giveLooksToPoints(const Layout &placed)
 {
+    QSet<QString> staying;
+    for (const LaidShape &shape : placed.shapes)
+        staying.insert(shape.point.attribute("modelId"));
     // What the shape with the words has counts before the ornaments around it.
     for (const bool hasWords : { false, true }) {
         for (Element &shape : model.shapes) {
-            Element *source = model.shownBy(shape.attribute("modelId")).isEmpty() == hasWords ? nullptr : sourceOf(shape);
+            const QString id = shape.attribute("modelId");
+            Element *source = staying.contains(id) || model.shownBy(id).isEmpty() == hasWords ? nullptr : sourceOf(shape);
             if (source)
                 moveGifts(shape, *source);
         }
@@ -818,14 +821,13 @@ bool Diagram::apply()
         return true;
     if (m_group->extents().isEmpty())
         return false;
-    if (layout.attribute("uniqueId") != m_shownLayout)
-        giveLooksToPoints();
     // Without any shape nobody could find it again.
     if (model.root.children.empty())
         model.root.children.push_back(Item::create());
     const Layout placed = arranged();
     if (placed.shapes.empty())
         return false;
+    giveLooksToPoints(placed);
     std::vector<Element> shapes;
     for (const LaidShape &shape : placed.shapes)
         shapes.push_back(shape.point);

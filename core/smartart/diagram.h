@@ -92,7 +92,7 @@ private:
     void takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around);
     void keepWords(const QString &shapeId, Element text);
     Element *sourceOf(const Element &shape);
-    void giveLooksToPoints();
+    void giveLooksToPoints(const Layout &placed);
     void forgetDeleted(const Element &drawing);
     void nameDefinitions();
     void addParts(const std::function<void(const Surroundings &)> &write);
@@ -112,7 +112,6 @@ private:
     std::vector<ShownPoint> shownPoints() const;
 
     GroupShape *m_group;
-    QString m_shownLayout; ///< the id of the one that made the shapes
     dml::LinkHosts m_hosts;
     Element m_drawing; ///< the shapes as they were when they were laid out
     bool m_isChanged = false; ///< some aren't like that any more

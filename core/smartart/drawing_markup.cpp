@@ -242,12 +242,14 @@ private:
         return colorFrom(m_colors ? m_colors->child(list) : nullptr, m_index, m_count, m_looks);
     }
 
+    /// Words alone.
+    bool isPlain() const { return m_shape.form.isEmpty() && !isLine() && m_old.isNull(); }
     bool isLine() const { return m_shape.form.isEmpty() && !m_shape.route.isEmpty(); }
 
     /// What people gave the shape, else the point that it stands for, else the diagram.
     const Element *own(std::initializer_list<const char *> names) const
     {
-        for (const Element *look : { m_shape.point.child("dgm:spPr"), source().child("dgm:spPr"), &m_old }) {
+        for (const Element *look : { m_shape.point.child("dgm:spPr"), isPlain() ? nullptr : source().child("dgm:spPr"), &m_old }) {
             for (const char *name : names) {
                 if (const Element *found = look ? look->child(name) : nullptr)
                     return found;
@@ -259,8 +261,8 @@ private:
     Element properties() const
     {
         Element all("dsp:spPr", {}, { transform("a:xfrm", m_shape.place, m_shape.rotation), geometry() });
-        const bool isPlain = m_shape.form.isEmpty() && !isLine() && m_old.isNull();
-        if (const Element *fill = isPlain ? nullptr : own({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" }))
+        const bool isPlain = this->isPlain();
+        if (const Element *fill = own({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" }))
             all.children.push_back(*fill);
         else if (isPlain || isLine())
             all.children.push_back(Element("a:noFill"));
@@ -268,7 +270,7 @@ private:
             all.children.push_back(Element("a:solidFill", {}, { fill }));
         else if (const Element gradient = m_shape.rotation && !fill.isNull() ? uprightGradient(fill) : Element(); !gradient.isNull())
             all.children.push_back(gradient);
-        if (const Element *ownLine = isPlain ? nullptr : own({ "a:ln" })) {
+        if (const Element *ownLine = own({ "a:ln" })) {
             all.children.push_back(*ownLine);
         } else if (isPlain || isLine() || !ownStyle()) {
             Element line("a:ln");

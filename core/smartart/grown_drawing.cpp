@@ -574,6 +574,8 @@ private:
         if (const Part *part = m_parts.value(key)) {
             *model = part->drawn;
             own = *part->drawn;
+            if (!part->like.startsWith(point + QLatin1Char('/')))
+                forgetGifts(own, m_painted.value(id));
             if (shape.route.isEmpty())
                 moveTo(own, part->place);
             else
@@ -581,6 +583,8 @@ private:
         } else if (const QString owner = m_grower.drawn(point, name) ? point : m_grower.ownerOf(name); shape.isTransition && !owner.isNull()) {
             *model = m_grower.drawn(owner, name);
             own = **model;
+            if (owner != point)
+                forgetGifts(own, m_painted.value(id));
             if (shape.route.isEmpty())
                 follow(own, m_waysBefore.value(owner), m_ways.value(point));
             else
@@ -594,6 +598,16 @@ private:
         own.set("modelId", id);
         write(own, shape);
         return own;
+    }
+
+    /// Who looks like another one has neither its photo nor its links and alternative text.
+    static void forgetGifts(Element &drawn, const Element &painted)
+    {
+        if (Element *names = drawn.child("dsp:nvSpPr") ? drawn.child("dsp:nvSpPr")->child("dsp:cNvPr") : nullptr)
+            *names = Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } });
+        const Element *usual = painted.child("dsp:spPr"), *fill = usual ? usual->child("a:solidFill") : nullptr;
+        if (Element *photo = drawn.child("dsp:spPr")->child("a:blipFill"))
+            *photo = fill ? *fill : Element("a:noFill");
     }
 
     /// Lines between shapes run as their definition says.

@@ -2,6 +2,8 @@
 
 #include "core/base/units.h"
 #include "core/smartart/catalogue.h"
+#include "core/smartart/kept_drawing.h"
+#include "core/smartart/shape_names.h"
 
 #include <gtest/gtest.h>
 
@@ -84,6 +86,39 @@ TEST(GrownDrawing, goesOnAsItsLayoutWould)
             }
         }
     }
+}
+
+/// In drawings that are kept, too, a photo, a link or an alternative text stays with its point and is nobody else's.
+TEST(GrownDrawing, leavesToEachPointWhatItWasGiven)
+{
+    const Element &definition = findEntry(layouts(), "urn:vyn:diagram:steps")->definition;
+    DataModel before;
+    before.setOutline({ { 0, "a", {} }, { 0, "b", {} }, { 0, "c", {} } });
+    drawn(before, definition);
+    const QString id = before.root.children[1].id();
+    for (Element &shape : before.shapes) {
+        if (before.shownBy(shape.attribute("modelId")) != QStringList(id))
+            continue;
+        keepNames(shape, Element("dsp:cNvPr", { { "id", "0" }, { "name", "" }, { "descr", "late" } }));
+        shape.child("dgm:spPr")->children.push_back(Element("a:blipFill"));
+    }
+    const Element drawing = drawn(before, definition);
+    const auto expectOnlyB = [](const Element &changed, const char *after) {
+        ASSERT_FALSE(changed.isNull()) << after;
+        for (const Element &shape : changed.child("dsp:spTree")->children) {
+            if (shape.name != "dsp:sp")
+                continue;
+            const bool isB = shape.child("dsp:txBody") && shape.child("dsp:txBody")->wholeText() == "b";
+            EXPECT_EQ(isB, shape.child("dsp:nvSpPr")->child("dsp:cNvPr")->attribute("descr") == "late") << after;
+            EXPECT_EQ(isB, shape.child("dsp:spPr")->child("a:blipFill") != nullptr) << after;
+        }
+    };
+    DataModel moved = before, more = before;
+    moved.move(id, -1);
+    ASSERT_TRUE(takePlaces(moved, before));
+    expectOnlyB(redrawn(drawing, before, looks(), moved, looks()), "a move");
+    more.find(more.addAfter(id))->setText("new");
+    expectOnlyB(grown(drawing, before, more, definition, looks(), kFrame, "Arial").drawing, "a new point");
 }
 
 TEST(GrownDrawing, goesAroundAWideTitle)

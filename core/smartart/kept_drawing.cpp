@@ -2,6 +2,7 @@
 
 #include "core/base/file_units.h"
 #include "core/smartart/drawn_words.h"
+#include "core/smartart/shape_names.h"
 
 #include <QHash>
 #include <QSet>
@@ -201,29 +202,62 @@ bool takePlaces(DataModel &now, const DataModel &before)
         element.set(name, next.value(id, id));
     };
     const std::vector<Element> shapes = now.shapes;
+    QHash<QString, std::vector<const Element *>> ofPoints;
+    for (const Element &shape : shapes) {
+        if (const Element *properties = propertiesOf(shape))
+            ofPoints[properties->attribute("presAssocID")].push_back(&shape);
+    }
+    QHash<QString, size_t> places; // among the shapes of a point, as some layouts name them by their number
     for (Element &shape : now.shapes) {
         Element *properties = shape.child("dgm:prSet");
         if (!properties)
             continue;
         const QString old = properties->attribute("presAssocID");
         follow(*properties, "presAssocID");
-        if (properties->attribute("presAssocID") == old)
+        const std::vector<const Element *> &others = ofPoints[properties->attribute("presAssocID")];
+        const size_t place = places[old]++;
+        if (properties->attribute("presAssocID") == old || place >= others.size())
             continue;
-        // What people painted goes along with its point.
-        const auto own = std::find_if(shapes.begin(), shapes.end(), [properties](const Element &candidate) {
-            const Element *other = propertiesOf(candidate);
-            return other && other->attribute("presAssocID") == properties->attribute("presAssocID")
-                && other->attribute("presName") == properties->attribute("presName");
-        });
-        const Element *look = own == shapes.end() ? nullptr : own->child("dgm:spPr");
+        // What people gave a shape goes along with its point.
+        const Element &own = *others[place];
+        const Element *look = own.child("dgm:spPr"), *style = propertiesOf(own)->child("dgm:style");
         if (Element *present = look ? shape.child("dgm:spPr") : nullptr)
             *present = *look;
+        properties->removeChildren("dgm:style");
+        if (style)
+            properties->children.push_back(*style);
+        keepNames(shape, keptNames(own));
     }
     for (Element &connection : now.shapeConnections) {
         if (connection.attribute("type") == QLatin1String("presOf"))
             follow(connection, "srcId");
     }
     return true;
+}
+
+/// Alternative texts and links of the shape that stands there now.
+static void rename(Element &drawn, const Element &before, const Element &now)
+{
+    const Element names = keptNames(now);
+    Element *own = drawn.child("dsp:nvSpPr") ? drawn.child("dsp:nvSpPr")->child("dsp:cNvPr") : nullptr;
+    if (!own || names.fragment() == keptNames(before).fragment())
+        return;
+    for (const char *name : { "descr", "title" })
+        own->set(name, names.attribute(name));
+    own->children = names.children;
+}
+
+/// Takes over how words stand in a shape where people chose that for the point that was there or for the one that is.
+static void reframe(Element &frame, const Element &wanted, const Item &before, const Item &now)
+{
+    for (const FramePart &part : kFrameParts) {
+        const auto isChosen = [&part](const Item &item) {
+            const Element *text = item.point.child("dgm:t"), *own = text ? text->child("a:bodyPr") : nullptr;
+            return own && !own->attribute(part.name).isNull();
+        };
+        if (isChosen(before) || isChosen(now))
+            frame.set(part.name, wanted.attribute(part.name));
+    }
 }
 
 /// The lines of a shape that shows these points, each as it was and as it is.
@@ -250,6 +284,13 @@ static std::vector<Element> reworded(const std::vector<Element> &lines, const Pa
 Element redrawn(Element drawing, const DataModel &before, const Looks &looksBefore, const DataModel &now, const Looks &looks)
 {
     Element &tree = *drawing.child("dsp:spTree");
+    QHash<QString, Element> frames; // of points, as they were
+    for (const Element &drawn : tree.children) {
+        const QString point = before.shownBy(drawn.attribute("modelId")).value(0);
+        const Element *body = point.isEmpty() ? nullptr : drawn.child("dsp:txBody"), *frame = body ? body->child("a:bodyPr") : nullptr;
+        if (frame)
+            frames.insert(point, *frame);
+    }
     constexpr size_t Names = 2; // what stands before the shapes in each drawing
     const Layout seenBefore = layoutOf(tree, before), seen = layoutOf(tree, now);
     const Element paintedBefore = drawingOf(seenBefore, looksBefore), painted = drawingOf(seen, looks);
@@ -265,6 +306,7 @@ Element redrawn(Element drawing, const DataModel &before, const Looks &looksBefo
     for (size_t i = Names; i < tree.children.size(); ++i) {
         Element &drawn = tree.children[i];
         repaint(drawn, paintedBefore.children.front().children[i], painted.children.front().children[i]);
+        rename(drawn, seenBefore.shapes[i - Names].point, seen.shapes[i - Names].point);
         putBack(drawn, Shift(seenBefore.shapes[i - Names].point), Shift(seen.shapes[i - Names].point));
         Element *body = drawn.child("dsp:txBody");
         Pairs shown;
@@ -276,6 +318,8 @@ Element redrawn(Element drawing, const DataModel &before, const Looks &looksBefo
         }
         if (shown.empty())
             continue;
+        if (Element *frame = body->child("a:bodyPr"); frame && frames.contains(shown.front().second->id()))
+            reframe(*frame, frames.value(shown.front().second->id()), *shown.front().first, *shown.front().second);
         const std::vector<Element> words = reworded(paragraphsOf(body), shown);
         body->removeChildren("a:p");
         body->children.insert(body->children.end(), words.begin(), words.end());
