@@ -429,8 +429,9 @@ private:
         shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
         ShapeVisual *visual = drawing->visualOf(shape);
         shape->notifyModelChanging(ChangeHint::Fill);
-        const QRectF place = exchangePicture(shape, picture, visual ? visual->getAnchorRect() : QRectF(), naturalSize(stored, {}));
-        if (visual && shape->isPicture())
+        const QRectF frame = visual ? visual->getAnchorRect() : QRectF();
+        const QRectF place = exchangePicture(shape, picture, frame, naturalSize(stored, {}));
+        if (visual && shape->isPicture() && place != frame)
             visual->setAnchorRect(place);
     }
     QList<AbstractShape *> targets()

@@ -89,7 +89,7 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     const QRectF frame = pageRectOf(shape);
     shape->notifyModelChanging(ChangeHint::Fill);
     const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
-    return shape->isPicture() ? setPageRect(shape, place) : S_OK;
+    return shape->isPicture() && place != frame ? setPageRect(shape, place) : S_OK;
 }
 
 HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const PictureDiet &diet)

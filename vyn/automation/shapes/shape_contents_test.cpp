@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
@@ -212,7 +213,8 @@ TEST_F(ShapeContentsTest, PhotosFillTheFramesOfTheirLayoutWhereverThoseGo)
     const struct {
         const char *what;
         std::function<void()> change;
-    } changes[] = { { "moved", [&] { setPageRect(frame, { 50, 60, 200, 100 }); } },
+    } changes[] = { { "another picture", [&] { changePicture(photo, photo->picture()); } },
+        { "moved", [&] { setPageRect(frame, { 50, 60, 200, 100 }); } },
         { "upright", [&] { setPageRect(frame, { 50, 60, 100, 300 }); } },
         { "flat", [&] { setPageRect(frame, { 50, 60, 400, 100 }); } },
         { "moved away by hand, then reset", [&] { setPageRect(photo, { 300, 300, 80, 20 }), resetSlide(slide()); } },
