@@ -1,5 +1,6 @@
 #include "core/drawing/picture_crop.h"
 
+#include "core/drawing/connector.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape.h"
@@ -60,6 +61,7 @@ HRESULT PictureCrop::store(AbstractShape *shape) const
         shape->setExtents(place.size());
         shape->setOffset(place.topLeft());
         shape->notifyModelChanged(ChangeHint::Anchor);
+        KConnectHelper2::UpdateAllConnections(shape);
     }
     setPictureOf(shape, fill);
     return S_OK;

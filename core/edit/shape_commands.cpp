@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -393,24 +394,15 @@ HRESULT resetPicture(const Target &target, bool look, bool size)
     return S_OK;
 }
 
-/// The whole picture, at the size in which its visible part was shown.
+/// The whole picture, at the size and place in which its visible part was shown.
 HRESULT resetCrop(const Target &target)
 {
     KTransToolGuard step = target.step("Reset Picture");
     for (AbstractShape *shape : target.shapes) {
-        Fill picture = shape->hasPictureProp() ? shape->picture() : shape->fill();
-        const RelativeRectangle crop = picture.sourceRectangle();
-        const double partX = 1 - crop.left - crop.right, partY = 1 - crop.top - crop.bottom;
-        ShapeVisual *visual = target.control->visualOf(shape);
-        if (partX <= 0 || partY <= 0 || !visual)
-            continue;
-        const QRectF now = visual->getAnchorRect();
-        const QSizeF whole(now.width() / partX, now.height() / partY);
-        picture.setSourceRectangle({});
-        shape->notifyModelChanging(ChangeHint::Fill);
-        shape->hasPictureProp() ? shape->setPicture(picture) : shape->setFill(picture);
-        shape->notifyModelChanged(ChangeHint::Fill);
-        visual->setAnchorRect({ now.topLeft() - QPointF(crop.left * whole.width(), crop.top * whole.height()), whole });
+        PictureCrop crop(shape);
+        crop.frame = crop.picture;
+        shape->notifyModelChanging(ChangeHint::Fill | ChangeHint::Anchor);
+        crop.store(shape);
     }
     step.done = 1;
     return S_OK;

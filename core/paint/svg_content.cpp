@@ -509,16 +509,32 @@ private:
 
 }
 
+/// The renderer believes the attributes of an element more than its style, which drawing programs write beside them.
+static void letStylesRule(SvgNode &node, const SvgStyles &styles, std::vector<const SvgNode *> &path)
+{
+    static const QRegularExpression look(QStringLiteral("^(fill|stroke|stop|opacity|color|font|text-anchor|display|visibility)"));
+    path.push_back(&node);
+    for (auto &[name, value] : node.attributes) {
+        if (look.match(name).hasMatch())
+            value = styles.own(path, path.size() - 1, name);
+    }
+    for (SvgNode &child : node.children)
+        letStylesRule(child, styles, path);
+    path.pop_back();
+}
+
 QByteArray completedSvg(const QByteArray &svg)
 {
     const auto hasAny = [&svg](const QByteArray &kind) { return svg.contains('<' + kind) || svg.contains(':' + kind); };
     const bool hasInner = svg.indexOf("<svg") != svg.lastIndexOf("<svg");
-    if (!hasAny("marker") && !hasAny("text") && !hasAny("use") && !hasInner && !svg.contains("gradientTransform"))
+    if (!hasAny("marker") && !hasAny("text") && !hasAny("use") && !hasInner && !svg.contains("gradientTransform") && !svg.contains("style"))
         return svg;
     QXmlStreamReader in(selfContained(svg, Others::Kept));
     in.setNamespaceProcessing(false);
     SvgNode document;
     readChildren(in, document);
+    std::vector<const SvgNode *> path;
+    letStylesRule(document, SvgStyles(document), path);
     placeUses(document);
     if (svg.contains("gradientTransform"))
         placeGradients(document);

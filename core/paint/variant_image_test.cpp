@@ -289,6 +289,22 @@ TEST(VariantImage, masksLetThroughWhatIsBrightInThem)
     }
 }
 
+TEST(VariantImage, stylesRuleOverTheAttributesBesideThem)
+{
+    const QByteArray square = "<rect width='40' height='40' ";
+    const QByteArray cases[] = {
+        square + "fill='red' style='fill:#0f0'/>",
+        "<style>.a{fill:#0f0}</style>" + square + "fill='red' class='a'/>",
+        square + "fill='#0f0' opacity='.1' style='opacity:1'/>",
+        "<linearGradient id='g'><stop stop-color='red' style='stop-color:#0f0;stop-opacity:1'/></linearGradient>" + square + "fill='url(#g)'/>",
+        "<g fill='red' style='fill:#0f0'>" + square + "/></g>",
+    };
+    for (const QByteArray &content : cases) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='40' height='40'>" + content + "</svg>");
+        EXPECT_EQ(QColor(Qt::green), picture.toImage().pixelColor(20, 20)) << content.constData();
+    }
+}
+
 TEST(VariantImage, plansShowTheirHatchingAndFurniture)
 {
     const QByteArray definitions
