@@ -187,7 +187,10 @@ private:
     int *valueOf(uint32_t command);
     void cover(const QColor &color);
     void uncover();
-    zbase::tv_stdptr<ISlide> slideBehind() const;
+    /// What pens draw on now.
+    InkSheet sheet() const;
+    /// Drawn on the slide in earlier shows, as far as it may be erased.
+    std::vector<drawing::AbstractShape *> keptInk() const;
     void choose(ShowPointer::Tool tool);
     void choosePen(InkStroke::Pen pen);
     void setArrow(ShowPointer::Visibility arrow);
