@@ -144,7 +144,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         m_alone.setInterval(show->GetRestartTime());
         QObject::connect(&m_alone, &QTimer::timeout, [this] {
             const bool isTimed = m_order && m_order->slide() && m_show->GetAdvanceMode() == IKPlayerCtrlPara::ByTime
-                && slideTransition(m_order->slide()).advanceTime >= 0;
+                && qMax(m_lentTime, slideTransition(m_order->slide()).advanceTime) >= 0;
             if (m_order && !isTimed && !m_rests)
                 run(ShowCommand::First);
         });

@@ -467,6 +467,29 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
     EXPECT_EQ(shown(), 3);
 }
 
+TEST_F(ShowTest, aKioskStaysOnlyWhereSomethingLeadsOn)
+{
+    settings()->SetShowType(ISlideShowSettings::ShowAtKiosk);
+    KEzuSlideTransition timed;
+    timed.advanceTime = 3000;
+    setSlideTransition(slide(1), timed);
+    {
+        KTransToolGuard step(&presentation->undo(), u"button");
+        tv_stdptr<IKActionSettingsImpl> actions;
+        tv_stdptr<IKActionSettingImpl> click;
+        presClientData(presentation->coreDocument(), LayoutCreator::CreateShape(slide(4)))->createActionSettings(actions.put(), 1);
+        actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+        click->SetAction(SlideAction::FirstSlide);
+        step.done = 1;
+    }
+    start();
+    for (const int next : { 2, 3, 4 }) {
+        pass(3100);
+        EXPECT_EQ(next, shown());
+    }
+    EXPECT_EQ(-1, clock.running) << "a visitor chooses";
+}
+
 TEST_F(ShowTest, clicksComeAgainAsTheyWereRehearsed)
 {
     addAppearingShape();
