@@ -90,11 +90,25 @@ EffectSource GroupShapeVisual::effectSource(const KDrawingEnvParam &environment)
     source.look = [this, environment](QPainter *painter) {
         zpt::PainterExt ext(painter);
         for (AbstractVisual *child : getSubVisuals()) {
-            if (child->visible())
+            if (child->visible() && !(environment.share && environment.share(child) == PaintShare::Nothing))
                 child->paint(&ext, environment);
         }
     };
     return source;
+}
+
+/// Members that are painted one by one stand where they stand in the group.
+void GroupShapeVisual::onPaintBegin(VisualPaintEvent *event)
+{
+    const KDrawingEnvParam &environment = event->getDrawEnvParam();
+    const QTransform camera = environment.share && environment.share(this) == PaintShare::OnlyWithin ? cameraOfMembers() : QTransform();
+    if (camera.isIdentity())
+        return;
+    QTransform &place = event->transStack().top();
+    zpt::GraphicsStorer state(event->painter()->painter());
+    event->painter()->setTransform(place);
+    paintDepthOfMembers(event->painter()->painter(), environment);
+    place = camera * place;
 }
 
 void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
@@ -116,7 +130,7 @@ void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
     event->painter()->setTransform(event->transStack().top());
     QPainter *p = event->painter()->painter();
     if (!camera.isIdentity())
-        paintDepthOfMembers(p);
+        paintDepthOfMembers(p, event->getDrawEnvParam());
     p->setTransform(camera, true);
     m_membersPainted = true;
     const EffectSource source = effectSource(event->getDrawEnvParam());
@@ -132,11 +146,11 @@ void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
 }
 
 /// Their own cameras look straight at them: only that of the group sees their sides.
-void GroupShapeVisual::paintDepthOfMembers(QPainter *painter) const
+void GroupShapeVisual::paintDepthOfMembers(QPainter *painter, const KDrawingEnvParam &environment) const
 {
     for (const AbstractVisual *child : getSubVisuals()) {
         const auto *member = dynamic_cast<const ShapeVisual *>(child);
-        if (!member || !member->visible() || member->shape3DProps().isNull())
+        if (!member || !member->visible() || member->shape3DProps().isNull() || (environment.share && environment.share(member) != PaintShare::Whole))
             continue;
         PathItemList items = member->getPaths();
         for (PainterPathItem &item : items)
@@ -145,7 +159,6 @@ void GroupShapeVisual::paintDepthOfMembers(QPainter *painter) const
     }
 }
 
-/// A scene turns the group as one.
 QTransform GroupShapeVisual::cameraOfMembers() const
 {
     const Scene3D scene = scene3D();
@@ -166,6 +179,8 @@ QRectF GroupShapeVisual::boundingRectSelf(int flag) const
         if (child->visible())
             bounds = united(bounds, child->transform().mapRect(child->boundingRectSelf(flag)));
     }
+    if (flag && coreShape()->hasSmartArt() && fill().isVisible())
+        bounds = united(bounds, rect());
     const EffectListFeather effects = this->effects();
     if (flag && effects.hasVisibleEffect()) {
         const EffectSource source = effectSource({});

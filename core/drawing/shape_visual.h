@@ -186,17 +186,19 @@ public:
 
     PathItemList getPaths() const override;
     void updateChildInfo() override;
+    void onPaintBegin(VisualPaintEvent *event) override;
     void paintEvent(VisualPaintEvent *event) override;
     HRESULT visualEvent(VisualEvent *event) override;
     QRectF boundingRectSelf(int flag = 0) const override;
     void updateChildGeometry(AbstractVisual *child) override;
+    /// How members are seen in a scene that turns the group as one; else the identity.
+    QTransform cameraOfMembers() const;
     ZavHitTest hitTestSelf(const QPointF &, bool = false) override { return {}; }
     ZavHitTest hitTest(double x, double y) override { return DefaultVisual::hitTest(x, y); }
 
 private:
     EffectSource effectSource(const KDrawingEnvParam &environment) const;
-    QTransform cameraOfMembers() const;
-    void paintDepthOfMembers(QPainter *painter) const;
+    void paintDepthOfMembers(QPainter *painter, const KDrawingEnvParam &environment) const;
     bool m_membersPainted = false;
 };
 

@@ -410,17 +410,22 @@ TextPath AbstractTextframeVisual::getEffectTextPaths(const TxBeanGCPRange *range
 
 // ---------------------------------------------------------------------------------------------------------- measuring
 
+QPainterPath AbstractTextframeVisual::bentRoom(const TxBeanGCPRange &range)
+{
+    const auto warp = textWarp();
+    const ZavRenderCache *text = warp && hasText() && viewHit() ? viewHit()->upToDateCache() : nullptr;
+    return text ? areaMatrix().map(TxPainter::bentRoom(*text, range, *warp)) : QPainterPath();
+}
+
 QRectF AbstractTextframeVisual::calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags)
 {
     if (!getITextStreamForRender() || !viewHit())
         return QRectF();
-    if (const auto warp = textWarp()) {
-        QRectF all;
-        if (const ZavRenderCache *text = hasText() ? viewHit()->upToDateCache() : nullptr) {
-            for (const QPainterPath &path : TxPainter::outlines(*text, range ? *range : TxBeanGCPRange { 0, -1 }, warp.get()))
-                all |= path.boundingRect();
-        }
-        return areaMatrix().mapRect(all);
+    if (warpedArttext(false)) {
+        QRectF all = range ? bentRoom(*range).boundingRect() : QRectF();
+        for (const QPainterPath &path : range ? QVector<QPainterPath>() : getEffectTextPaths(nullptr, bound, flags).paths)
+            all |= path.boundingRect();
+        return all;
     }
     DrawContent content;
     prepareDrawContent(content, flags);

@@ -81,6 +81,8 @@ public:
 
     // --- Measuring. range null = whole text; bound true = without the room that lines leave.
     enum RegionFlag { EffectBound = 0x20, EffectBoundOnly = 0x40 };
+    /// Where a part of bent text lies, up to the letters beside it. Empty when the text isn't bent.
+    QPainterPath bentRoom(const TxBeanGCPRange &range);
     virtual QRectF calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags);
     virtual HRESULT getTxtRangeRect(const TxBeanGCPRange *range, bool bound, RECT *out, int flags, bool reserved);
 

@@ -306,14 +306,8 @@ static double roomBefore(const TxParaFormat &paragraph)
 }
 
 /// Lays the lines over the bands of a warp: one each, and the last band takes all that are left.
-void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
+std::vector<QRectF> TxPainter::layOverBands(const ZavRenderCache &text, const drawing::TextWarp &warp)
 {
-    const bool isWhole = m_content.only.length < 0 && !drawing::IsPdfEngine(m_painter);
-    if (isWhole && text.bent.warp && *text.bent.warp == warp) {
-        for (size_t i = 0; i < m_items.size(); ++i)
-            m_items[i].path = text.bent.runs[i];
-        return;
-    }
     const int last = warp.bandCount() - 1;
     std::map<int, QRectF> boxes; // of bands, or of lines on a path
     std::map<int, double> baselines; // that lie on a path
@@ -326,7 +320,8 @@ void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
         if (!baselines.count(band) || warp.hasRoomAbove(band))
             baselines[band] = item.baseline.y();
     }
-    for (Item &item : m_items) {
+    std::vector<QRectF> laid;
+    for (const Item &item : m_items) {
         const int band = qMin(item.lineIndex, last);
         QRectF box = boxes[warp.followsPath() ? item.lineIndex : band];
         if (warp.followsPath()) {
@@ -335,8 +330,22 @@ void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
             const double before = room * roomBefore(text.paragraphs()[size_t(text.lines()[size_t(item.lineIndex)].paragraph)].layout->source().para);
             box = QRectF(box.left() - before, onPath - item.line.height(), box.width() + room, item.line.height());
         }
-        item.path = warp.map(item.path, box, band);
+        laid.push_back(box);
     }
+    return laid;
+}
+
+void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
+{
+    const bool isWhole = m_content.only.length < 0 && !drawing::IsPdfEngine(m_painter);
+    if (isWhole && text.bent.warp && *text.bent.warp == warp) {
+        for (size_t i = 0; i < m_items.size(); ++i)
+            m_items[i].path = text.bent.runs[i];
+        return;
+    }
+    const std::vector<QRectF> boxes = layOverBands(text, warp);
+    for (size_t i = 0; i < m_items.size(); ++i)
+        m_items[i].path = warp.map(m_items[i].path, boxes[i], qMin(m_items[i].lineIndex, warp.bandCount() - 1));
     if (!isWhole)
         return;
     text.bent = { std::make_shared<drawing::TextWarp>(warp), {} };
@@ -630,6 +639,25 @@ void TxPainter::drawPictureBullet(const TxParagraph &paragraph, QPointF baseline
     const double size = paragraph.source().formats.at(bullet.format).size * 0.7;
     zpt::PainterExt painter(m_painter);
     blip->image().render(&painter, QRectF(baseline.x(), baseline.y() - size, size, size));
+}
+
+QPainterPath TxPainter::bentRoom(const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp &warp)
+{
+    const DrawContent content;
+    TxPainter painter(nullptr, content);
+    painter.collect(text, QRectF());
+    const std::vector<QRectF> boxes = painter.layOverBands(text, warp);
+    QPainterPath all;
+    for (const QRectF &rect : text.rangeRects(range)) {
+        const auto item = std::find_if(painter.m_items.begin(), painter.m_items.end(),
+            [y = rect.center().y()](const Item &one) { return one.line.top() <= y && y < one.line.bottom(); });
+        if (item == painter.m_items.end())
+            continue;
+        QPainterPath room;
+        room.addRect(rect);
+        all.addPath(warp.map(room, boxes[size_t(item - painter.m_items.begin())], qMin(item->lineIndex, warp.bandCount() - 1)));
+    }
+    return all;
 }
 
 QVector<QPainterPath> TxPainter::outlines(

@@ -20,6 +20,8 @@ public:
     /// The outline of the letters with their underlines, one path for each run; a length below 0 takes all.
     static QVector<QPainterPath> outlines(const ZavRenderCache &text, const TxBeanGCPRange &range = { 0, -1 },
         const drawing::TextWarp *warp = nullptr);
+    /// Where a part of bent text lies, up to the letters beside it.
+    static QPainterPath bentRoom(const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp &warp);
 
 private:
     struct Item {
@@ -33,6 +35,8 @@ private:
         QPainterPath path; ///< of bent text
     };
     void collect(const ZavRenderCache &text, const QRectF &visible);
+    /// Makes the items outlines, and tells the box that is laid over the band of each.
+    std::vector<QRectF> layOverBands(const ZavRenderCache &text, const drawing::TextWarp &warp);
     void bend(const ZavRenderCache &text, const drawing::TextWarp &warp);
     QPainterPath outline(const Item &item) const;
     void drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects);

@@ -78,20 +78,25 @@ bool ShowInk::draw(const QPointF &point)
     return m_drawing;
 }
 
-void ShowInk::erase(ISlide *slide)
+bool ShowInk::isOn(const InkSheet &sheet) const
+{
+    return std::any_of(m_strokes.begin(), m_strokes.end(), [&](const InkStroke &stroke) { return stroke.sheet == sheet; });
+}
+
+void ShowInk::erase(const InkSheet &sheet)
 {
     m_drawing = false;
     m_strokes.erase(
-        std::remove_if(m_strokes.begin(), m_strokes.end(), [slide](const InkStroke &stroke) { return stroke.slide == slide; }),
+        std::remove_if(m_strokes.begin(), m_strokes.end(), [&](const InkStroke &stroke) { return stroke.sheet == sheet; }),
         m_strokes.end());
 }
 
-bool ShowInk::eraseAt(ISlide *slide, const QPointF &point)
+bool ShowInk::eraseAt(const InkSheet &sheet, const QPointF &point)
 {
     constexpr double Reach = 0.012; // around the line, of the slide's width
     const QSizeF unit(1, 1 / 1.5); // widths and heights are much alike
     for (auto stroke = m_strokes.rbegin(); stroke != m_strokes.rend(); ++stroke) {
-        if (stroke->slide != slide)
+        if (!(stroke->sheet == sheet))
             continue;
         QPainterPath path;
         path.addPolygon(stroke->line(unit));
@@ -106,24 +111,15 @@ bool ShowInk::eraseAt(ISlide *slide, const QPointF &point)
     return false;
 }
 
-void ShowInk::leaveBoard(const QColor &ground, ISlide *behind)
-{
-    Board board { ground, zbase::tv_stdptr<ISlide>(behind), {} };
-    std::copy_if(m_strokes.begin(), m_strokes.end(), std::back_inserter(board.strokes), [](const InkStroke &stroke) { return !stroke.slide; });
-    erase(nullptr);
-    if (!board.strokes.empty() && behind)
-        m_boards.push_back(std::move(board));
-}
-
-void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
+void ShowInk::paint(QPainter *painter, const InkSheet &sheet, const QRect &place) const
 {
     painter->save();
-    if (slide) // a board is the whole screen
+    if (!sheet.board.isValid()) // a board is the whole screen
         painter->setClipRect(place, Qt::IntersectClip);
     painter->translate(place.topLeft());
     painter->setRenderHint(QPainter::Antialiasing);
     for (const InkStroke &stroke : m_strokes) {
-        if (stroke.slide != slide)
+        if (!(stroke.sheet == sheet))
             continue;
         // A marker shines on dark slides, too.
         const bool isMarker = stroke.pen == InkStroke::Highlighter;
@@ -139,12 +135,13 @@ void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
 
 // ---- As shapes of their slides ----
 
-static void addShape(const InkStroke &stroke, const QSizeF &page)
+static void addShape(const InkStroke &stroke, ISlide *slide)
 {
     using namespace drawing;
-    AbstractShape *shape = stroke.slide->getShapeTree()->createIndividualShape(ShapeRect);
+    AbstractShape *shape = slide->getShapeTree()->createIndividualShape(ShapeRect);
     if (!shape)
         return;
+    const QSizeF page = getSlideSizeF(slide->getPresentation());
     ink::Ink ink;
     ink.setHighlighter(stroke.pen == InkStroke::Highlighter);
     ink.setLineWidth(stroke.width() * page.width() * EmuPerTwip, ink::Emu);
@@ -191,26 +188,31 @@ static double scaleOf(const std::vector<InkStroke> &strokes)
 
 void ShowInk::put() const
 {
+    std::vector<InkSheet> boards;
     for (const InkStroke &stroke : m_strokes) {
-        if (placeOf(stroke.slide.get()) >= 0)
-            addShape(stroke, getSlideSizeF(stroke.slide->getPresentation()));
+        if (placeOf(stroke.sheet.slide.get()) < 0)
+            continue;
+        if (!stroke.sheet.board.isValid())
+            addShape(stroke, stroke.sheet.slide.get());
+        else if (std::find(boards.begin(), boards.end(), stroke.sheet) == boards.end())
+            boards.push_back(stroke.sheet);
     }
     // The last first: each comes right behind its slide.
-    for (auto board = m_boards.rbegin(); board != m_boards.rend(); ++board) {
-        const int place = placeOf(board->behind.get());
+    for (auto board = boards.rbegin(); board != boards.rend(); ++board) {
         zbase::tv_stdptr<ISlide> page;
-        if (place < 0 || FAILED(newSlide(board->behind->getPresentation(), place + 1, oldapi::vyLayoutBlank, page.put())))
+        if (FAILED(newSlide(board->slide->getPresentation(), placeOf(board->slide.get()) + 1, oldapi::vyLayoutBlank, page.put())))
             continue;
         page->setFollowMasterBackground(0);
         page->setDisplayMasterShapes(0);
         if (VynBackground *ground = page->getBackground(1))
-            ground->setFill(drawing::Fill(drawing::Color::fromQColor(board->ground)));
-        const double scale = scaleOf(board->strokes);
-        for (InkStroke stroke : board->strokes) {
-            stroke.slide = page;
+            ground->setFill(drawing::Fill(drawing::Color::fromQColor(board->board)));
+        std::vector<InkStroke> strokes;
+        std::copy_if(m_strokes.begin(), m_strokes.end(), std::back_inserter(strokes), [&](const InkStroke &stroke) { return stroke.sheet == *board; });
+        const double scale = scaleOf(strokes);
+        for (InkStroke &stroke : strokes) {
             for (QPointF &point : stroke.points)
                 point = (point - QPointF(0.5, 0.5)) * scale + QPointF(0.5, 0.5);
-            addShape(stroke, getSlideSizeF(page->getPresentation()));
+            addShape(stroke, page.get());
         }
     }
 }

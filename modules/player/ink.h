@@ -10,12 +10,20 @@
 class QPainter;
 struct IKDocument;
 
+/// What the speaker draws on: a slide, or the dark or white screen over it. Each slide has a board of its own in each colour.
+struct InkSheet {
+    zbase::tv_stdptr<ISlide> slide;
+    QColor board {}; ///< invalid: the slide itself
+
+    friend bool operator==(const InkSheet &a, const InkSheet &b) { return a.slide == b.slide && a.board == b.board; }
+};
+
 /// A line that the speaker draws over a slide. Points and widths are parts of the slide's width and height.
 struct InkStroke {
     enum Pen { Ballpoint, Felt, Highlighter };
     enum Form { Scribble, Line, Wave, Rectangle };
 
-    zbase::tv_stdptr<ISlide> slide;
+    InkSheet sheet;
     Pen pen = Ballpoint;
     Form form = Scribble;
     QColor color;
@@ -37,28 +45,20 @@ public:
     /// False unless a stroke was begun.
     bool draw(const QPointF &point);
     void end() { m_drawing = false; }
-    bool isEmpty() const { return m_strokes.empty() && m_boards.empty(); }
+    bool isEmpty() const { return m_strokes.empty(); }
+    bool isOn(const InkSheet &sheet) const;
     const std::vector<InkStroke> &strokes() const { return m_strokes; }
     /// All strokes on that slide.
-    void erase(ISlide *slide);
+    void erase(const InkSheet &sheet);
     /// The one that lies there; false when there is none.
-    bool eraseAt(ISlide *slide, const QPointF &point);
-    void paint(QPainter *painter, ISlide *slide, const QRect &place) const;
-    /// A dark or white screen is over. What was drawn on it is only kept; the next one is clean.
-    void leaveBoard(const QColor &ground, ISlide *behind);
-    /// Puts all strokes on their slides, as one step that can be undone. Boards become slides behind those that they covered.
+    bool eraseAt(const InkSheet &sheet, const QPointF &point);
+    void paint(QPainter *painter, const InkSheet &sheet, const QRect &place) const;
+    /// Puts all strokes on their slides, as one step that can be undone. Boards become slides behind those that they cover.
     void keep(IKDocument *document) const;
     /// The same as part of somebody else's step.
     void put() const;
 
 private:
-    struct Board {
-        QColor ground;
-        zbase::tv_stdptr<ISlide> behind;
-        std::vector<InkStroke> strokes;
-    };
-
     std::vector<InkStroke> m_strokes;
-    std::vector<Board> m_boards;
     bool m_drawing = false;
 };

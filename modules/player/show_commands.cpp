@@ -4,11 +4,14 @@
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
+#include "core/store/trans_guard.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/ink_helper.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -86,20 +89,26 @@ HRESULT KShowView::Exit()
     return document ? document->ExitSlideShow() : E_FAIL;
 }
 
-/// The one that is shown, or the last of all once the show has come to its end.
-tv_stdptr<ISlide> KShowView::slideBehind() const
+InkSheet KShowView::sheet() const
 {
     tv_stdptr<ISlide> slide(m_order ? m_order->slide() : nullptr);
-    const auto presentation = slide || !m_show ? nullptr : m_show->object<IPresentation>();
+    // Past the end a board belongs to the last slide of all.
+    const auto presentation = slide || !m_cover.isValid() || !m_show ? nullptr : m_show->object<IPresentation>();
     int count = 0;
     if (presentation && SUCCEEDED(presentation->slides()->getCount(&count)) && count)
         slide = tv_stdptr<ISlide>(presentation->slides()->item(count - 1));
-    return slide;
+    return { slide, m_cover };
+}
+
+std::vector<drawing::AbstractShape *> KShowView::keptInk() const
+{
+    const bool isPossible = !m_cover.isValid() && m_order->slide() && mayDo(m_show->object<IKDocument>().get(), RightEdit);
+    return isPossible ? inkOf(m_order->slide()) : std::vector<drawing::AbstractShape *>();
 }
 
 void KShowView::uncover()
 {
-    m_ink.leaveBoard(m_cover, slideBehind().get());
+    m_ink.end();
     m_cover = QColor();
 }
 
@@ -226,7 +235,7 @@ KShowView::CommandState KShowView::stateOf(uint32_t command) const
     case ShowCommand::Pause: return possible(!m_paused);
     case ShowCommand::Resume: return possible(m_paused);
     case ShowCommand::EndBlackScreen: return possible(m_cover.isValid());
-    case ShowCommand::EraserAll: return possible(!m_ink.strokes().empty());
+    case ShowCommand::EraserAll: return possible(m_ink.isOn(sheet()) || !keptInk().empty());
     case ShowCommand::First:
     case ShowCommand::Last:
     case ShowCommand::AllSlides:
@@ -301,9 +310,17 @@ HRESULT KShowView::runTool(uint32_t command)
     case ShowCommand::DrawRectangle: draw(InkStroke::Rectangle); break;
     case ShowCommand::EraserOne: toggle(ShowPointer::Eraser); break;
     case ShowCommand::EraserAll:
-        m_ink.erase(m_cover.isValid() ? nullptr : m_order->slide());
-        backUpInk();
-        note(ShowInput::InkErase, { !m_cover.isValid() });
+        // What was kept goes only when nothing newer is there.
+        if (m_ink.isOn(sheet())) {
+            m_ink.erase(sheet());
+            backUpInk();
+            note(ShowInput::InkErase);
+        } else if (const auto kept = keptInk(); !kept.empty()) {
+            KTransToolGuard step(GetPresentation()->GetTextTransactionTool(), "Erase Ink");
+            for (drawing::AbstractShape *shape : kept)
+                deleteShape(shape);
+            step.done = true;
+        }
         break;
     case ShowCommand::ShowHideInk:
         m_showsInk = !m_showsInk;

@@ -12,8 +12,10 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/automation/shapes/ink_helper.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -338,33 +340,35 @@ void KShowView::backUpInk() const
     auto *presentation = m_preview || m_film ? nullptr : dynamic_cast<KVPresentation *>(m_document.get());
     if (!presentation || !mayKeepInk(presentation))
         return;
-    ShowInk ink = m_ink;
-    ink.leaveBoard(m_cover, slideBehind().get());
-    presentation->autoSave().setPending([ink] { ink.put(); });
+    presentation->autoSave().setPending([ink = m_ink] { ink.put(); });
 }
 
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
 {
     const QRect slide = slideRect();
     // A dark or white screen is a board to draw on.
-    ISlide *const ground = m_cover.isValid() ? nullptr : m_order->slide();
-    if (m_transition || (!ground && !m_cover.isValid()) || slide.isEmpty())
+    const InkSheet sheet = this->sheet();
+    if (m_transition || !sheet.slide || slide.isEmpty())
         return false;
     const QPointF part = partOf(point);
     const bool isPressed = action == MousePress && button == 0, isDragged = action == mouseAction(MouseMove) && shift & LeftButton;
     if (m_pointer.tool == ShowPointer::Eraser) {
-        if ((isPressed || isDragged) && m_ink.eraseAt(ground, part)) {
+        if ((isPressed || isDragged) && m_ink.eraseAt(sheet, part)) {
             backUpInk();
-            note(ShowInput::InkErase, { bool(ground), part });
+            note(ShowInput::InkErase, { part });
             InvalidateRect(nullptr);
+        } else if ((isPressed || isDragged) && !keptInk().empty()) {
+            const QSizeF page = getSlideSizeF(sheet.slide->getPresentation());
+            const QPointF place(part.x() * page.width(), part.y() * page.height());
+            eraseInk(sheet.slide->getShapeTree(), GetPresentation()->GetTextTransactionTool(), { place, place });
         }
         return isPressed || isDragged || ((action == MouseClick || action == MouseRelease) && button == 0);
     }
     if (m_pointer.tool != ShowPointer::Pen)
         return false;
     if (isPressed) {
-        m_ink.begin({ ground, m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
-        note(ShowInput::InkBegin, { bool(ground), m_pointer.pen, m_pointer.form, m_pointer.inkColor, part });
+        m_ink.begin({ sheet, m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
+        note(ShowInput::InkBegin, { m_pointer.pen, m_pointer.form, m_pointer.inkColor, part });
     } else if (isDragged) {
         m_ink.draw(part);
         note(ShowInput::InkDraw, { part });

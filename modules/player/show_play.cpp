@@ -68,6 +68,26 @@ static int slidesPassed(ISlide *former, ISlide *next)
     return passed;
 }
 
+static bool turnsSlides(const SlideAction &action)
+{
+    const bool isTurn = action.kind >= SlideAction::NextSlide && action.kind <= SlideAction::LastSlideViewed;
+    return isTurn || action.kind == SlideAction::NamedShow || action.kind == SlideAction::RunMacro || !action.slide.isEmpty();
+}
+
+int KShowView::lentTime()
+{
+    ISlide *slide = m_order->slide();
+    if (!slide || !IsAtKiosk() || slideTransition(slide).advanceTime >= 0)
+        return -1;
+    const std::vector<SlideAction> actions = slideActions(slide, m_scenes->generator());
+    if (std::any_of(actions.begin(), actions.end(), turnsSlides))
+        return -1;
+    std::vector<ISlide *> all = slidesOf(slide->getPresentation());
+    std::rotate(all.begin(), std::find(all.begin(), all.end(), slide), all.end());
+    const auto timed = std::find_if(all.rbegin(), all.rend(), [](ISlide *other) { return slideTransition(other).advanceTime >= 0; });
+    return timed == all.rend() ? -1 : slideTransition(*timed).advanceTime;
+}
+
 void KShowView::showSlide(Entrance entrance, unsigned seed)
 {
     int id = 0;
@@ -106,6 +126,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         m_media->leaveSlide(slidesPassed(former, m_order->slide()));
     }
     m_scene = sceneOfPage();
+    m_lentTime = lentTime();
     tellMedia();
     if (m_narration) {
         m_narration->begin(m_order->slide());
@@ -273,7 +294,7 @@ int KShowView::ownTime() const
 {
     // Nobody wants to lose the slide that they draw on, or to light a dark room.
     const bool isHeld = m_paused || QApplication::activePopupWidget() || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
-    const int time = isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : slideTransition(m_order->slide()).advanceTime;
+    const int time = isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : qMax(m_lentTime, slideTransition(m_order->slide()).advanceTime);
     return time >= 0 && hasRehearsedClick() ? m_clicks[size_t(nextClick())] : time;
 }
 

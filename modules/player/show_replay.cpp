@@ -135,9 +135,9 @@ void KShowView::SetListener(const ShowListener &listener)
     if (m_cover.isValid())
         note(ShowInput::Cover, { m_cover });
     for (const InkStroke &stroke : m_ink.strokes()) {
-        if (stroke.slide != (m_cover.isValid() ? nullptr : m_order->slide()))
+        if (!(stroke.sheet == sheet()))
             continue;
-        note(ShowInput::InkBegin, { bool(stroke.slide), stroke.pen, stroke.form, stroke.color, stroke.points.first() });
+        note(ShowInput::InkBegin, { stroke.pen, stroke.form, stroke.color, stroke.points.first() });
         for (int i = 1; i < stroke.points.size(); ++i)
             note(ShowInput::InkDraw, { stroke.points[i] });
     }
@@ -150,7 +150,6 @@ HRESULT KShowView::Repeat(const ShowInput &input)
         return E_FAIL;
     const QVariantList &values = input.values;
     const auto number = [&](int i) { return values.value(i).toInt(); };
-    const auto ground = [&] { return values.value(0).toBool() ? m_order->slide() : nullptr; };
     switch (input.kind) {
     case ShowInput::ToSlide: {
         tv_stdptr<ISlide> slide;
@@ -184,14 +183,14 @@ HRESULT KShowView::Repeat(const ShowInput &input)
         m_pointer.at = pointOf(values.value(6).toPointF());
         break;
     case ShowInput::InkBegin:
-        m_ink.begin({ ground(), InkStroke::Pen(number(1)), InkStroke::Form(number(2)), values.value(3).value<QColor>() }, values.value(4).toPointF());
+        m_ink.begin({ sheet(), InkStroke::Pen(number(0)), InkStroke::Form(number(1)), values.value(2).value<QColor>() }, values.value(3).toPointF());
         break;
     case ShowInput::InkDraw: m_ink.draw(values.value(0).toPointF()); break;
     case ShowInput::InkErase:
-        if (values.size() > 1)
-            m_ink.eraseAt(ground(), values.value(1).toPointF());
+        if (values.isEmpty())
+            m_ink.erase(sheet());
         else
-            m_ink.erase(ground());
+            m_ink.eraseAt(sheet(), values.value(0).toPointF());
         break;
     case ShowInput::InkShown: m_showsInk = values.value(0).toBool(); break;
     case ShowInput::Hold: return run(values.value(0).toBool() ? ShowCommand::Pause : ShowCommand::Resume);

@@ -144,7 +144,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         m_alone.setInterval(show->GetRestartTime());
         QObject::connect(&m_alone, &QTimer::timeout, [this] {
             const bool isTimed = m_order && m_order->slide() && m_show->GetAdvanceMode() == IKPlayerCtrlPara::ByTime
-                && slideTransition(m_order->slide()).advanceTime >= 0;
+                && qMax(m_lentTime, slideTransition(m_order->slide()).advanceTime) >= 0;
             if (m_order && !isTimed && !m_rests)
                 run(ShowCommand::First);
         });
@@ -314,7 +314,7 @@ void KShowView::paintSlide(QPainter *painter, const QRect &place, const SlideSce
     scene.paint(painter, place.topLeft(), m_played, mediumLooks());
     paintFormerFilms(painter);
     if (m_showsInk)
-        m_ink.paint(painter, m_order->slide(), place);
+        m_ink.paint(painter, sheet(), place);
 }
 
 void KShowView::paintFormerFilms(QPainter *painter)
@@ -336,7 +336,7 @@ void KShowView::paintFrame(QPainter *painter)
     const QRect view(QPoint(), m_size), slide = slideRect();
     if (m_cover.isValid()) {
         painter->fillRect(view, m_cover);
-        m_ink.paint(painter, nullptr, slide);
+        m_ink.paint(painter, sheet(), slide);
     } else if (m_transition) {
         for (const QRect &bar : QRegion(view) - slide)
             painter->fillRect(bar, Qt::black);

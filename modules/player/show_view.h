@@ -142,6 +142,8 @@ private:
     void goOn();
     /// After how many milliseconds the slide gives way by itself; -1: not now.
     int ownTime() const;
+    /// Nobody turns the slides of a kiosk: one without a time and without buttons stays as long as the one before it. Else -1.
+    int lentTime();
     void pass(int milliseconds);
     void moveOn();
     void moveBack();
@@ -187,7 +189,10 @@ private:
     int *valueOf(uint32_t command);
     void cover(const QColor &color);
     void uncover();
-    zbase::tv_stdptr<ISlide> slideBehind() const;
+    /// What pens draw on now.
+    InkSheet sheet() const;
+    /// Drawn on the slide in earlier shows, as far as it may be erased.
+    std::vector<drawing::AbstractShape *> keptInk() const;
     void choose(ShowPointer::Tool tool);
     void choosePen(InkStroke::Pen pen);
     void setArrow(ShowPointer::Visibility arrow);
@@ -279,6 +284,7 @@ private:
     QSize m_size { 0, 0 };
     double m_ratio = 1;
     std::optional<TransitionFrame> m_transition; ///< while it runs
+    int m_lentTime = -1; ///< to a slide without one
     int m_length = 0, m_passed = 0; ///< milliseconds, of the transition or of the slide's own time
     int m_clock = -1;
     bool m_paused = false, m_advancesOnClick = true;

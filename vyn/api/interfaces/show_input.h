@@ -12,9 +12,9 @@ struct ShowInput {
         StepBack,
         Cover, ///< colour; invalid: none
         Light, ///< tool, colour, magnification, magnifier's size, darkness, spot's size, place
-        InkBegin, ///< on a slide (false: on a cover), pen, form, colour, place
+        InkBegin, ///< pen, form, colour, place
         InkDraw, ///< place
-        InkErase, ///< on a slide, place; without a place all of it
+        InkErase, ///< place; without a place all that is seen
         InkShown, ///< whether it is
         Hold, ///< whether all stands still
         Medium ///< shape, command

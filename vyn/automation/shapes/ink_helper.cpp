@@ -1,6 +1,9 @@
 #include "vyn/automation/shapes/ink_helper.h"
 
+#include "core/base/units.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/ink.h"
+#include "core/store/trans_guard.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -8,6 +11,10 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QPainterPath>
+
+#include <algorithm>
 
 using drawing::AbstractShape;
 using drawing::GroupShape;
@@ -24,12 +31,52 @@ static void collectInk(const GroupShape *group, std::vector<AbstractShape *> *fo
     }
 }
 
-static std::vector<AbstractShape *> inkOf(ISlide *slide)
+std::vector<AbstractShape *> inkOf(ISlide *slide)
 {
     std::vector<AbstractShape *> found;
     if (slide)
         collectInk(slide->getShapeTree(), &found);
     return found;
+}
+
+/// Where the ink lies in the drawing, as broad as a hand hits it.
+static QPainterPath reachOf(const AbstractShape *shape)
+{
+    constexpr double Reach = 6 * TwipsPerPoint;
+    const drawing::ink::Ink ink = shape->ink();
+    const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
+    const QSizeF extents = ink.extents();
+    QPainterPath lines;
+    for (const drawing::ink::Trace &trace : ink.traces()) {
+        QPolygonF points;
+        for (const drawing::ink::InkPoint &one : trace)
+            points.append({ place.x() + one.pos.x() / std::max(1.0, extents.width()) * place.width(),
+                place.y() + one.pos.y() / std::max(1.0, extents.height()) * place.height() });
+        lines.addPolygon(points);
+    }
+    QPainterPathStroker stroker;
+    stroker.setWidth(ink.getLineWidthBy(drawing::ink::Emu) / EmuPerTwip + 2 * Reach);
+    return stroker.createStroke(lines);
+}
+
+bool eraseInk(drawing::ShapeTree *tree, IKTransactionTool *transactions, const QLineF &way)
+{
+    constexpr double Step = 3 * TwipsPerPoint;
+    const int steps = int(way.length() / Step) + 1;
+    bool isAny = false;
+    for (int i = tree->childCount() - 1; i >= 0; --i) {
+        AbstractShape *shape = tree->childAt(i);
+        const QPainterPath reach = shape->hasInk() ? reachOf(shape) : QPainterPath();
+        bool isHit = false;
+        for (int s = 0; s <= steps && !isHit; ++s)
+            isHit = reach.contains(way.pointAt(double(s) / steps));
+        if (!isHit)
+            continue;
+        KTransToolGuard step(transactions, "Erase Ink");
+        deleteShape(shape);
+        step.done = isAny = true;
+    }
+    return isAny;
 }
 
 bool KInkHelper::hasInk(ISlide *slide)

@@ -20,7 +20,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/ink_helper.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/document_data.h"
@@ -166,44 +166,10 @@ void InkDrawing::finish()
     step.done = true;
 }
 
-/// Where the ink lies in the drawing, as broad as a hand hits it.
-static QPainterPath reachOf(const AbstractShape *shape)
-{
-    constexpr double Reach = 6 * TwipsPerPoint;
-    const drawing::ink::Ink ink = shape->ink();
-    const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
-    const QSizeF extents = ink.extents();
-    QPainterPath lines;
-    for (const drawing::ink::Trace &trace : ink.traces()) {
-        QPolygonF points;
-        for (const drawing::ink::InkPoint &one : trace)
-            points.append({ place.x() + one.pos.x() / std::max(1.0, extents.width()) * place.width(),
-                place.y() + one.pos.y() / std::max(1.0, extents.height()) * place.height() });
-        lines.addPolygon(points);
-    }
-    QPainterPathStroker stroker;
-    stroker.setWidth(ink.getLineWidthBy(drawing::ink::Emu) / EmuPerTwip + 2 * Reach);
-    return stroker.createStroke(lines);
-}
-
 void InkDrawing::eraseTo(const QPointF &point)
 {
-    constexpr double Step = 3 * TwipsPerPoint;
     const QLineF way(std::exchange(m_line.last(), point), point);
-    const int steps = int(way.length() / Step) + 1;
-    drawing::ShapeTree *tree = m_drawing->getShapeTree();
-    for (int i = tree->childCount() - 1; i >= 0; --i) {
-        AbstractShape *shape = tree->childAt(i);
-        const QPainterPath reach = shape->hasInk() ? reachOf(shape) : QPainterPath();
-        bool isHit = false;
-        for (int s = 0; s <= steps && !isHit; ++s)
-            isHit = reach.contains(way.pointAt(double(s) / steps));
-        if (!isHit)
-            continue;
-        KTransToolGuard step(m_drawing->getTransactionTool(), "Erase Ink");
-        deleteShape(shape);
-        step.done = true;
-    }
+    eraseInk(m_drawing->getShapeTree(), m_drawing->getTransactionTool(), way);
 }
 
 // ------------------------------------------------------------------------------------------------------------ commands

@@ -26,6 +26,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <limits>
 
 using drawing::AbstractShape;
 
@@ -192,6 +193,8 @@ private:
         const bool isGroup = std::any_of(shape->children().begin(), shape->children().end(),
             [](const AbstractModel *child) { return dynamic_cast<const AbstractShape *>(child); });
         if (isGroup && object < 0) {
+            if (shape->hasSmartArt()) // what lies behind its shapes
+                put(shape, stillKind());
             for (AbstractModel *child : shape->children()) {
                 if (auto *inner = dynamic_cast<AbstractShape *>(child))
                     assign(inner);
@@ -278,7 +281,12 @@ private:
     /// What a visual and all that lies in it paint, in twips of the slide.
     static void addBounds(AbstractVisual *visual, const AbstractVisual *slide, QRectF &bounds)
     {
-        bounds |= visual->calcTransFromCurrent2AncestorVisual(slide).mapRect(visual->boundingRectSelf(1));
+        QRectF own = visual->boundingRectSelf(1);
+        // Long labels reach out of their chart.
+        const auto *shape = dynamic_cast<const AbstractShape *>(visual->getModel());
+        if (const QSizeF beside = shape && shape->hasChart() ? own.size() / 4 : QSizeF(0, 0); !beside.isEmpty())
+            own.adjust(-beside.width(), -beside.height(), beside.width(), beside.height());
+        bounds |= visual->calcTransFromCurrent2AncestorVisual(slide).mapRect(own);
         for (AbstractVisual *child : visual->getSubVisuals())
             addBounds(child, slide, bounds);
     }
@@ -290,11 +298,18 @@ private:
             return { QPoint(), m_pixels };
         kind = baseOf(kind);
         QRectF twips;
+        bool isSeenElsewhere = false;
         for (auto member = m_kindOf.begin(); member != m_kindOf.end(); ++member) {
             AbstractVisual *visual = *member == kind ? const_cast<AbstractModel *>(member.key())->getVisual(slide->getContext()) : nullptr;
             if (visual)
                 addBounds(visual, slide, twips);
+            for (; visual && !isSeenElsewhere; visual = visual->getSupVisual()) {
+                const auto *group = dynamic_cast<const drawing::GroupShapeVisual *>(visual->getSupVisual());
+                isSeenElsewhere = group && !group->cameraOfMembers().isIdentity();
+            }
         }
+        if (isSeenElsewhere)
+            return { QPoint(), m_pixels };
         const QTransform toPixels
             = QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
         constexpr int Edge = 3;
@@ -501,24 +516,22 @@ private:
             }
             return band;
         };
-        const auto takeBand = [&](const QRectF &place, int object) {
-            const QPolygonF band = toPixels.map(QPolygonF(place)).translated(-corner);
+        const auto takeBand = [&](const QPainterPath &place, int object) {
+            const QPainterPath band = toPixels.map(place).translated(-corner);
             const QRect area = band.boundingRect().toAlignedRect() & text.rect();
             if (area.isEmpty())
                 return;
             QImage piece(area.size(), QImage::Format_ARGB32_Premultiplied);
             piece.fill(0);
             QPainter painter(&piece);
-            QPainterPath path;
-            path.addPolygon(band.translated(-area.topLeft()));
-            painter.setClipPath(path);
+            painter.setClipPath(band.translated(-area.topLeft()));
             painter.drawImage(-area.topLeft(), text);
             painter.end();
             addPart(piece, corner + area.topLeft(), object, SlidePart::Text);
             if (object >= 0)
                 m_parts.back().lineHeight = lineHeight;
         };
-        const auto take = [&](int first, int last, int object) { takeBand(bandOf(first, last), object); };
+        const auto take = [&](int first, int last, int object) { takeBand(areaPath(bandOf(first, last)), object); };
         for (size_t i = 0; i < m_objects.size(); ++i) {
             const AnimatedObject &object = m_objects[i];
             if (!isOf(object, shape) || object.whole >= 0)
@@ -548,6 +561,13 @@ private:
         }
     }
 
+    static QPainterPath areaPath(const QRectF &area)
+    {
+        QPainterPath path;
+        path.addRect(area);
+        return path;
+    }
+
     /// Letters or words, cut where the next one begins. A bullet goes with the first of its paragraph.
     template <class Take>
     void takePieces(const AnimatedObject &object, drawing::AbstractTextframeVisual &frame, const QTransform &toSlide, Take &&take)
@@ -561,16 +581,27 @@ private:
         const auto isSameLine = [](const QRectF &a, const QRectF &b) { return a.top() < b.center().y() && b.top() < a.center().y(); };
         for (size_t i = 0; i < boxes.size(); ++i) {
             QRectF cut = boxes[i];
-            const double edge = cut.height() / 2;
-            if (i == 0 || !isSameLine(boxes[i - 1], cut))
-                cut.setLeft(cut.left() - 3 * edge);
-            const bool isLast = i + 1 == boxes.size() || !isSameLine(boxes[i + 1], cut);
-            cut.setRight(isLast ? cut.right() + edge : boxes[i + 1].left());
+            // Bullets stand on either side, and the next letter of the text may be on either side, too.
+            const double room = frame.isVertical() ? 0 : 1.5 * cut.height(), none = std::numeric_limits<double>::infinity();
+            double next = none;
+            bool isFirst = true;
+            for (const QRectF &other : boxes) {
+                if (!isSameLine(other, boxes[i]))
+                    continue;
+                isFirst &= other.left() >= cut.left();
+                if (other.left() > cut.left())
+                    next = qMin(next, other.left());
+            }
+            cut.setRight(next < none ? next : cut.right() + room);
+            if (isFirst)
+                cut.setLeft(cut.left() - room);
             m_places[size_t(object.firstPiece) + i] = onSlide(toSlide.mapRect(boxes[i]));
             const size_t before = m_parts.size();
-            take(cut, object.firstPiece + int(i));
+            const AnimatedObject &piece = m_objects[size_t(object.firstPiece) + i];
+            const QPainterPath bent = frame.bentRoom({ piece.start, piece.length });
+            take(bent.isEmpty() ? areaPath(cut) : bent, object.firstPiece + int(i));
             if (object.counts && m_parts.size() > before)
-                m_parts.back().number = numberAt(m_objects[size_t(object.firstPiece) + i], frame, toSlide);
+                m_parts.back().number = numberAt(piece, frame, toSlide);
         }
     }
 

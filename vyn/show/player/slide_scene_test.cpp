@@ -2,11 +2,16 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/scene_3d.h"
+#include "core/markup/dml.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -379,6 +384,75 @@ TEST_F(SlideSceneTest, fontsChange)
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     EXPECT_GT(difference(scene.picture({}), scene.picture(scene.allSteps())), 100);
+}
+
+TEST_F(SlideSceneTest, lettersComeInTheOrderOfReading)
+{
+    const QString hebrew = QString::fromUtf8("\u05e9\u05dc\u05d5\u05dd\u05e2\u05d5\u05dc\u05dd");
+    const struct {
+        QString text;
+        int bend;
+        bool fromRight;
+    } cases[] = { { "NUMBERS", 0, false }, { hebrew, 0, true }, { "NUMBERS", drawing::TextFadeRight, false }, { "NUMBERS", drawing::TextWave1, false } };
+    for (const auto &c : cases) {
+        const auto shape = box(100, 100, 500, 150);
+        drawing::AbstractShape *model = getCoreShapeOfApiShape(shape.get());
+        auto *text = model->makeTextFrame();
+        text->ensureTextStream()->InsertText(0, 0, wstr(c.text), c.text.size(), nullptr, 0);
+        if (const auto bend = drawing::PresetShapeType(c.bend))
+            text->setTxWarpGeometry(std::make_shared<drawing::Geometry2D>(bend), bend);
+        KEzuOperation timing(slide());
+        const auto made = addPreset(&timing, model, *findEffectCatalogueEntry(KEzuEffect::Entrance, 1));
+        setTextUnit(timing.find(made.front()), KEzuEffect::ByLetter);
+        timing.store();
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        // White letters on a dark shape.
+        const auto letters = [](const QImage &image) {
+            QRect all;
+            for (int y = 105; y < 245; ++y) {
+                for (int x = 105; x < 595; ++x) {
+                    if (qGray(image.pixel(x, y)) > 200)
+                        all |= QRect(x, y, 1, 1);
+                }
+            }
+            return all;
+        };
+        const QRect all = letters(paintSlide(&generator, slide(), size())), end = letters(scene.picture(scene.allSteps()));
+        const QRect half = letters(scene.picture({ { 0, 0, scene.timeLine().duration(0, 0) / 2 } }));
+        EXPECT_EQ(all, end) << qPrintable(c.text) << c.bend;
+        EXPECT_NEAR(half.width(), all.width() / 2, all.width() / 4) << qPrintable(c.text) << c.bend;
+        EXPECT_EQ(c.fromRight ? all.right() : all.left(), c.fromRight ? half.right() : half.left()) << qPrintable(c.text) << c.bend;
+        shape->Delete();
+    }
+}
+
+TEST_F(SlideSceneTest, diagramsStayAsTheyAreWhenTheirShapesCame)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, made.put()));
+    auto *diagram = dynamic_cast<drawing::GroupShape *>(getCoreShapeOfApiShape(made.get()));
+    ASSERT_TRUE(diagram && diagram->childCount() > 1);
+    KEzuOperation timing(slide());
+    EffectTarget target { diagram->id() };
+    target.graphic = { "p:graphicEl" };
+    target.graphic.add({ "a:dgm" }).set("id", dml::diagramOrigin(diagram->childAt(0))->name).set("bldStep", "sp");
+    timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), target));
+    timing.store();
+    drawing::Scene3D turned;
+    turned.setCameraType(drawing::CameraIsometricTopUp);
+    for (const drawing::Scene3D &scene : { drawing::Scene3D(), turned }) {
+        diagram->setFill(drawing::Fill(drawing::Color::fromRgb(0xCCC0DA)));
+        diagram->setScene3D(scene);
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene shown(&generator, slide(), size(), 1, true);
+        const QImage end = shown.picture(shown.allSteps()), all = paintSlide(&generator, slide(), size());
+        int others = 0;
+        for (int i = 0; i < all.width() * all.height(); ++i)
+            others += std::abs(qGray(all.pixel(i % all.width(), i / all.width())) - qGray(end.pixel(i % all.width(), i / all.width()))) > 40;
+        EXPECT_LT(others, 100);
+        EXPECT_NE(shown.picture({}), end);
+    }
 }
 
 TEST_F(SlideSceneTest, morphLeadsFromWhatIsSeenToHowTheNextSlideBegins)

@@ -8,11 +8,16 @@
 #include "core/base/variant.h"
 #include "core/layer/document.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/displays.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/ui/show/display_settings.h"
 
 #include <QButtonGroup>
@@ -27,6 +32,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+
+#include <algorithm>
 
 using oldapi::ZavTriState;
 using zbase::tv_stdptr;
@@ -65,6 +72,7 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     , m_display(new QComboBox)
     , m_presenter(new QCheckBox(tr("Sho&w presenter view")))
     , m_pen(new KColorCombobox)
+    , m_untimed(new QLabel(tr("No slide has a time. Visitors see only the first one, unless it has buttons that lead on.")))
 {
     setWindowTitle(tr("Set Up Show"));
     setWndClassName(this, "KxSetupShowDlg");
@@ -107,6 +115,8 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     QVBoxLayout *advance = addBox(grid, 1, 1, tr("Advance slides"));
     addChoice(m_advance, advance, ByHand, tr("&Manually"));
     addChoice(m_advance, advance, ByTime, tr("&Using timings, if present"));
+    m_untimed->setWordWrap(true);
+    advance->addWidget(m_untimed);
 
     auto *monitors = new QGroupBox(tr("Multiple monitors"));
     auto *row = new QGridLayout(monitors);
@@ -265,6 +275,9 @@ void KxSetupShowDlg::followType(int type)
 {
     const bool isKiosk = type == AtKiosk;
     m_loops->setEnabled(!isKiosk);
+    const auto *presentation = dynamic_cast<KVPresentation *>(m_presentation.query<IKDocument>().get());
+    const std::vector<ISlide *> slides = presentation ? slidesOf(presentation->coreDocument()) : std::vector<ISlide *>();
+    m_untimed->setVisible(isKiosk && std::none_of(slides.begin(), slides.end(), [](ISlide *slide) { return slideTransition(slide).advanceTime >= 0; }));
     m_pen->setEnabled(type == BySpeaker);
     for (QAbstractButton *button : m_advance->buttons())
         button->setEnabled(!isKiosk);

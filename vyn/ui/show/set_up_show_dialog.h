@@ -5,6 +5,7 @@
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
+class QLabel;
 class KColorCombobox;
 class QSpinBox;
 namespace vynoldapi {
@@ -43,6 +44,7 @@ private:
     QComboBox *m_shows, *m_display;
     QCheckBox *m_presenter;
     KColorCombobox *m_pen;
+    QLabel *m_untimed; ///< tells why a kiosk would stand still
     bool m_isPenChosen = false;
     int m_firstSlide = 0, m_lastSlide = 0; ///< their numbers; 0 without slides
 };

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/color.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/ink_stroke.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
@@ -82,6 +83,14 @@ struct ShowTest : testing::Test {
             view->GetViewEvent()->OnKeyboard(KeyUp, ULONG(*keys), 0);
         }
     }
+    void run(uint32_t command) { view->GetActionTarget()->Exec(nullptr, command, {}, nullptr); }
+    /// A line over the upper left of the screen.
+    void drag()
+    {
+        view->GetViewEvent()->OnMouse(int(MousePress), 0, LeftButton, 50, 50);
+        view->GetViewEvent()->OnMouse(int(mouseAction(MouseMove)), 0, LeftButton, 90, 50);
+        view->GetViewEvent()->OnMouse(int(MouseRelease), 0, 0, 90, 50);
+    }
     void click() { view->GetViewEvent()->OnMouse(MouseClick, 0, 0, 5, 5); }
     void pass(int milliseconds) { view->GetViewEvent()->OnEvent(TimerExpired, clock.running, milliseconds); }
     /// Number of the slide; 0 once the show is over.
@@ -140,12 +149,9 @@ TEST_F(ShowTest, whatIsDrawnOnAWhiteScreenIsBackedUpAsASlide)
 {
     program.application->settings()->SetValue(Setting::SlideShowPromptToKeepAnnotation, 1);
     start(2);
-    const auto run = [this](uint32_t command) { view->GetActionTarget()->Exec(nullptr, command, {}, nullptr); };
     run(ShowCommand::WhiteScreen);
     run(ShowCommand::BallpointPen);
-    view->GetViewEvent()->OnMouse(int(MousePress), 0, LeftButton, 50, 50);
-    view->GetViewEvent()->OnMouse(int(mouseAction(MouseMove)), 0, LeftButton, 90, 60);
-    view->GetViewEvent()->OnMouse(int(MouseRelease), 0, 0, 90, 60);
+    drag();
     run(ShowCommand::EndBlackScreen);
     EXPECT_EQ(2, shown());
     ASSERT_EQ(S_OK, presentation->autoSave().backUp());
@@ -162,6 +168,47 @@ TEST_F(ShowTest, whatIsDrawnOnAWhiteScreenIsBackedUpAsASlide)
     ASSERT_EQ(1, board->getShapeTree()->childCount());
     EXPECT_TRUE(board->getShapeTree()->childAt(0)->hasInk());
     EXPECT_EQ(drawing::FillSolid, board->getEffectiveBackground()->fill().type());
+}
+
+TEST_F(ShowTest, eachSlideHasABoardThatComesBack)
+{
+    start(2);
+    run(ShowCommand::BallpointPen);
+    press("W");
+    drag();
+    const struct {
+        const char *keys;
+        bool isWritten;
+    } cases[] = { { "WW", true }, { "B", false }, { "W", true }, { "NW", false }, { "PW", true }, { "E", false }, { "WW", false } };
+    for (const auto &c : cases) {
+        press(c.keys);
+        const QColor there = picture().pixelColor(70, 50);
+        EXPECT_EQ(c.isWritten, there != Qt::white && there != Qt::black) << "after " << c.keys;
+    }
+}
+
+TEST_F(ShowTest, inkOfFormerShowsIsErased)
+{
+    drawing::ShapeTree *tree = slide(2)->getShapeTree();
+    const int former = tree->childCount();
+    const QSizeF page = getSlideSizeF(presentation->coreDocument());
+    for (const double y : { 50 / 180.0, 0.9 }) {
+        KTransToolGuard step(&presentation->undo(), u"ink");
+        drawing::drawStroke(tree->createIndividualShape(drawing::ShapeRect), QVector<QPointF> { { 0, y * page.height() }, { page.width(), y * page.height() } }, {});
+        step.done = 1;
+    }
+    start(2);
+    run(ShowCommand::EraserOne);
+    drag();
+    EXPECT_EQ(former + 1, tree->childCount());
+    run(ShowCommand::BallpointPen);
+    drag();
+    press("E");
+    EXPECT_EQ(former + 1, tree->childCount()) << "today's first";
+    press("E");
+    EXPECT_EQ(former, tree->childCount());
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(former + 2, tree->childCount());
 }
 
 TEST_F(ShowTest, slidesThatComeMeanwhileAreShown)
@@ -418,6 +465,29 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
     EXPECT_EQ(clock.interval, 1000);
     pass(1100);
     EXPECT_EQ(shown(), 3);
+}
+
+TEST_F(ShowTest, aKioskStaysOnlyWhereSomethingLeadsOn)
+{
+    settings()->SetShowType(ISlideShowSettings::ShowAtKiosk);
+    KEzuSlideTransition timed;
+    timed.advanceTime = 3000;
+    setSlideTransition(slide(1), timed);
+    {
+        KTransToolGuard step(&presentation->undo(), u"button");
+        tv_stdptr<IKActionSettingsImpl> actions;
+        tv_stdptr<IKActionSettingImpl> click;
+        presClientData(presentation->coreDocument(), LayoutCreator::CreateShape(slide(4)))->createActionSettings(actions.put(), 1);
+        actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+        click->SetAction(SlideAction::FirstSlide);
+        step.done = 1;
+    }
+    start();
+    for (const int next : { 2, 3, 4 }) {
+        pass(3100);
+        EXPECT_EQ(next, shown());
+    }
+    EXPECT_EQ(-1, clock.running) << "a visitor chooses";
 }
 
 TEST_F(ShowTest, clicksComeAgainAsTheyWereRehearsed)

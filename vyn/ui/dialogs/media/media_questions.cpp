@@ -27,11 +27,11 @@ static QVBoxLayout *layOut(QDialog *dialog, QLabel *question)
 
 KxInsertMediaDlg::KxInsertMediaDlg(QWidget *parent)
     : KxShellDialog(parent)
+    , m_question(new QLabel(this))
 {
     setWindowTitle(tr("Qiv Presentation"));
     setWndClassName(this, "KxInsertMediaDlg");
-    auto *question = new QLabel(this);
-    QVBoxLayout *column = layOut(this, question);
+    QVBoxLayout *column = layOut(this, m_question);
     auto *buttons = new QDialogButtonBox(this);
     buttons->addButton(tr("&Automatically"), QDialogButtonBox::AcceptRole);
     auto *clicked = buttons->addButton(tr("When &Clicked"), QDialogButtonBox::RejectRole);
@@ -39,10 +39,11 @@ KxInsertMediaDlg::KxInsertMediaDlg(QWidget *parent)
     column->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    // What is asked about is known when it opens.
-    QMetaObject::invokeMethod(this, [this, question] {
-        question->setText(userData() ? tr("How do you want the music to start in the slide show?") : tr("How do you want the movie to start in the slide show?"));
-    }, Qt::QueuedConnection);
+}
+
+void KxInsertMediaDlg::dialogUserdataChanged()
+{
+    m_question->setText(userData() ? tr("How do you want the music to start in the slide show?") : tr("How do you want the movie to start in the slide show?"));
 }
 
 int KxInsertMediaDlg::dialogType() const { return media::InsertDialog; }

@@ -2,6 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 
 class QCheckBox;
+class QLabel;
 
 /// How a movie, or with user data a sound, is to start in shows. Confirmed: by itself.
 class KxInsertMediaDlg : public KxShellDialog {
@@ -9,6 +10,10 @@ class KxInsertMediaDlg : public KxShellDialog {
 public:
     explicit KxInsertMediaDlg(QWidget *parent);
     int dialogType() const override;
+    void dialogUserdataChanged() override;
+
+private:
+    QLabel *m_question;
 };
 
 /// Before music that plays behind all slides goes with its sign.
