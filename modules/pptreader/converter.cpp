@@ -501,7 +501,7 @@ private:
         w.attribute("dt", isShown(IoHeaderFooter::Date, footer.flags & IoHeaderFooter::Today || !footer.date.isEmpty(), "dt"));
     }
 
-    enum DocumentSwitch { SavesFonts, OmitsTitleSlides, RightToLeft };
+    enum DocumentSwitch { SavesFonts, OmitsTitleSlides, RightToLeft, ShowsComments };
     bool isOn(DocumentSwitch which) const
     {
         constexpr int Switches = 36;
@@ -923,7 +923,7 @@ private:
         }
         m_comments.writeAuthors(p);
         writePresentationProperties(p);
-        writeViewProperties(p);
+        writeViewProperties(p, isOn(ShowsComments));
         writeSections(p);
         p.finish("presentationml.presentation.main");
         opc::Relationships root;
