@@ -552,7 +552,8 @@ private:
         });
         writeTags(p, slide.record);
         p.w.end();
-        if (!writeKeptColors(p, slide, colors, master->above ? master->above->theme : master->theme))
+        // Layouts that newer programs wrote may map the colours of their theme in their own way.
+        if (!writeKeptColors(p, slide, colors, master->above && !master->theme ? master->above->theme : master->theme))
             writeMapping(p, colors, master->colors);
         writeTransition(p, slide.record);
         writeTiming(p, slide, int(index));
