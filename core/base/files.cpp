@@ -26,10 +26,9 @@ QString stdPath(const QString &path)
     return plain.isEmpty() ? QString() : QDir::cleanPath(QFileInfo(plain).absoluteFilePath());
 }
 
-/// "Part 2: Oma.mp4" is a path of this system, "C:\\film.avi" isn't.
-static bool isAddress(const QString &link)
+bool isAddress(const QString &link)
 {
-    static const QRegularExpression pattern(QStringLiteral("^([a-z]|file|data):|://"), QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression pattern(QStringLiteral(R"(^([a-z]|file|data):|^\\\\|://)"), QRegularExpression::CaseInsensitiveOption);
     return pattern.match(link).hasMatch();
 }
 

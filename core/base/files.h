@@ -30,6 +30,8 @@ bool openToRead(QFile &file);
 
 // ---- Links to files, as documents hold them ----
 
+/// Of the web or another system: "C:\\film.avi", while "Part 2: Oma.mp4" is a path of this one.
+bool isAddress(const QString &link);
 /// A path as documents write it; a name may hold any character. Addresses of the web and of other systems stay.
 QString linkToFile(const QString &path);
 /// The path that such a link means; other addresses stay.

@@ -501,7 +501,7 @@ private:
         w.attribute("dt", isShown(IoHeaderFooter::Date, footer.flags & IoHeaderFooter::Today || !footer.date.isEmpty(), "dt"));
     }
 
-    enum DocumentSwitch { SavesFonts, OmitsTitleSlides, RightToLeft };
+    enum DocumentSwitch { SavesFonts, OmitsTitleSlides, RightToLeft, ShowsComments };
     bool isOn(DocumentSwitch which) const
     {
         constexpr int Switches = 36;
@@ -552,7 +552,8 @@ private:
         });
         writeTags(p, slide.record);
         p.w.end();
-        if (!writeKeptColors(p, slide, colors, master->above ? master->above->theme : master->theme))
+        // Layouts that newer programs wrote may map the colours of their theme in their own way.
+        if (!writeKeptColors(p, slide, colors, master->above && !master->theme ? master->above->theme : master->theme))
             writeMapping(p, colors, master->colors);
         writeTransition(p, slide.record);
         writeTiming(p, slide, int(index));
@@ -923,7 +924,7 @@ private:
         }
         m_comments.writeAuthors(p);
         writePresentationProperties(p);
-        writeViewProperties(p);
+        writeViewProperties(p, isOn(ShowsComments));
         writeSections(p);
         p.finish("presentationml.presentation.main");
         opc::Relationships root;

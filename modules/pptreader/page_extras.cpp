@@ -158,7 +158,7 @@ void writePresentationProperties(Part &presentation)
     presentation.relate("presProps", p.name);
 }
 
-void writeViewProperties(Part &presentation)
+void writeViewProperties(Part &presentation, bool showsComments)
 {
     constexpr int OfSlides = 0;
     const Record list = presentation.deck.document().find(RtList), view = list.find(RtSlideViewInfo, OfSlides);
@@ -166,7 +166,7 @@ void writeViewProperties(Part &presentation)
     Part p(presentation.all, QStringLiteral("ppt/viewProps.xml"), {});
     xml::Writer &w = p.w;
     w.start("p:viewPr").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
-    w.attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
+    w.attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main").attribute("showComments", showsComments);
     if (view) {
         Cursor c = view.find(RtSlideViewInfoAtom).cursor();
         const bool showsGuides = c.u8(), snapsToGrid = c.u8(), snapsToShapes = c.u8();

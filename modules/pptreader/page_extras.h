@@ -10,7 +10,7 @@ void writeTransition(Part &part, const Record &slide);
 /// How the show of the whole document runs and what is printed, as a part of its own.
 void writePresentationProperties(Part &presentation);
 /// Grid and guides, likewise.
-void writeViewProperties(Part &presentation);
+void writeViewProperties(Part &presentation, bool showsComments);
 /// p:embeddedFontLst with the fonts that came along.
 void writeFonts(Part &presentation);
 /// p:kinsoku, where the document has rules of its own for the ends of lines.

@@ -323,7 +323,8 @@ void DeckRecords::writeSizes(RecordWriter &out) const
     atom.i32(units(content::Width, 14400)).i32(units(content::Height, 10800));
     atom.i32(units(content::NotesWidth, 10800)).i32(units(content::NotesHeight, 14400)).i32(1).i32(2).u32(m_notesMaster).u32(m_handoutMaster);
     atom.u16(setup.number(content::FirstSlideNumber, 1)).u16(kind > 0 && kind <= CustomSize ? kind - 1 : OldCustomSize);
-    atom.u8(m_document.child(content::EmbeddedFonts).tag != 0).u8(setup.number(content::HidesTitleFooters)).u8(setup.number(content::RightToLeft)).u8(true);
+    atom.u8(m_document.child(content::EmbeddedFonts).tag != 0).u8(setup.number(content::HidesTitleFooters)).u8(setup.number(content::RightToLeft));
+    atom.u8(m_settings.child(content::ViewSettings).number(content::ShowsComments, true));
     out.add(RtDocumentAtom, atom, 0, Version);
 }
 

@@ -281,26 +281,28 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     file.add("ppt/props.xml", "presProps",
         "<p:presentationPr><p:showPr loop=\"1\"><p:sldAll/></p:showPr><p:extLst><p:ext uri=\"{pixels}\"/></p:extLst></p:presentationPr>");
     file.add("ppt/view.xml", "viewProps",
-        "<p:viewPr lastView=\"sldView\"><p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
+        "<p:viewPr lastView=\"sldView\" showComments=\"0\"><p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
         "<p:guide pos=\"4320\"/></p:guideLst></p:cSldViewPr></p:slideViewPr>"
         "<p:gridSpacing cx=\"78028800\" cy=\"78028800\"/></p:viewPr>");
     ASSERT_EQ(S_OK, readBytes(old, file.bytes()));
     const auto settings = [](TestPresentation &p) {
         float grid = 0;
         p->getGridDistance(&grid);
-        QString text = QString::number(std::lround(grid * EmuPerTwip)) + (p->getDataFlag(DKPresentationData::SnapsToGrid) ? "" : " free");
+        QString text = QString::number(std::lround(grid * EmuPerTwip)) + (p->getDataFlag(DKPresentationData::SnapsToGrid) ? "" : " free")
+            + (p->getDataFlag(DKPresentationData::ShowsComments) ? "" : " clean");
         for (const KGuideLine &guide : KVynGuideLines::of(p.document.get())->guides())
             text += QStringLiteral(" %1%2%3").arg(guide.vertical ? 'v' : 'h').arg(guide.position, 0, 'f', 2).arg(guide.color.name())
                 + QStringLiteral(" %1").arg(guide.id);
         return text.toStdString();
     };
-    EXPECT_EQ(settings(old), "76200 free h0.25#a4a3a4 3 v0.75#a4a3a4 4") << "as older programs write them";
+    EXPECT_EQ(settings(old), "76200 free clean h0.25#a4a3a4 3 v0.75#a4a3a4 4") << "as older programs write them";
 
     KVynGuideLines *guides = KVynGuideLines::of(old.document.get());
     guides->RemoveGuide(0);
     guides->SetGuideColor(0, Qt::red);
     old->setGridDistance(200);
     old->setDataFlag(DKPresentationData::SnapsToGrid, true);
+    old->setDataFlag(DKPresentationData::ShowsComments, true);
     tv_stdptr<IKOMathSettings> equations;
     ASSERT_EQ(S_OK, createMathSettings(old->getDataLayer(), equations.put()));
     equations->SetBreakBin(IKOMathSettings::AfterOperator);
@@ -321,9 +323,10 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     fresh.addSlide(fresh.addLayout(fresh.addMaster()));
     fresh->setGridDistance(200);
     fresh->setDataFlag(DKPresentationData::SnapsToGrid, false);
+    fresh->setDataFlag(DKPresentationData::ShowsComments, false);
     TestPresentation copy;
     ASSERT_EQ(S_OK, readBytes(copy, savedBytes(fresh)));
-    EXPECT_EQ(settings(copy).substr(0, 11), "127000 free");
+    EXPECT_EQ(settings(copy).substr(0, 17), "127000 free clean");
 }
 
 TEST(DeckWriter, linksInDiagramsFindTheirSlide)

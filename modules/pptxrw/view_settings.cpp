@@ -78,6 +78,7 @@ void readViewProperties(const QByteArray &markup, KPresentation *presentation)
     xml::Reader reader(markup);
     if (!reader.readRoot())
         return;
+    presentation->setDataFlag(DKPresentationData::ShowsComments, reader.boolean("showComments"_x, true));
     for (xml::Children child(reader); child.next();) {
         if (reader.name() == "gridSpacing"_x) {
             // Some writers tell it 1024 times too large.
@@ -117,24 +118,28 @@ static QByteArray withGrid(QByteArray markup, int spacing, bool isUsual)
     return markup.insert(isExtended ? markup.lastIndexOf("<p:extLst", end) : end, element);
 }
 
+/// What is usual needs no attribute.
+static QByteArray withSwitch(QByteArray markup, const QByteArray &tag, const QByteArray &name, bool isOn)
+{
+    const QByteArray value = isOn ? "1" : "0", attribute = ' ' + name + "=\"";
+    const int start = markup.indexOf(tag), end = start < 0 ? -1 : markup.indexOf('>', start), old = markup.indexOf(attribute, start);
+    if (end >= 0 && old >= 0 && old < end) {
+        const int from = old + attribute.size();
+        return markup.replace(from, markup.indexOf('"', from) - from, value);
+    }
+    return end < 0 || isOn ? markup : markup.insert(start + tag.size(), attribute + value + '"');
+}
+
 /// isNeeded: something else has to say how slides are seen.
 static QByteArray withSnapping(QByteArray markup, bool snaps, bool isNeeded)
 {
-    const QByteArray value = snaps ? "1" : "0", attribute = " snapToGrid=\"";
-    const int view = markup.indexOf("<p:cSldViewPr"), end = view < 0 ? -1 : markup.indexOf('>', view);
-    if (end >= 0) {
-        const int old = markup.indexOf(attribute, view);
-        if (old >= 0 && old < end) {
-            const int from = old + attribute.size();
-            return markup.replace(from, markup.indexOf('"', from) - from, value);
-        }
-        return snaps ? markup : markup.insert(view + int(qstrlen("<p:cSldViewPr")), attribute + value + '"');
-    }
+    if (markup.contains("<p:cSldViewPr"))
+        return withSwitch(markup, "<p:cSldViewPr", "snapToGrid", snaps);
     const int root = markup.indexOf("<p:viewPr"), start = root < 0 ? -1 : markup.indexOf('>', root) + 1;
     if ((snaps && !isNeeded) || start <= 0 || markup[start - 2] == '/')
         return markup;
     const int panes = markup.indexOf("</p:normalViewPr>");
-    const QByteArray element = "<p:slideViewPr><p:cSldViewPr snapToGrid=\"" + value + "\"><p:cViewPr><p:scale>"
+    const QByteArray element = "<p:slideViewPr><p:cSldViewPr snapToGrid=\"" + QByteArray::number(snaps) + "\"><p:cViewPr><p:scale>"
                                "<a:sx xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
                                "<a:sy xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
                                "</p:scale><p:origin x=\"0\" y=\"0\"/></p:cViewPr></p:cSldViewPr></p:slideViewPr>";
@@ -203,8 +208,10 @@ QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
     const int spacing = int(std::lround(twips * EmuPerTwip));
     const Look look = lookOf(presentation);
     const bool isUsual = spacing == Usual, snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
+    const bool showsComments = presentation->getDataFlag(DKPresentationData::ShowsComments);
     const auto updated = [&](const QByteArray &markup) {
-        return withView(withZoom(withSnapping(withGrid(markup, spacing, isUsual), snaps, look.zoom > 0), look.zoom), look.view);
+        const QByteArray slides = withZoom(withSnapping(withGrid(markup, spacing, isUsual), snaps, look.zoom > 0), look.zoom);
+        return withView(withSwitch(slides, "<p:viewPr", "showComments", showsComments), look.view);
     };
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
@@ -214,7 +221,7 @@ QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
         raw.append(part);
         return {};
     }
-    if (isUsual && snaps && look.view.isEmpty() && look.zoom <= 0)
+    if (isUsual && snaps && showsComments && look.view.isEmpty() && look.zoom <= 0)
         return {};
     const QByteArray fresh = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
                              "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>";

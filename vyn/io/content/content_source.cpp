@@ -142,6 +142,7 @@ void writeViewSettings(KContentWriter &out, KPresentation *presentation)
     if (SUCCEEDED(presentation->getGridDistance(&grid)) && grid > 0)
         list.addInt(content::GridDistance, qRound(double(grid) * EmuPerTwip));
     list.addBool(content::SnapsToGrid, presentation->getDataFlag(DKPresentationData::SnapsToGrid));
+    list.addBool(content::ShowsComments, presentation->getDataFlag(DKPresentationData::ShowsComments));
     for (const KGuideLine &guide : KVynGuideLines::of(presentation)->guides()) {
         KAttributes *entry = out.appendNewAttributes();
         entry->addBool(content::GuideIsUpright, guide.vertical).addInt(content::GuidePosition, qRound(guide.at({ double(width), double(height) })));

@@ -124,6 +124,7 @@ enum Attribute : uint32_t {
     GuidePosition = 0x07010025, ///< twips
     GridDistance = 0x0701001F, ///< EMU
     SnapsToGrid = 0x0701001C,
+    ShowsComments = 0x0701001D,
 
     // Show settings
     PenColor = 0x0701000B,

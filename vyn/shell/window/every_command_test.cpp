@@ -9,6 +9,7 @@
 #include "core/layer/uil_control.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/settings_store.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/macros.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -37,18 +38,21 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/controls/view_options.h"
 #include "vyn/view/guides/guide_lines.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QApplication>
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QMdiSubWindow>
+#include <QPainter>
 #include <QRegularExpression>
 #include <QSet>
 #include <QTimer>
@@ -67,6 +71,9 @@ constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells",
 
 /// They end the program, its windows or the presentation, or open another program.
 const QSet<uint32_t> kLeft { CmdOpenHyperlink, CmdExit, CmdCloseFile, CmdCloseWindow, CmdMoveToNewWindow, CmdUndo, CmdRedo, CmdUndoList, CmdRedoList };
+
+/// It goes on, and watches whatever comes later.
+const QSet<uint32_t> kGoOn { CmdRecordMacro };
 
 /// What they ask for may be so already, or shows nowhere but under the pointer.
 const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObjects, CmdSelectAll, CmdPaste, CmdEditText, CmdAddText,
@@ -404,9 +411,11 @@ struct AnyNumber : zbase::KFakeUnknown<IDataPump> {
         if (!out || (kind != StateValue && kind != StateIndex && kind != StateChecked && kind != StateArgument))
             return E_FAIL;
         *static_cast<ZVALUE *>(out) = number;
+        wasAsked = true;
         return S_OK;
     }
     const int number;
+    bool wasAsked = false;
 };
 
 }
@@ -442,6 +451,276 @@ TEST_F(EveryCommand, DISABLED_survivesAnyNumber)
 
 namespace {
 
+/// Nothing of the slides before them remains as it was.
+const QSet<uint32_t> kChangeAll { CmdDeleteSlide, CmdChangeSlideAspectRatio };
+
+/// Entries of galleries, sizes and colours.
+constexpr int kNumbers[] = { 1, 2, 5, 12, 300 };
+/// Our numbers are none that anybody could write.
+const QSet<uint32_t> kTakeCharacters { CmdEquationInsertGallery, CmdEquationInsertEquation, CmdEquationInsertSymbol };
+
+struct KeptCommands : EveryCommand {
+    /// The first slide stays as it was; each command works on a copy of it, which becomes the second.
+    void prepare()
+    {
+        makeDeck();
+        deck->undo().SetUndoLimit(1 << 20);
+        ISlide *model = slide(1);
+        VynShapeTree *tree = model->getShapeTree();
+        for (int i = 0; i < Things; ++i) {
+            for (places[i] = 0; tree->childAt(places[i])->id() != things[i];)
+                ++places[i];
+        }
+        {
+            KTransToolGuard step(deck->GetTextTransactionTool(), u"move");
+            EXPECT_EQ(S_OK, deck->coreDocument()->slides()->move(1, 0));
+            step.done = true;
+        }
+        EXPECT_EQ(model, slide(0));
+        made.clear();
+    }
+    tv_stdptr<ISlide> copyOf(ISlide *page, int index)
+    {
+        KTransToolGuard step(deck->GetTextTransactionTool(), u"copy");
+        tv_stdptr<ISlide> copy;
+        step.done = SUCCEEDED(::duplicateSlide(page, index, copy.put()));
+        return copy;
+    }
+    bool nextSlide()
+    {
+        const tv_stdptr<ISlide> copy = slide(0) ? copyOf(slide(0), 1) : nullptr;
+        if (!copy)
+            return false;
+        VynShapeTree *tree = copy->getShapeTree();
+        for (int i = 0; i < Things; ++i) {
+            if (places[i] >= tree->childCount())
+                return false;
+            things[i] = tree->childAt(places[i])->id();
+        }
+        return slide(1) == copy.get();
+    }
+    void showSlide(ISlide *page)
+    {
+        view()->Activate();
+        view()->showViewType(ViewType::Normal);
+        view()->selection()->SelectSlide(page, 0);
+        view()->GetPaneByKind(SlideView)->ActivatePane();
+    }
+    /// What the command stands on is selected. False without a change.
+    bool press(const CommandInfo &info, int number, bool *takesNumbers)
+    {
+        const CommandState state = stateOf(CommandCall::here(info.id));
+        const int steps = stepCount();
+        AnyNumber arguments(number);
+        if (!state.known || !state.enabled)
+            return false;
+        opened = 0;
+        const QVariant answer = QVariant::fromValue(close);
+        prepareTestAnswers({ answer, answer, answer });
+        runCommand(CommandCall::here(info.id, &arguments));
+        prepareTestAnswers({});
+        tidy();
+        *takesNumbers = arguments.wasAsked && !opened;
+        return stepCount() != steps;
+    }
+    static bool isMeant(const CommandInfo &info)
+    {
+        static const QStringList only = qEnvironmentVariable("VYN_KEPT_ONLY").split(QLatin1Char(','), Qt::SkipEmptyParts);
+        return info.handler && !kLeft.contains(info.id) && !kGoOn.contains(info.id) && !kTakeCharacters.contains(info.id)
+            && (only.isEmpty() || only.contains(QLatin1String(info.name)));
+    }
+    std::vector<QImage> pictures(KVPresentation *of)
+    {
+        std::vector<QImage> painted;
+        for (int i = 0; ISlide *page = of ? of->coreDocument()->slides()->item(i) : nullptr; ++i)
+            painted.push_back(paintSlide(page, { 640, 480 }).convertToFormat(QImage::Format_RGB32));
+        return painted;
+    }
+    static int difference(const QImage &a, const QImage &b)
+    {
+        constexpr int Seen = 48;
+        if (a.size() != b.size())
+            return std::numeric_limits<int>::max();
+        const auto areAlike = [](QRgb first, QRgb second) {
+            return std::abs(qRed(first) - qRed(second)) <= Seen && std::abs(qGreen(first) - qGreen(second)) <= Seen && std::abs(qBlue(first) - qBlue(second)) <= Seen;
+        };
+        int count = 0;
+        for (int y = 1; y < a.height() - 1; ++y) {
+            for (int x = 1; x < a.width() - 1; ++x) {
+                bool isThere = areAlike(a.pixel(x, y), b.pixel(x, y)); // or beside: places are rounded
+                for (int beside = 0; !isThere && beside < 9; ++beside)
+                    isThere = areAlike(a.pixel(x, y), b.pixel(x - 1 + beside % 3, y - 1 + beside / 3));
+                count += !isThere;
+            }
+        }
+        return count;
+    }
+    void compare(const std::vector<QImage> &before, const std::vector<QImage> &after, const char *what, int allowed)
+    {
+        static const QString folder = qEnvironmentVariable("VYN_KEPT_PICTURES");
+        EXPECT_EQ(before.size(), after.size()) << what;
+        for (size_t i = 0; i < std::min(before.size(), after.size()); ++i) {
+            const int differs = difference(before[i], after[i]);
+            if (differs <= allowed)
+                continue;
+            const QString name = made.value(slide(int(i)), QStringLiteral("untouched"));
+            ADD_FAILURE() << what << ", " << differs << ": " << name.toStdString();
+            if (!folder.isEmpty()) {
+                QImage both(before[i].width() * 2, before[i].height(), QImage::Format_RGB32);
+                QPainter painter(&both);
+                painter.drawImage(0, 0, before[i]);
+                painter.drawImage(before[i].width(), 0, after[i]);
+                both.save(folder + QLatin1Char('/') + QLatin1String(what) + QLatin1Char(' ') + QString(name).replace(QLatin1Char('/'), QLatin1Char('_')) + QStringLiteral(".png"));
+            }
+        }
+    }
+    void check()
+    {
+        const std::vector<QImage> before = pictures(deck);
+        for (const auto &[format, name, allowed] : { std::tuple(FormatPptx, "kept.pptx", 20), std::tuple(FormatPpt, "kept.ppt", 1500) }) {
+            const QString folder = qEnvironmentVariable("VYN_KEPT_PICTURES");
+            const QString path = folder.isEmpty() ? program->file(name) : QStringLiteral("%1/%2 %3").arg(folder).arg(++checks).arg(QLatin1String(name));
+            EXPECT_EQ(S_OK, deck->writeCopy(path, format));
+            KVPresentation *again = program->open(path);
+            ASSERT_TRUE(again) << name;
+            compare(before, pictures(again), name, allowed);
+            again->Close(VARIANT_FALSE);
+        }
+        constexpr int NewNumber = 40; // of the slide
+        std::vector<QImage> copies;
+        for (int i = 0; ISlide *page = slide(i); ++i) {
+            const tv_stdptr<ISlide> copy = copyOf(page, i + 1);
+            copies.push_back(paintSlide(copy.get(), { 640, 480 }).convertToFormat(QImage::Format_RGB32));
+            deck->Undo(1);
+        }
+        compare(before, copies, "duplicate", NewNumber);
+
+        // Shapes on another slide of the same layout look as before.
+        std::vector<QImage> pasted;
+        for (int i = 0; ISlide *page = slide(i); ++i) {
+            const int steps = stepCount();
+            VynShapeTree *tree = page->getShapeTree();
+            QList<drawing::AbstractShape *> all;
+            for (int n = 0; n < tree->childCount(); ++n)
+                all.append(tree->childAt(n));
+            const tv_stdptr<ISlide> other = copyOf(page, i + 1);
+            {
+                KTransToolGuard step(deck->GetTextTransactionTool(), u"clear");
+                while (other->getShapeTree()->childCount())
+                    other->getShapeTree()->removeChild(other->getShapeTree()->childAt(0));
+                step.done = true;
+            }
+            showSlide(page);
+            selectShapes(all, true);
+            if (!all.isEmpty() && runCommand(CommandCall::here(CmdCopy)) == S_OK) {
+                showSlide(other.get());
+                runCommand(CommandCall::here(CmdPaste));
+            }
+            pasted.push_back(paintSlide(other.get(), { 640, 480 }).convertToFormat(QImage::Format_RGB32));
+            deck->Undo(stepCount() - steps);
+        }
+        compare(before, pasted, "paste", NewNumber);
+        deck->Close(VARIANT_FALSE);
+        deck = nullptr;
+        tidy();
+    }
+
+    int places[Things], checks = 0;
+    QHash<ISlide *, QString> made; ///< by which command
+};
+
+}
+
+// What a command made is still there in the file, in a copy, and everywhere else.
+TEST_F(KeptCommands, DISABLED_lasts)
+{
+    constexpr int Batch = 60;
+    for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::SeveralShapes, In::Diagram, In::DiagramPoint, In::Series,
+             In::Equation }) {
+        for (const CommandInfo &info : allCommands()) {
+            if (!isMeant(info))
+                continue;
+            for (const int number : kNumbers) {
+                if (!deck)
+                    prepare();
+                if (!nextSlide()) {
+                    ADD_FAILURE() << "no copy before " << info.name;
+                    deck->Close(VARIANT_FALSE);
+                    deck = nullptr;
+                    break;
+                }
+                goTo(situation);
+                bool takesNumbers = false;
+                if (!press(info, number, &takesNumbers)) {
+                    deck->Undo(1);
+                    break;
+                }
+                made.insert(slide(1), QStringLiteral("%1 %2, %3").arg(QLatin1String(info.name)).arg(number).arg(QLatin1String(kNames[int(situation)])));
+                if (made.size() >= Batch)
+                    check();
+                if (!takesNumbers)
+                    break;
+            }
+        }
+        if (deck)
+            check();
+    }
+}
+
+// The same for what others made: any command on any of their shapes.
+TEST_F(KeptCommands, DISABLED_lastsInDecksOfOthers)
+{
+    constexpr int Tries = 40;
+    std::mt19937 random { unsigned(qEnvironmentVariableIntValue("VYN_CHANCE_SEED")) };
+    const auto number = [&random](int below) { return int(random() % unsigned(below)); };
+    const QStringList decks = qEnvironmentVariable("VYN_CHANCE_DECK").split(QLatin1Char(':'), Qt::SkipEmptyParts);
+    if (decks.isEmpty())
+        GTEST_SKIP() << "VYN_CHANCE_DECK names no deck";
+    std::vector<CommandInfo> commands;
+    for (const CommandInfo &info : allCommands()) {
+        if (isMeant(info) && !kChangeAll.contains(info.id))
+            commands.push_back(info);
+    }
+    for (const QString &path : decks) {
+        SCOPED_TRACE(path.toStdString());
+        deck = program->open(path);
+        if (!deck)
+            continue;
+        made.clear();
+        deck->undo().SetUndoLimit(1 << 20);
+        int count = 0;
+        deck->coreDocument()->slides()->getCount(&count);
+        for (int tries = 0; count && tries < Tries; ++tries) {
+            const int last = count + made.size();
+            const tv_stdptr<ISlide> copy = copyOf(slide(number(count)), last);
+            if (!copy || slide(last) != copy.get())
+                break;
+            VynShapeTree *tree = copy->getShapeTree();
+            const int steps = stepCount(), place = tree->childCount() ? number(tree->childCount()) : -1;
+            QStringList done { QStringLiteral("shape %1").arg(place) };
+            for (int several = 0; several < 100 && done.size() < 4; ++several) {
+                const CommandInfo &info = commands[size_t(number(int(commands.size())))];
+                const int argument = kNumbers[number(int(std::size(kNumbers)))];
+                bool takesNumbers = false;
+                showSlide(copy.get());
+                if (place >= 0 && place < tree->childCount())
+                    selectShapes({ tree->childAt(place) }, true);
+                if (press(info, argument, &takesNumbers))
+                    done += QStringLiteral("%1 %2").arg(QLatin1String(info.name)).arg(argument);
+                if (slide(last) != copy.get() || slide(last + 1))
+                    break;
+            }
+            if (slide(last) != copy.get() || slide(last + 1) || stepCount() == steps)
+                deck->Undo(stepCount() - steps + 1);
+            else
+                made.insert(copy.get(), done.join(QLatin1Char(' ')));
+        }
+        check();
+    }
+}
+
+namespace {
+
 /// Milliseconds that this thread works, whatever else the machine does.
 double threadTime()
 {
@@ -450,8 +729,6 @@ double threadTime()
     return double(now.tv_sec) * 1000 + double(now.tv_nsec) / 1e6;
 }
 
-/// It goes on, and watches whatever comes later.
-const QSet<uint32_t> kGoOn { CmdRecordMacro };
 /// The more shapes meet, the more pieces there are.
 const QSet<uint32_t> kCutShapes { CmdUniteShapes, CmdIntersectShapes, CmdSubtractShapes, CmdFragmentShapes, CmdHollowShapes };
 

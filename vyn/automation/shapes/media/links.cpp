@@ -32,6 +32,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
 
 using namespace drawing;
@@ -80,7 +81,8 @@ static QString folderOf(IKDocument *document)
 static QString fileFrom(const QDir &start, const QString &link)
 {
     const QString found = localFile(link, start.path());
-    return found.isEmpty() ? start.absoluteFilePath(pathOfLink(link)) : found;
+    const QString path = found.isEmpty() ? pathOfLink(link) : found;
+    return isAddress(path) ? path : start.absoluteFilePath(path);
 }
 
 QString fileOf(IKDocument *document, const QString &link)
@@ -90,8 +92,9 @@ QString fileOf(IKDocument *document, const QString &link)
 
 QString fileOfMedium(const QString &folder, const QString &link)
 {
-    const QString path = fileFrom(QDir(folder), link), beside = QDir(folder).filePath(QFileInfo(path).fileName());
-    return !folder.isEmpty() && !QFileInfo::exists(path) && QFileInfo(beside).isFile() ? beside : path;
+    const QString path = fileFrom(QDir(folder), link), name = path.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1);
+    const QString beside = folder.isEmpty() || QFileInfo::exists(path) ? QString() : localFile(name, folder);
+    return beside.isEmpty() ? path : beside;
 }
 
 static KVynOleLinkRecord recordOf(const AbstractShape *shape)

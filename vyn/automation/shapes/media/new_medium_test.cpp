@@ -78,10 +78,12 @@ TEST(LinkedMedia, areFoundWhereTheyAreNow)
         QFile(folder.filePath(QLatin1String(name))).open(QIODevice::WriteOnly);
     const struct {
         const char *link, *file;
-    } cases[] = { { "100%25 off.wav", "100%25 off.wav" }, { "a%20b.wav", "a b.wav" }, { "/gone/a b.wav", "a b.wav" }, { "file:///gone/a%20b.wav", "a b.wav" } };
+    } cases[] = { { "100%25 off.wav", "100%25 off.wav" }, { "a%20b.wav", "a b.wav" }, { "/gone/a b.wav", "a b.wav" }, { "file:///gone/a%20b.wav", "a b.wav" },
+        { "file:///I:\\Talks\\a%20b.wav", "a b.wav" } };
     for (const auto &c : cases)
         EXPECT_EQ(folder.filePath(QLatin1String(c.file)), links::fileOfMedium(folder.path(), QLatin1String(c.link))) << c.link;
-    EXPECT_EQ("/gone/c.wav", links::fileOfMedium(folder.path(), "/gone/c.wav"));
+    for (const char *gone : { "/gone/c.wav", "file:///I:\\Talks\\c.wav", "C:\\c.wav", "\\\\server\\c.wav" })
+        EXPECT_EQ(QLatin1String(gone), links::fileOfMedium(folder.path(), QLatin1String(gone)));
 }
 
 TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
