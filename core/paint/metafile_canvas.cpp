@@ -575,7 +575,7 @@ void MetafileCanvas::blit(const QRectF &target, const QImage &image, const QRect
     if (operation == SrcAnd) {
         // A hole that the next picture fills: together they are one with clear parts.
         flushMask();
-        m_mask = { target, part };
+        m_mask = { target, part, toPainter() };
         return;
     }
     QImage shown = part;
@@ -609,7 +609,7 @@ void MetafileCanvas::flushMask()
     // Nothing came to fill the hole: white leaves what is there, everything else darkens it.
     const auto mask = std::exchange(m_mask, {});
     m_painter->save();
-    m_painter->setTransform(toPainter(), true);
+    m_painter->setTransform(mask.place, true);
     m_painter->drawImage(mask.target, withoutGround(mask.image, false));
     m_painter->restore();
     m_painted = true;
