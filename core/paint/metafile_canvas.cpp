@@ -425,7 +425,9 @@ void MetafileCanvas::drawText(
             if (!found || found >= 0x10000)
                 continue;
             c = QChar(ushort(found));
-            font.setFamily(QStringLiteral("Times New Roman"));
+            // Squares and discs fill the line in symbol fonts; in those for texts they are half as large.
+            const bool isShape = found >= 0x25A0 && found <= 0x25FF;
+            font.setFamily(isShape ? QStringLiteral("DejaVu Sans") : QStringLiteral("Times New Roman"));
         }
     }
     font.setPixelSize(LetterSize);

@@ -628,7 +628,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
                 const bool japanese = (f.language & 0x3FF) == 0x11 || (c >= 0x3040 && c < 0x3100);
                 now.family = TxFonts::familyFor(c, now.family, japanese);
-                now.size = TxFonts::lentSize(now.family);
+                now.size = TxFonts::lentSize(now.family, f.bold);
             }
         }
         if (now.upright && !joins)
@@ -786,7 +786,9 @@ bool TxSourceReader::next(TxParaSource &out)
     d->beginsParagraph = true;
     out.para = d->lastPara.format;
     out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
-    out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
+    // Other programs set lines this much further apart: frames that they fitted to their texts hold them exactly.
+    constexpr double Leading = 1.0098;
+    out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1)) * Leading;
 
     QString stored(range.length, Qt::Uninitialized);
     d->stream->GetText(reinterpret_cast<WCHAR *>(stored.data()), range.length, &range);
