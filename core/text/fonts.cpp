@@ -320,7 +320,7 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
 double lentSize(const QString &family, bool bold)
 {
     // Bold words are no longer than others in the usual fonts.
-    return family == QLatin1String("Noto Naskh Arabic") ? (bold ? 0.853 : 0.9) : 1;
+    return family == QLatin1String("Noto Naskh Arabic") ? (bold ? 0.857 : 0.9) : 1;
 }
 
 /// Lines are as high as other systems make them: by the clipping heights of the face.
