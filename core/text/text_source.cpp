@@ -786,9 +786,7 @@ bool TxSourceReader::next(TxParaSource &out)
     d->beginsParagraph = true;
     out.para = d->lastPara.format;
     out.para.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
-    // Other programs set lines this much further apart: frames that they fitted to their texts hold them exactly.
-    constexpr double Leading = 1.0098;
-    out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1)) * Leading;
+    out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
     QString stored(range.length, Qt::Uninitialized);
     d->stream->GetText(reinterpret_cast<WCHAR *>(stored.data()), range.length, &range);

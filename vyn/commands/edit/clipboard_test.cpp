@@ -125,7 +125,7 @@ TEST_F(ClipboardCommandsTest, aPageWithManyPicturesFitsOnTheSlide)
     float height = 0;
     second->coreDocument()->pageSetup()->getSlideHeight(&height);
     EXPECT_GE(first->offset().y(), 0);
-    EXPECT_LE(last()->offset().y() + last()->extents().height(), (height + 1) * EmuPerTwip);
+    EXPECT_LE(last()->offset().y() + last()->extents().height(), height * EmuPerTwip);
     const QSizeF shown = page()->childAt(before + 1)->extents();
     EXPECT_NEAR(shown.width() / shown.height(), 1.5, 0.01);
 }
