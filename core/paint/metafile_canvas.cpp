@@ -425,7 +425,9 @@ void MetafileCanvas::drawText(
             if (!found || found >= 0x10000)
                 continue;
             c = QChar(ushort(found));
-            font.setFamily(QStringLiteral("Times New Roman"));
+            // Squares and discs fill the line in symbol fonts; in those for texts they are half as large.
+            const bool isShape = found >= 0x25A0 && found <= 0x25FF;
+            font.setFamily(isShape ? QStringLiteral("DejaVu Sans") : QStringLiteral("Times New Roman"));
         }
     }
     font.setPixelSize(LetterSize);
@@ -575,7 +577,7 @@ void MetafileCanvas::blit(const QRectF &target, const QImage &image, const QRect
     if (operation == SrcAnd) {
         // A hole that the next picture fills: together they are one with clear parts.
         flushMask();
-        m_mask = { target, part };
+        m_mask = { target, part, toPainter() };
         return;
     }
     QImage shown = part;
@@ -609,7 +611,7 @@ void MetafileCanvas::flushMask()
     // Nothing came to fill the hole: white leaves what is there, everything else darkens it.
     const auto mask = std::exchange(m_mask, {});
     m_painter->save();
-    m_painter->setTransform(toPainter(), true);
+    m_painter->setTransform(mask.place, true);
     m_painter->drawImage(mask.target, withoutGround(mask.image, false));
     m_painter->restore();
     m_painted = true;

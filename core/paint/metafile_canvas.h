@@ -169,6 +169,7 @@ private:
     struct {
         QRectF target;
         QImage image;
+        QTransform place; ///< the file may count otherwise by then
     } m_mask; ///< waits for the picture that belongs to it
 };
 

@@ -138,6 +138,13 @@ TEST(Metafiles, masksMakeHoles)
     const QImage image = played(file.bytes);
     EXPECT_EQ(qRgba(0, 255, 0, 255), image.pixel(20, 50));
     EXPECT_EQ(0, qAlpha(image.pixel(180, 50)));
+
+    // One that no picture follows darkens its own place, wherever the file goes on to draw.
+    Writer alone(true);
+    blit(alone, 0x008800C6, mask);
+    alone.record(35, { 0x3D800000, 0, 0, 0x3D800000, 0, 0 }); // a sixteenth
+    alone.record(43, { 1500, 700, 1590, 790 });
+    EXPECT_EQ(qRgba(0, 0, 0, 255), played(alone.bytes).pixel(20, 50));
 }
 
 TEST(Metafiles, blendedPicturesAreClearWhereTheySaySo)

@@ -107,10 +107,8 @@ double aligned(const QString &how, double room)
 
 void placeComposite(Box &box)
 {
-    for (Box *child : inside(box)) {
-        const QPointF offset(child->value("lOff") + child->value("ctrXOff"), child->value("tOff") + child->value("ctrYOff"));
-        child->place = QRectF(box.place.topLeft() + QPointF(child->value("l"), child->value("t")) + offset, child->size());
-    }
+    for (Box *child : inside(box))
+        child->place = QRectF(box.place.topLeft() + QPointF(child->value("l"), child->value("t")), child->size());
 }
 
 /// How far rules let the child lose length before everything gets smaller; 1: not at all.

@@ -117,24 +117,25 @@ private:
     int m_count = 0, m_steps = 0;
 };
 
-bool has(const QHash<QString, double> &values, const char *type, double *out)
+/// Each length may have another one that is added to it: "w" and "wOff".
+bool has(const QHash<QString, double> &values, const QString &type, double *out)
 {
-    const auto found = values.find(QLatin1String(type));
+    const auto found = values.find(type);
     if (found == values.end())
         return false;
-    *out = *found;
+    *out = *found + values.value(type + QLatin1String("Off"));
     return true;
 }
 
 /// One of the three ways to say where a side lies.
-double edge(const Box &box, const char *near, const char *far, const char *middle, const char *size)
+double edge(const Box &box, const QString &near, const QString &far, const QString &middle, const QString &size)
 {
     double known = 0;
     if (has(box.values, near, &known))
         return known;
     if (has(box.values, middle, &known))
         return known - box.value(size) / 2;
-    return has(box.values, far, &known) ? known - box.value(size) : 0;
+    return has(box.values, far, &known) ? known - box.value(size) : box.values.value(near + QLatin1String("Off"));
 }
 
 bool isLength(const QString &type)
@@ -168,10 +169,9 @@ void collect(Box &box, const PointAxes &axes, const Element &constraint, bool is
 
 double Box::value(const QString &type) const
 {
-    const auto own = values.find(type);
-    if (own != values.end())
-        return *own;
     double known = 0;
+    if (has(values, type, &known))
+        return known;
     // Two sides tell a size, too.
     double near = 0, far = 0;
     if (type == QLatin1String("w"))

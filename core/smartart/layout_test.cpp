@@ -162,10 +162,11 @@ TEST(DiagramLayout, twoSidesTellASize)
     model.root.children.push_back(Item::create("word"));
     const Layout layout = arrange(model,
         definition("<alg type=\"composite\"/><constrLst><constr type=\"l\" for=\"ch\"/><constr type=\"r\" for=\"ch\" refType=\"w\" fact=\"0.5\"/>"
+                   "<constr type=\"rOff\" for=\"ch\" refType=\"w\" fact=\"-0.1\"/>"
                    "<constr type=\"t\" for=\"ch\" refType=\"h\" fact=\"0.25\"/><constr type=\"b\" for=\"ch\" refType=\"h\"/></constrLst>"
                    "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"><alg type=\"tx\"/><shape type=\"rect\"/><presOf axis=\"self\"/></layoutNode></forEach>"),
         { 100, 40 }, "Arial");
-    EXPECT_EQ(QRectF(0, 10, 50, 30), layout.shapes.back().place);
+    EXPECT_EQ(QRectF(0, 10, 40, 30), layout.shapes.back().place);
 }
 
 /// Points that form a ring, or stand in two places, are read once.

@@ -317,9 +317,10 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
     return answer;
 }
 
-double lentSize(const QString &family)
+double lentSize(const QString &family, bool bold)
 {
-    return family == QLatin1String("Noto Naskh Arabic") ? 0.9 : 1;
+    // Bold words are no longer than others in the usual fonts.
+    return family == QLatin1String("Noto Naskh Arabic") ? (bold ? 0.857 : 0.9) : 1;
 }
 
 /// Lines are as high as other systems make them: by the clipping heights of the face.

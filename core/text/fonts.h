@@ -68,7 +68,7 @@ uint32_t symbolCharacter(const QString &font, uint32_t code);
 QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = false);
 
 /// How large its letters are among those of a font that lacks them, so that words are as long as in the usual ones.
-double lentSize(const QString &family);
+double lentSize(const QString &family, bool bold);
 bool hasCharacter(const QString &family, uint32_t character);
 
 /// Sizes are twips. Widths don't depend on the device.

@@ -32,6 +32,7 @@ enum class TxUpright : uint8_t { None, EastAsian, All };
 /// What a run of characters looks like, with everything resolved: styles, theme, substitutes for fonts.
 struct TxCharFormat {
     QString latin, asian, complex; ///< installed families; asian and complex may be empty
+    double complexSize = 1; ///< of what stands for a missing font
     QString symbolFont; ///< the name of the symbol font that the run's characters or private codes belong to
     bool latinHeavy = false, asianHeavy = false; ///< the missing font was heavier than its substitute
     double latinAscent = 0, latinDescent = 0; ///< of lines in the missing font, for a size of 1; 0: as its substitute's

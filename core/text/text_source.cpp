@@ -28,7 +28,7 @@ static bool sameFetcher(const drawing::FillFetcher &a, const drawing::FillFetche
 
 bool TxCharFormat::isEqual(const TxCharFormat &o) const
 {
-    return size == o.size && latin == o.latin && asian == o.asian && complex == o.complex && symbolFont == o.symbolFont
+    return size == o.size && latin == o.latin && asian == o.asian && complex == o.complex && complexSize == o.complexSize && symbolFont == o.symbolFont
         && latinHeavy == o.latinHeavy && latinAscent == o.latinAscent && latinDescent == o.latinDescent && asianHeavy == o.asianHeavy && symbolText == o.symbolText && bold == o.bold
         && italic == o.italic && kerning == o.kerning && emboss == o.emboss && shadow == o.shadow && hidden == o.hidden
         && underline == o.underline && strike == o.strike && capitals == o.capitals && position == o.position
@@ -213,8 +213,11 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
         f.asian = asianFace.family;
         f.asianHeavy = asianFace.heavy;
     }
-    if (complex >= 0)
-        f.complex = face(complex, style, f.language).family;
+    if (complex >= 0) {
+        const Face complexFace = face(complex, style, f.language);
+        f.complex = complexFace.family;
+        f.complexSize = complexFace.family == complexFace.name ? 1 : TxFonts::lentSize(complexFace.family, f.bold);
+    }
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;
 
@@ -605,6 +608,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
                 break;
             case TxFonts::Complex:
                 now.family = f.complex;
+                now.size = f.complexSize;
                 break;
             case TxFonts::Emoji:
                 now.family = TxFonts::installedFamily(QStringLiteral("Noto Color Emoji"));
@@ -628,7 +632,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
                 const bool japanese = (f.language & 0x3FF) == 0x11 || (c >= 0x3040 && c < 0x3100);
                 now.family = TxFonts::familyFor(c, now.family, japanese);
-                now.size = TxFonts::lentSize(now.family);
+                now.size = TxFonts::lentSize(now.family, f.bold);
             }
         }
         if (now.upright && !joins)
