@@ -39,13 +39,39 @@ static zav::KPropertyBagRef lookOf(const zav::KPropertyBagRef &format)
     return look;
 }
 
+/// Words that stand out by their colour go on doing so.
 static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const zav::KPropertyBagRef &look)
 {
+    struct Color {
+        zav::KPropertyBagRef said;
+        std::vector<TxBeanGCPRange> places;
+        int letters = 0;
+    };
+    std::vector<Color> colors;
+    for (int at = range.start, start = 0; at < range.end();) {
+        const TxSpan &span = text->data().spans[text->data().spanAt(at, &start)];
+        const TxBeanGCPRange place { at, std::min(start + span.length, range.end()) - at };
+        zav::KPropertyBagRef said(getDefaultTextPropTable());
+        if (span.chp.has(Chp::TextColor))
+            said.set(Chp::TextColor, span.chp.value(Chp::TextColor));
+        auto color = std::find_if(colors.begin(), colors.end(), [&](const Color &known) { return isEqualPropertyBag(known.said.get(), said.get()); });
+        if (color == colors.end())
+            color = colors.insert(color, { said, {} });
+        color->places.push_back(place);
+        color->letters += place.length;
+        at = place.end();
+    }
+    // What most letters have is no emphasis.
+    colors.erase(std::max_element(colors.begin(), colors.end(), [](const Color &a, const Color &b) { return a.letters < b.letters; }));
     zav::KPropertyBagRef own(getDefaultTextPropTable());
     own.set(Chp::FontSize, 0);
     own.set(Chp::TextColor, 0);
     text->SetTextProp(range, own.get(), TxRemoveIds, 0, 0, nullptr);
     text->SetTextProp(range, look.get(), TxMerge, 0, 0, nullptr);
+    for (const Color &color : colors) {
+        for (const TxBeanGCPRange &place : color.places)
+            text->SetTextProp(place, color.said.get(), TxMerge, 0, 0, nullptr);
+    }
 }
 
 /// The copied text itself, with what it leads to.

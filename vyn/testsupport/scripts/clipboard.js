@@ -199,3 +199,20 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
     same(places(full), expected, "places after cutting all");
     deck.Close();
 }
+
+// A line that moves keeps its red words, and takes the colour of its new place else
+{
+    const deck = Application.Presentations.Add(0), shapes = deck.Slides.Add(1, vyLayoutBlank).Shapes, newText = text => {
+        const words = shapes.AddTextbox(1, 0, 0, 400, 30).TextFrame.TextRange;
+        words.Text = text;
+        return words;
+    };
+    const from = newText("Mind the red words"), to = newText("Blue: "), colors = text => [...text.Runs()].map(run => run.Text + run.Font.Color.RGB);
+    from.Font.Color.RGB = 0x112233;
+    from.Characters(10, 3).Font.Color.RGB = 255;
+    to.Font.Color.RGB = 0xFF0000;
+    from.Copy();
+    to.Characters(7, 0).Paste();
+    same(colors(shapes(2).TextFrame.TextRange), ["Blue: Mind the " + 0xFF0000, "red255", " words" + 0xFF0000], "colours of pasted words");
+    deck.Close();
+}
