@@ -88,15 +88,16 @@ static void formatParagraphs(KTextStreamBase *text, int position, const TxData &
     }
 }
 
-/// Only what lies in that range, with a mark at its end.
+/// Only what lies in that range, with a mark at its end: its own where there is one.
 static TxData cutOut(KTextStreamBase *text, const TxBeanGCPRange &range, bool *isWhole)
 {
     TxData data = text->data();
     const int last = data.text.size() - 1;
     *isWhole = range.length && data.text.at(range.end() - 1) == QChar(TxParagraphMark);
     const int end = std::min(range.end() - *isWhole, last);
+    const zav::KPropertyBagRef mark = data.spans.at(data.spanAt(end)).chp;
     data.boxStyles.reset();
-    data.replace(end, last - end, {}, emptyTextBag());
+    data.replace(end, last + 1 - end, QString(QChar(TxParagraphMark)), mark);
     data.replace(0, range.start, {}, emptyTextBag());
     return data;
 }

@@ -19,13 +19,25 @@
 
 using zbase::tv_stdptr;
 
-/// What the replaced text looks like, else that before the caret.
+/// What most of the replaced text looks like, else that before the caret. At the start of a line it's the line: its first word
+/// may have a colour of its own.
 static zav::KPropertyBagRef formatAt(const KTextStreamBase *text, const TxBeanGCPRange &old)
 {
     const TxData &data = text->data();
-    const bool isBehindText = !old.length && old.start > 0 && data.text.at(old.start - 1) != QChar(TxParagraphMark);
-    const int span = data.spanAt(old.start - isBehindText);
-    return span < 0 ? zav::KPropertyBagRef(getDefaultTextPropTable()) : data.spans[span].chp;
+    if (!old.length && old.start > 0 && data.text.at(old.start - 1) != QChar(TxParagraphMark))
+        return data.spans[data.spanAt(old.start - 1)].chp;
+    int start = 0, longest = 0;
+    const int para = data.paraAt(old.start, &start), end = old.length ? old.end() : start + data.paras[para].length;
+    zav::KPropertyBagRef format(getDefaultTextPropTable());
+    for (int at = old.start; at < end;) {
+        const TxSpan &span = data.spans[data.spanAt(at, &start)];
+        const int next = std::min(start + span.length, end);
+        if (next - at > longest)
+            format = span.chp;
+        longest = std::max(longest, next - at);
+        at = next;
+    }
+    return format;
 }
 
 /// Size and colour as the run says them itself; nothing of the rest.
@@ -39,13 +51,54 @@ static zav::KPropertyBagRef lookOf(const zav::KPropertyBagRef &format)
     return look;
 }
 
+/// Words that stand out by their colour go on doing so.
 static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const zav::KPropertyBagRef &look)
 {
+    struct Color {
+        zav::KPropertyBagRef said;
+        std::vector<TxBeanGCPRange> places;
+        int letters = 0;
+    };
+    std::vector<Color> colors;
+    for (int at = range.start, start = 0; at < range.end();) {
+        const TxSpan &span = text->data().spans[text->data().spanAt(at, &start)];
+        const TxBeanGCPRange place { at, std::min(start + span.length, range.end()) - at };
+        zav::KPropertyBagRef said(getDefaultTextPropTable());
+        if (span.chp.has(Chp::TextColor))
+            said.set(Chp::TextColor, span.chp.value(Chp::TextColor));
+        auto color = std::find_if(colors.begin(), colors.end(), [&](const Color &known) { return isEqualPropertyBag(known.said.get(), said.get()); });
+        if (color == colors.end())
+            color = colors.insert(color, { said, {} });
+        color->places.push_back(place);
+        color->letters += place.length;
+        at = place.end();
+    }
+    // What most letters have is no emphasis.
+    colors.erase(std::max_element(colors.begin(), colors.end(), [](const Color &a, const Color &b) { return a.letters < b.letters; }));
     zav::KPropertyBagRef own(getDefaultTextPropTable());
     own.set(Chp::FontSize, 0);
     own.set(Chp::TextColor, 0);
     text->SetTextProp(range, own.get(), TxRemoveIds, 0, 0, nullptr);
     text->SetTextProp(range, look.get(), TxMerge, 0, 0, nullptr);
+    for (const Color &color : colors) {
+        for (const TxBeanGCPRange &place : color.places)
+            text->SetTextProp(place, color.said.get(), TxMerge, 0, 0, nullptr);
+    }
+}
+
+/// Whole lines that look like others here, as when somebody moves one within its list.
+static bool areLinesOfThisText(const KTextStreamBase *text, const TxBeanGCPRange &added)
+{
+    const TxData &data = text->data();
+    const auto isMark = [&data](int pos) { return data.text.at(pos) == QChar(TxParagraphMark); };
+    if (!isMark(added.end() - 1) || (added.start && !isMark(added.start - 1)))
+        return false;
+    const zav::KPropertyBagRef look = lookOf(formatAt(text, added));
+    int start = 0;
+    return std::any_of(data.spans.begin(), data.spans.end(), [&](const TxSpan &span) {
+        const int at = std::exchange(start, start + span.length);
+        return (at < added.start || at >= added.end()) && isEqualPropertyBag(look.get(), lookOf(span.chp).get());
+    });
 }
 
 /// The copied text itself, with what it leads to.
@@ -132,7 +185,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     if (FAILED(hr) && (hr != E_FAIL || (html.isEmpty() && !data->hasText())))
         return hr;
     if (SUCCEEDED(hr)) {
-        if (mode == PasteMode::Usual && count)
+        if (mode == PasteMode::Usual && count && !areLinesOfThisText(text, { old.start, count }))
             takeLook(text, { old.start, count }, lookOf(format));
     } else {
         // What takes the place of a part of an equation finds its format beside it.

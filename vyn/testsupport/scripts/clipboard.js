@@ -199,3 +199,30 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
     same(places(full), expected, "places after cutting all");
     deck.Close();
 }
+
+// A line that moves keeps its red words, and takes the colour of its new place else
+{
+    const deck = Application.Presentations.Add(0), shapes = deck.Slides.Add(1, vyLayoutBlank).Shapes, newText = text => {
+        const words = shapes.AddTextbox(1, 0, 0, 400, 30).TextFrame.TextRange;
+        words.Text = text;
+        return words;
+    };
+    const from = newText("Mind the red words"), to = newText("Blue: "), colors = text => [...text.Runs()].map(run => run.Text + run.Font.Color.RGB);
+    from.Font.Color.RGB = 0x112233;
+    from.Characters(10, 3).Font.Color.RGB = 255;
+    to.Font.Color.RGB = 0xFF0000;
+    from.Copy();
+    to.Characters(7, 0).Paste();
+    same(colors(shapes(2).TextFrame.TextRange), ["Blue: Mind the " + 0xFF0000, "red255", " words" + 0xFF0000], "colours of pasted words");
+    const list = newText("One\rTwo\r"), plain = list.Font.Color.RGB;
+    list.Paragraphs(1).Font.Color.RGB = 255;
+    list.Paragraphs(2).Copy();
+    list.Characters(1, 0).Paste();
+    same(shapes(3).TextFrame.TextRange.Characters(1, 3).Font.Color.RGB, plain, "colour of a line that moved before a red one");
+    const large = newText("Large\rSmall");
+    large.Paragraphs(1).Font.Size = 40;
+    large.Paragraphs(1).Copy();
+    large.Paragraphs(2).InsertBefore("").Paste();
+    same([...shapes(4).TextFrame.TextRange.Paragraphs()].map(line => line.Font.Size), "40,40,18", "sizes of whole lines with their ends");
+    deck.Close();
+}
