@@ -122,6 +122,13 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
         setTexts(data, texts, Range::toFormula(ranges));
         return;
     }
+    // No file tells how the system writes dates, but the chart knows how its dates were written.
+    const Node *old = data.find("c:numRef/c:numCache/c:formatCode");
+    const QString oldFormat = old && old->text().contains(QLatin1String("yy")) ? old->text() : QString();
+    const auto formatOf = [&](const Cell &cell) {
+        const QString own = book.formatOf(cell);
+        return own == QLatin1String("m/d/yyyy") && !oldFormat.isEmpty() ? oldFormat : own;
+    };
     QStringList values;
     QString format;
     for (const Cell *cell : cells) {
@@ -129,12 +136,12 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
         const bool isWord = cell->kind == Cell::Text && !cell->isError();
         values.append(cell->kind == Cell::Empty ? QString() : isWord ? QStringLiteral("0") : cell->value());
         if (format.isEmpty() && cell->kind == Cell::Number)
-            format = book.formatOf(*cell);
+            format = formatOf(*cell);
     }
     setNumberTexts(data, values, Range::toFormula(ranges), format);
     for (Node *point : data.make("c:numRef/c:numCache")->all("c:pt")) {
         const Cell &cell = *cells[size_t(point->attribute("idx").toInt())];
-        if (const QString own = book.formatOf(cell); cell.kind == Cell::Number && own != format)
+        if (const QString own = formatOf(cell); cell.kind == Cell::Number && own != format)
             point->setAttribute("formatCode", own);
     }
 }

@@ -934,6 +934,11 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
         values.bottom = end.bottom, values.right = end.right;
         return values;
     };
+    const auto nameOf = [&](int line) {
+        Range name = at(line, 0);
+        (inColumns ? name.bottom : name.right) += begin - 1;
+        return name;
+    };
     std::vector<Node *> all = seriesOf(root);
     size_t used = 0;
     constexpr int MostSeries = 255;
@@ -941,7 +946,7 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
         Node *series = used < all.size() ? all[used] : addSeries(root);
         series->remove("c:tx");
         if (begin)
-            takeOver(*series->make("c:tx"), book, { at(line, begin - 1) }, false);
+            takeOver(*series->make("c:tx"), book, { nameOf(line) }, false);
         const char *const along = numbers ? "c:xVal" : "c:cat";
         series->remove(along);
         if (first)
@@ -957,13 +962,29 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
         setHiddenCategories(root, book, hidden);
 }
 
+LabelCounts labelsOf(const Node &root, bool inColumns)
+{
+    // Categories can have several levels, each in a line of its own.
+    const auto count = [&root](const char *one, const char *other, bool across) {
+        int most = 0;
+        for (const Node *series : seriesOf(root)) {
+            const Range range = cellsOf(*series, series->find(one) ? one : other);
+            most = range.isEmpty() ? most : std::max(most, across ? range.columns() : range.rows());
+        }
+        return most;
+    };
+    return { count("c:tx", "c:tx", !inColumns), count("c:cat", "c:xVal", inColumns) };
+}
+
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)
 {
     bool inColumns = true;
     const Range range = sourceRange(root, &inColumns);
     if (range.isEmpty())
         return false;
-    setSource(root, workbook, range, !inColumns);
+    // What named the categories names the series now, whatever it looks like: dates are numbers.
+    const LabelCounts labels = labelsOf(root, inColumns);
+    setSource(root, workbook, range, !inColumns, hasTwoValues(kindOf(typeOf(root))) ? LabelCounts() : LabelCounts { labels.categories, labels.names });
     return true;
 }
 

@@ -38,6 +38,7 @@ Range withSheet(Range cells, const Node &root, const Workbook *workbook);
 struct LabelCounts {
     int names = -1, categories = -1;
 };
+LabelCounts labelsOf(const Node &root, bool inColumns);
 void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts = {});
 /// Rows become columns. False when the data don't form one block.
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);

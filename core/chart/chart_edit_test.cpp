@@ -169,6 +169,12 @@ TEST(ChartEdit, yearsAreCategoriesAndSoAreTheirMonths)
     ASSERT_EQ(1u, seriesOf(*root).size());
     EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$B$4"), cellsOf(*seriesOf(*root)[0], "c:cat").toFormula());
     EXPECT_EQ(2u, seriesOf(*root)[0]->find("c:cat/c:multiLvlStrRef/c:multiLvlStrCache")->all("c:lvl").size());
+    const QByteArray before = seriesOf(*root)[0]->find("c:cat")->toFragment();
+    EXPECT_TRUE(switchRowsAndColumns(*root, book));
+    EXPECT_EQ(QStringLiteral("2022 June"), read(root->toMarkup()).groups[0].series[1].name);
+    EXPECT_TRUE(switchRowsAndColumns(*root, book));
+    ASSERT_EQ(1u, seriesOf(*root).size());
+    EXPECT_EQ(before, seriesOf(*root)[0]->find("c:cat")->toFragment()) << "back as it was";
     book.shift(sheet, 1, -1, false);
     setSource(*root, book, { sheet, 0, 0, 3, 1 }, true);
     ASSERT_EQ(1u, seriesOf(*root).size());

@@ -7,6 +7,7 @@
 #include "core/paint/variant_image.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_stream.h"
@@ -431,12 +432,14 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
     AbstractShape *source = getCoreShapeOfApiShape(box().get());
     source->setFill(Fill(Color(Color::Accent2)));
     const QColor wanted = shown(source);
-    tv_stdptr<vynoldapi::Shape> made;
+    tv_stdptr<vynoldapi::Shape> made, diagram;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, diagram.put()));
+    static_cast<GroupShape *>(getCoreShapeOfApiShape(diagram.get()))->childAt(0)->setFill(Fill(Color(Color::Accent2)));
     ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, made.put()));
     AbstractShape *bars = getCoreShapeOfApiShape(made.get());
     const auto shownBars = [](AbstractShape *shape) { return chart::chartOf(shape)->theme()->colorInterpreter().toRgb(Color(Color::Accent2)); };
     EXPECT_EQ(wanted, shownBars(bars));
-    const auto data = vynMimeData::copyOfShapes({ source, bars });
+    const auto data = vynMimeData::copyOfShapes({ source, getCoreShapeOfApiShape(diagram.get()), bars });
     // A presentation whose second accent is another colour.
     VynShapeTree *page = program.addPresentation()->coreDocument()->slides()->item(0)->getShapeTree();
     tv_stdptr<ITheme> theme;
@@ -448,6 +451,7 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         ShapeList added;
         ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, { PasteDefault, mode }, &added));
         EXPECT_EQ(shown(added.first()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
+        EXPECT_EQ(shown(static_cast<GroupShape *>(added.at(1))->childAt(0)) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shownBars(added.last()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
     }
 }

@@ -200,6 +200,10 @@ public:
     {
         edit({}, [&](Node &root, const Workbook &book) { setSource(root, book, range, inColumns); });
     }
+    void turn()
+    {
+        edit({}, [](Node &root, const Workbook &book) { switchRowsAndColumns(root, book); });
+    }
     /// For the error bars that are selected in the chart.
     void useForErrors(const char *side, const Range &cells)
     {
@@ -293,16 +297,7 @@ private:
         const std::shared_ptr<const Workbook> book = m_chart->workbook();
         m_book = book ? *book : makeWorkbook(*root);
         m_range = sourceRange(*root, &m_inColumns);
-        // Categories can have several levels, each in a line of its own.
-        const auto count = [&](const char *one, const char *other, bool across) {
-            int most = 0;
-            for (const Node *series : seriesOf(*root)) {
-                const Range range = cellsOf(*series, series->find(one) ? one : other);
-                most = range.isEmpty() ? most : std::max(most, across ? range.columns() : range.rows());
-            }
-            return most;
-        };
-        m_labels = { count("c:tx", "c:tx", !m_inColumns), count("c:cat", "c:xVal", m_inColumns) };
+        m_labels = labelsOf(*root, m_inColumns);
         if (m_range.sheet.isEmpty())
             m_range.sheet = m_book.sheetNames().first();
         m_known = m_chart->markup();
@@ -545,7 +540,7 @@ public:
             if (range.count() > 1)
                 m_model->showOnly(range, m_model->inColumns());
         })->setToolTip(words("The chart shows the selected cells"));
-        m_rows = add("Series in Rows", [this] { m_model->showOnly(m_model->range(), !m_model->inColumns()); });
+        m_rows = add("Series in Rows", [this] { m_model->turn(); });
         m_rows->setCheckable(true);
         m_errors = { add("Use as Plus Values", [this] { m_model->useForErrors("c:plus", m_view->selected()); }),
             add("Use as Minus Values", [this] { m_model->useForErrors("c:minus", m_view->selected()); }) };
