@@ -306,16 +306,27 @@ static void keepStated(Element &paragraph, const Element &before)
             at = std::find_if(at, format.children.end(), [name](const Element &child) { return child.name != name; });
         }
     }
-    QString size;
-    for (const Element &run : before.children) {
-        const Element *look = run.child("a:rPr");
-        if (size.isEmpty() && look)
-            size = look->attribute("sz");
-    }
+    // Each letter takes the size of the one that was in its place.
+    const auto sizeAt = [&before](int place) {
+        QString size;
+        for (const Element &run : before.children) {
+            const Element *look = run.child("a:rPr");
+            if (run.name == "a:pPr" || run.name == "a:endParaRPr")
+                continue;
+            size = look ? look->attribute("sz") : QString();
+            place -= std::max(1, run.wholeText().size());
+            if (place < 0)
+                break;
+        }
+        return size;
+    };
+    int place = 0;
     for (Element &run : paragraph.children) {
         Element *look = run.name == "a:endParaRPr" ? &run : run.child("a:rPr");
-        if (look && !size.isEmpty() && look->attribute("sz").isEmpty())
-            look->set("sz", size);
+        if (look && look->attribute("sz").isEmpty())
+            look->set("sz", sizeAt(place));
+        if (run.name != "a:pPr")
+            place += std::max(1, run.wholeText().size());
     }
 }
 
