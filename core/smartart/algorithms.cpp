@@ -216,6 +216,7 @@ void placeLine(Box &box, const PointAxes &axes)
                                             : box.parameter("nodeVertAlign", vertical.toLatin1().constData()),
             free);
         // It takes its own length later, around its middle.
+        child->madeRoom = isByHand ? Qt::Orientations() : isDown ? Qt::Vertical : Qt::Horizontal;
         const double own = isDown ? size.height() : size.width(), taken = own * stretch(*child), begin = at + (taken - own) / 2;
         child->place = QRectF(box.place.topLeft() + (isDown ? QPointF(aside, begin) : QPointF(begin, aside)), size);
         at += taken + gap * factor;

@@ -306,16 +306,27 @@ static void keepStated(Element &paragraph, const Element &before)
             at = std::find_if(at, format.children.end(), [name](const Element &child) { return child.name != name; });
         }
     }
-    QString size;
-    for (const Element &run : before.children) {
-        const Element *look = run.child("a:rPr");
-        if (size.isEmpty() && look)
-            size = look->attribute("sz");
-    }
+    // Each letter takes the size of the one that was in its place.
+    const auto sizeAt = [&before](int place) {
+        QString size;
+        for (const Element &run : before.children) {
+            const Element *look = run.child("a:rPr");
+            if (run.name == "a:pPr" || run.name == "a:endParaRPr")
+                continue;
+            size = look ? look->attribute("sz") : QString();
+            place -= std::max(1, run.wholeText().size());
+            if (place < 0)
+                break;
+        }
+        return size;
+    };
+    int place = 0;
     for (Element &run : paragraph.children) {
         Element *look = run.name == "a:endParaRPr" ? &run : run.child("a:rPr");
-        if (look && !size.isEmpty() && look->attribute("sz").isEmpty())
-            look->set("sz", size);
+        if (look && look->attribute("sz").isEmpty())
+            look->set("sz", sizeAt(place));
+        if (run.name != "a:pPr")
+            place += std::max(1, run.wholeText().size());
     }
 }
 
@@ -486,11 +497,7 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
         [&](const Element &candidate) { return candidate.attribute("modelId") == id; });
     if (point == model.shapes.end())
         return;
-    if (Element *source = sourceOf(*point)) {
-        Element own = *point;
-        moveGifts(*source, *point);
-        moveGifts(own, *point); // is newer
-    }
+    Element *source = model.shownBy(id).isEmpty() ? nullptr : sourceOf(*point);
     const dml::ShapeLook before = lookOfDrawn(drawn);
     const ShapeData &now = shape->data();
     Element *look = point->child("dgm:spPr");
@@ -498,8 +505,11 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
         look = &*point->children.insert(point->children.begin() + (point->child("dgm:prSet") ? 1 : 0), Element("dgm:spPr"));
     // In the order that files have them.
     const auto put = [&](std::initializer_list<const char *> names, Element part, int rank) {
-        for (const char *name : names)
+        for (const char *name : names) {
             look->removeChildren(name);
+            if (Element *older = part.isNull() && source ? source->child("dgm:spPr") : nullptr)
+                older->removeChildren(name);
+        }
         const auto at = std::find_if(
             look->children.begin(), look->children.end(), [rank](const Element &child) { return rankInLook(child) > rank; });
         if (!part.isNull())
@@ -526,6 +536,8 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
         own.children.push_back(std::move(style)); // behind the variables
     }
     keepNames(*point, namesOf(written([shape](dml::WriteContext &c) { dml::writeShape(c, shape); }, around)));
+    if (source)
+        keepNames(*source, keptNames(Element())); // the shape has them now, or nobody
 
     // Places relative to the one that the layout found, so that they move along with it.
     Element &properties = point->ensureFirst("dgm:prSet");
@@ -541,13 +553,8 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
     const QPointF moved = to.center() - from.center();
     change("custScaleX", to.width() / laidOut.width() * PartsPerWhole, PartsPerWhole);
     change("custScaleY", to.height() / laidOut.height() * PartsPerWhole, PartsPerWhole);
-    // Shifts are parts of the size that people gave the shape.
-    const auto shift = [&](const char *name, const char *other, double moved, double before, double now) {
-        const double fixed = properties.number(other);
-        change(name, ((properties.number(name) + fixed) * before + moved * PartsPerWhole) / now - fixed, 0);
-    };
-    shift("custLinFactNeighborX", "custLinFactX", moved.x(), from.width(), std::max(1.0, to.width()));
-    shift("custLinFactNeighborY", "custLinFactY", moved.y(), from.height(), std::max(1.0, to.height()));
+    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
+    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
 }
 
 /// Points whose shapes people deleted, and all that is left of points that are gone.

@@ -588,7 +588,7 @@ Element plainText(Element body, const Element &drawn)
             const Element *laidOut = drawnFormat(drawn, index);
             for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft", "a:buNone", "a:buChar" }) {
                 const Element *own = format->child(name), *usual = laidOut ? laidOut->child(name) : nullptr;
-                if (!laidOut || (own && usual && own->fragment() == usual->fragment()))
+                if (own && usual && own->fragment() == usual->fragment())
                     format->removeChildren(name);
             }
             if (format->children.empty() && format->attributes.empty())

@@ -1,5 +1,8 @@
 #include "core/smartart/drawn_words.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace drawing::smartart {
 
 std::vector<Element> paragraphsOf(const Element *text)
@@ -27,8 +30,17 @@ Element dressed(Element paragraph, const Element &drawn)
         const Element own = paragraph.ensureFirst("a:pPr");
         for (const auto &[name, value] : own.attributes)
             merged.set(name, value);
-        if (!own.children.empty())
-            merged.children = own.children;
+        // Each space, and then bullets and what follows them, as the words have it, else as it was drawn.
+        std::vector<Element> parts;
+        for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft" }) {
+            const Element *space = own.child(name) ? own.child(name) : merged.child(name);
+            if (space)
+                parts.push_back(*space);
+        }
+        const auto isOther = [](const Element &part) { return !part.name.startsWith("a:spc") && part.name != "a:lnSpc"; };
+        const std::vector<Element> &others = std::any_of(own.children.begin(), own.children.end(), isOther) ? own.children : merged.children;
+        std::copy_if(others.begin(), others.end(), std::back_inserter(parts), isOther);
+        merged.children = std::move(parts);
         *paragraph.child("a:pPr") = merged;
     }
     QString size;

@@ -165,10 +165,10 @@ void putBack(Element &drawn, const Shift &before, const Shift &now)
         return;
     const QSizeF seen(size->number("cx"), size->number("cy")), first(seen.width() / before.wider, seen.height() / before.higher);
     const QSizeF next(first.width() * now.wider, first.height() * now.higher);
-    const QPointF way(now.moved.x() * next.width() - before.moved.x() * seen.width(), now.moved.y() * next.height() - before.moved.y() * seen.height());
+    const QPointF way = now.moved - before.moved;
     const auto set = [](Element &element, const char *name, double value) { element.set(name, QString::number(qRound64(value))); };
-    set(*offset, "x", offset->number("x") + seen.width() / 2 + way.x() - next.width() / 2);
-    set(*offset, "y", offset->number("y") + seen.height() / 2 + way.y() - next.height() / 2);
+    set(*offset, "x", offset->number("x") + seen.width() / 2 + way.x() * first.width() - next.width() / 2);
+    set(*offset, "y", offset->number("y") + seen.height() / 2 + way.y() * first.height() - next.height() / 2);
     set(*size, "cx", next.width());
     set(*size, "cy", next.height());
     set(*place, "rot", place->number("rot") + now.turned - before.turned);
@@ -216,10 +216,13 @@ bool takePlaces(DataModel &now, const DataModel &before)
         follow(*properties, "presAssocID");
         const std::vector<const Element *> &others = ofPoints[properties->attribute("presAssocID")];
         const size_t place = places[old]++;
-        if (properties->attribute("presAssocID") == old || place >= others.size())
+        const auto named = std::find_if(others.begin(), others.end(), [properties](const Element *other) {
+            return propertiesOf(*other)->attribute("presName") == properties->attribute("presName");
+        });
+        if (properties->attribute("presAssocID") == old || (named == others.end() && place >= others.size()))
             continue;
         // What people gave a shape goes along with its point.
-        const Element &own = *others[place];
+        const Element &own = named == others.end() ? *others[place] : **named;
         const Element *look = own.child("dgm:spPr"), *style = propertiesOf(own)->child("dgm:style");
         if (Element *present = look ? shape.child("dgm:spPr") : nullptr)
             *present = *look;

@@ -342,8 +342,9 @@ static void followPeople(Box &box)
     const bool isOnSide = liesOnSide(box.rotation);
     const QRectF seen = isOnSide ? transposed(box.place) : box.place;
     const QSizeF size(seen.width() * part("custScaleX", 1), seen.height() * part("custScaleY", 1));
-    const QPointF middle = seen.center() + QPointF((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * size.width(),
-        (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * size.height());
+    const QSizeF step(box.madeRoom & Qt::Horizontal ? size.width() : seen.width(), box.madeRoom & Qt::Vertical ? size.height() : seen.height());
+    const QPointF middle = seen.center() + QPointF((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * step.width(),
+        (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * step.height());
     const QRectF changed(middle - QPointF(size.width(), size.height()) / 2, size);
     if (changed == seen)
         return;

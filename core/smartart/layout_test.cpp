@@ -1,5 +1,6 @@
 #include "core/base/units.h"
 #include "core/markup/package.h"
+#include "core/smartart/catalogue.h"
 #include "core/smartart/layout.h"
 
 #include <gtest/gtest.h>
@@ -48,6 +49,27 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
             }
         }
         EXPECT_EQ(c.shapes, compared) << c.file;
+    }
+}
+
+/// Whoever enlarges and moves a shape finds it there again; files count the way in sizes that the layout gives.
+TEST(DiagramLayout, shiftsCountFromTheUsualSize)
+{
+    for (const char *name : { "cycle", "matrix", "steps" }) {
+        const Element &definition = findEntry(layouts(), QLatin1String("urn:vyn:diagram:") + name)->definition;
+        DataModel model;
+        model.setOutline({ { 0, "a", {} }, { 0, "b", {} }, { 0, "c", {} }, { 0, "d", {} } });
+        const auto second = [&](const Layout &layout) {
+            return *std::find_if(layout.shapes.begin(), layout.shapes.end(), [](const LaidShape &shape) { return !shape.texts.empty() && textOf(*shape.texts.front().point) == "b"; });
+        };
+        const Layout usual = arrange(model, definition, { 200, 100 }, "Arial");
+        LaidShape shape = second(usual);
+        shape.point.child("dgm:prSet")->set("custScaleY", "200000");
+        shape.point.child("dgm:prSet")->set("custLinFactNeighborY", "50000");
+        model.shapes = { shape.point };
+        const QRectF now = second(arrange(model, definition, { 200, 100 }, "Arial")).place;
+        EXPECT_NEAR(shape.place.height() * 2, now.height(), 0.01) << name;
+        EXPECT_NEAR(shape.place.center().y() + shape.place.height() / 2, now.center().y(), 0.01) << name;
     }
 }
 

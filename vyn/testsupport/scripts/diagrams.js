@@ -340,3 +340,14 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
         same(places(), put, "places after " + change);
     }
 }
+{
+    // A small word makes no others small
+    const art = Application.Presentations.Add().Slides.Add(1, 12).Shapes.AddSmartArt(look("steps"), 50, 50, 700, 300);
+    art.SmartArt.AllNodes(1).Text = "small large";
+    const word = start => [...art.GroupItems].find(item => item.TextFrame.TextRange.Text === "small large").TextFrame.TextRange.Characters(start, 5).Font;
+    word(1).Size = 9;
+    for (const name of ["columns", "cycle", "steps"]) {
+        art.SmartArt.SetLayout(look(name));
+        same([word(1).Size, word(7).Size > 9], [9, true], "sizes of words in " + name);
+    }
+}
