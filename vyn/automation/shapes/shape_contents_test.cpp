@@ -215,6 +215,7 @@ TEST_F(ShapeContentsTest, PhotosFillTheFramesOfTheirLayoutWhereverThoseGo)
         std::function<void()> change;
     } changes[] = { { "another picture", [&] { changePicture(photo, photo->picture()); } },
         { "moved", [&] { setPageRect(frame, { 50, 60, 200, 100 }); } },
+        { "moved, as a file of others has it", [&] { photo->setTransform2D(*frame->transform2D()), setPageRect(frame, { 90, 70, 200, 100 }); } },
         { "upright", [&] { setPageRect(frame, { 50, 60, 100, 300 }); } },
         { "flat", [&] { setPageRect(frame, { 50, 60, 400, 100 }); } },
         { "moved away by hand, then reset", [&] { setPageRect(photo, { 300, 300, 80, 20 }), resetSlide(slide()); } },

@@ -275,34 +275,54 @@ void VynIndividualShape::synTransform2dData()
         setTransform2D(*inherited);
 }
 
+/// The picture's place is that of the placeholder. Earlier versions and other programs write it down once more.
+static bool isPlacedBy(const VynIndividualShape *picture, const drawing::Transform2D &place)
+{
+    const drawing::Transform2D &own = *picture->transform2D();
+    return !picture->hasTransform2D()
+        || (own.rect() == place.rect() && own.rotation().value() == place.rotation().value()
+            && own.horizontalFlipped() == place.horizontalFlipped() && own.verticalFlipped() == place.verticalFlipped());
+}
+
+static void collectPictures(const VynIndividualShape *placeholder, const drawing::Transform2D &place, std::vector<VynIndividualShape *> &found)
+{
+    for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
+        const bool isMedium = follower->hasMedia() || follower->isOleObjectShape();
+        if (follower->isPicture() && !isMedium && isPlacedBy(follower, place))
+            found.push_back(follower);
+        else if (follower->getSlideBase()->isMasterKind() && !follower->hasTransform2D())
+            collectPictures(follower, place, found);
+    }
+}
+
+/// Pictures on slides that go along when this placeholder of a master or layout is moved.
+static std::vector<VynIndividualShape *> picturesIn(const VynIndividualShape *placeholder)
+{
+    std::vector<VynIndividualShape *> found;
+    ISlideBase *page = placeholder->isPlaceholder() ? placeholder->getSlideBase() : nullptr;
+    if (page && page->isMasterKind() && placeholder->hasTransform2D())
+        collectPictures(placeholder, *placeholder->transform2D(), found);
+    return found;
+}
+
 void VynIndividualShape::setOffset(const QPointF &offset)
 {
     synTransform2dData();
-    AbstractShape::setOffset(offset);
-}
-
-/// Pictures that lie where this placeholder has its place, also by way of a layout.
-static void collectPicturesIn(const VynIndividualShape *placeholder, std::vector<VynIndividualShape *> &found)
-{
-    for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
-        if (follower->hasTransform2D())
-            continue;
-        if (follower->isPicture())
-            found.push_back(follower);
-        else if (follower->getSlideBase()->isMasterKind())
-            collectPicturesIn(follower, found);
+    if (offset != this->offset()) {
+        for (VynIndividualShape *picture : picturesIn(this))
+            picture->removeTransform2D();
     }
+    AbstractShape::setOffset(offset);
 }
 
 void VynIndividualShape::setExtents(const QSizeF &extents)
 {
     synTransform2dData();
-    std::vector<VynIndividualShape *> pictures;
-    if (isPlaceholder() && extents != this->extents() && getSlideBase() && getSlideBase()->isMasterKind())
-        collectPicturesIn(this, pictures);
+    const std::vector<VynIndividualShape *> pictures = extents != this->extents() ? picturesIn(this) : std::vector<VynIndividualShape *>();
     const std::vector<drawing::PictureCrop> crops(pictures.begin(), pictures.end());
     AbstractShape::setExtents(extents);
     for (size_t i = 0; i < pictures.size(); ++i) {
+        pictures[i]->removeTransform2D();
         drawing::PictureCrop crop = crops[i];
         crop.takeFrame(placeOf(*pictures[i]));
         crop.store(pictures[i]);

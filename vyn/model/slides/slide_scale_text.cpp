@@ -99,7 +99,9 @@ void scaleStyles(IKTextStyles *styles, int type, double factor)
 /// isInheritedScaled: others change the sizes that it takes from them.
 void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
 {
-    auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
+    // Rows are as high as the letters that empty cells wait for, also in files that say nothing of these.
+    const bool isCell = dynamic_cast<VynObjTableTextFrame *>(frame);
+    auto *text = dynamic_cast<KTextStreamBase *>(isCell ? frame->ensureTextStream() : frame->textstream());
     if (!text)
         return;
     text->OnBeforeDataChange(0, text->GetLength(), 2);
