@@ -172,12 +172,14 @@ private:
                     part.outline = part.outline.intersected(clip);
             }
             const QRectF box = part.outline.boundingRect();
-            if (brush.gradient() && !brush.gradient()->stops().isEmpty())
-                part.fill = gradientFill(brush, path, toPage, box, opacity);
-            else if (brush.style() != Qt::NoBrush && brush.color().alpha())
-                part.fill = Fill(withOpacity(brush.color(), opacity));
-            const bool strokes = pen.style() != Qt::NoPen && pen.color().alpha();
-            part.line.setFill(strokes ? Fill(withOpacity(pen.color(), opacity)) : Fill::No);
+            const auto fillOf = [&](const QBrush &ink) {
+                if (ink.gradient() && !ink.gradient()->stops().isEmpty())
+                    return gradientFill(ink, path, toPage, box, opacity);
+                return ink.style() != Qt::NoBrush && ink.color().alpha() ? Fill(withOpacity(ink.color(), opacity)) : Fill(Fill::No);
+            };
+            part.fill = fillOf(brush);
+            part.line.setFill(pen.style() != Qt::NoPen ? fillOf(pen.brush()) : Fill(Fill::No));
+            const bool strokes = part.line.fill().type() != FillNone; // letters have a pen without ink
             if (strokes) {
                 part.line.setWidth(std::max(1.0, pen.widthF() * (pen.isCosmetic() ? 1 : scale)) * EmuPerTwip);
                 part.line.setEndingCap(pen.capStyle() == Qt::RoundCap ? CapRound : pen.capStyle() == Qt::SquareCap ? CapSquare : CapFlat);
@@ -186,6 +188,9 @@ private:
                     part.line.setDashType(pen.dashPattern().value(0) < 2 ? DashSysDot : DashDash);
             }
             const bool fills = part.fill.type() != FillNone;
+            // Areas of shapes have holes where they cover themselves.
+            if (fills && !strokes && path.fillRule() == Qt::WindingFill)
+                part.outline = part.outline.simplified();
             // Many are painted twice: their area, then their line.
             if (strokes && !fills && !parts.empty() && parts.back().line.fill().type() == FillNone && parts.back().outline == part.outline)
                 parts.back().line = part.line;

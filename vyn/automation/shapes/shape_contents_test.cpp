@@ -327,7 +327,8 @@ TEST_F(ShapeContentsTest, VectorPicturesBecomeShapesThatLookLikeThem)
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write(R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="120" height="80"><defs><linearGradient id="g"><stop offset="0" stop-color="red"/>
         <stop offset="1" stop-color="blue"/></linearGradient></defs><path d="M0 0h120v80H0z" fill="yellow"/><rect x="5" y="5" width="110" height="40" fill="url(#g)" stroke="green" stroke-width="4"/>
-        <circle cx="60" cy="60" r="15" fill="orange" fill-opacity="0.5"/><path d="M10 70h30" stroke="black" stroke-width="3"/></svg>)svg");
+        <circle cx="60" cy="60" r="15" fill="orange" fill-opacity="0.5"/><path d="M10 70h30" stroke="black" stroke-width="3"/>
+        <circle cx="98" cy="62" r="12" fill="none" stroke="url(#g)" stroke-width="8"/><path d="M10 48h20v14H10zM20 52h20v8H20z" fill="black"/></svg>)svg");
     file.close();
     ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(file.fileName()).get(), zavFalse, zavTrue, 100, 100, 240, 160, icon.put()));
     icon->put_Rotation(20);
