@@ -1,6 +1,7 @@
 #include "vyn/show/player/slide_parts.h"
 
 #include "core/base/units.h"
+#include "core/drawing/camera.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/shape.h"
@@ -247,9 +248,17 @@ private:
         return base >= 0 ? size_t(base) : kind;
     }
 
+    /// Shadows, mirrors and turns of its text are then the shape's own look.
+    static bool isOnlyText(const drawing::ShapeVisual *shape)
+    {
+        return shape && !shape->fill().isVisible() && !shape->blipFill().isVisible() && !shape->outline().isVisible();
+    }
+
     PaintShare shareOf(const AbstractVisual *visual, size_t kind) const
     {
         kind = baseOf(kind);
+        if (m_kinds[kind].textOf && m_kinds[kind].textOf == visual->getModel())
+            return isOnlyText(dynamic_cast<const drawing::ShapeVisual *>(visual)) ? PaintShare::Whole : PaintShare::OnlyWithin;
         for (const AbstractModel *model = visual->getModel(); model; model = model->getParent()) {
             const auto found = m_kindOf.constFind(model);
             if (found == m_kindOf.constEnd())
@@ -308,6 +317,8 @@ private:
                 isSeenElsewhere = group && !group->cameraOfMembers().isIdentity();
             }
         }
+        if (AbstractVisual *shape = m_kinds[kind].textOf ? m_kinds[kind].textOf->getVisual(slide->getContext()) : nullptr)
+            addBounds(shape, slide, twips);
         if (isSeenElsewhere)
             return { QPoint(), m_pixels };
         const QTransform toPixels
@@ -477,7 +488,12 @@ private:
         AbstractTextStream *stream = shape->textFrame()->textstream();
         if (!frame || !stream)
             return addPart(text, corner, -1, SlidePart::Text);
-        const QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
+        QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
+        const auto *body = dynamic_cast<const drawing::ShapeVisual *>(shape->getVisual(slide->getContext()));
+        if (isOnlyText(body) && drawing::has3DRotFlip(body->scene3D())) {
+            const QTransform bodyToSlide = body->calcTransFromCurrent2AncestorVisual(slide);
+            toSlide = toSlide * bodyToSlide.inverted() * drawing::cameraTransform(body->scene3D(), body->rect()) * bodyToSlide;
+        }
         QTransform toPixels = toSlide;
         toPixels *= QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
         const int count = stream->GetParaCount();
