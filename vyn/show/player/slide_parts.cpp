@@ -153,14 +153,16 @@ private:
         for (const AbstractModel *above = m_trees.front(); m_trees.size() > 1 && above; above = above->getParent())
             m_kinds[kind].above.insert(above);
     }
-    /// Also those of all shapes in a group or diagram.
-    void putTexts(const AbstractShape *shape, size_t kind)
+    /// Also those of all shapes in a group or diagram. Shadows that the body gives them stay with it.
+    void putTexts(const AbstractShape *shape, size_t kind, size_t body)
     {
-        if (shape->textFrame())
+        if (shape->textFrame()) {
             put(shape->textFrame(), kind);
+            m_kinds[body].above.insert(shape->textFrame());
+        }
         for (const AbstractModel *child : shape->children()) {
             if (const auto *inner = dynamic_cast<const AbstractShape *>(child))
-                putTexts(inner, kind);
+                putTexts(inner, kind, body);
         }
     }
     /// The last picture, if it is of things that stay, else a new one on top of it.
@@ -221,7 +223,7 @@ private:
             addMissing(&AnimatedObject::isOutlined, SlidePart::MissingLine);
             if (isRecolored && !isTextTakenApart(shape)) {
                 m_kinds.push_back({ object, nullptr, SlidePart::Text });
-                putTexts(shape, m_kinds.size() - 1);
+                putTexts(shape, m_kinds.size() - 1, size_t(base));
                 if (m_kinds.back().above.isEmpty())
                     m_kinds.pop_back();
             }
