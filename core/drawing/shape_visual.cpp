@@ -317,6 +317,8 @@ bool ShapeVisual::needServiceOfChild(const KDrawingEnvParam &environment) const
     AbstractVisual *text = getModel() ? textVisual() : nullptr;
     if (!text || !text->visible() || !_needServiceOfChild(environment) || !m_textService->isUsable())
         return false;
+    if (environment.share && environment.share(text) == PaintShare::Nothing)
+        return false;
     const auto *render = dynamic_cast<const ITextFrameRender *>(text);
     return (!render || !render->isRenderTextEditState()) && !m_textService->serviceBound().isEmpty();
 }

@@ -1,6 +1,7 @@
 #include "vyn/show/player/slide_parts.h"
 
 #include "core/base/units.h"
+#include "core/drawing/camera.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/shape.h"
@@ -152,14 +153,16 @@ private:
         for (const AbstractModel *above = m_trees.front(); m_trees.size() > 1 && above; above = above->getParent())
             m_kinds[kind].above.insert(above);
     }
-    /// Also those of all shapes in a group or diagram.
-    void putTexts(const AbstractShape *shape, size_t kind)
+    /// Also those of all shapes in a group or diagram. Shadows that the body gives them stay with it.
+    void putTexts(const AbstractShape *shape, size_t kind, size_t body)
     {
-        if (shape->textFrame())
+        if (shape->textFrame()) {
             put(shape->textFrame(), kind);
+            m_kinds[body].above.insert(shape->textFrame());
+        }
         for (const AbstractModel *child : shape->children()) {
             if (const auto *inner = dynamic_cast<const AbstractShape *>(child))
-                putTexts(inner, kind);
+                putTexts(inner, kind, body);
         }
     }
     /// The last picture, if it is of things that stay, else a new one on top of it.
@@ -220,7 +223,7 @@ private:
             addMissing(&AnimatedObject::isOutlined, SlidePart::MissingLine);
             if (isRecolored && !isTextTakenApart(shape)) {
                 m_kinds.push_back({ object, nullptr, SlidePart::Text });
-                putTexts(shape, m_kinds.size() - 1);
+                putTexts(shape, m_kinds.size() - 1, size_t(base));
                 if (m_kinds.back().above.isEmpty())
                     m_kinds.pop_back();
             }
@@ -247,9 +250,17 @@ private:
         return base >= 0 ? size_t(base) : kind;
     }
 
+    /// Shadows, mirrors and turns of its text are then the shape's own look.
+    static bool isOnlyText(const drawing::ShapeVisual *shape)
+    {
+        return shape && !shape->fill().isVisible() && !shape->blipFill().isVisible() && !shape->outline().isVisible();
+    }
+
     PaintShare shareOf(const AbstractVisual *visual, size_t kind) const
     {
         kind = baseOf(kind);
+        if (m_kinds[kind].textOf && m_kinds[kind].textOf == visual->getModel())
+            return isOnlyText(dynamic_cast<const drawing::ShapeVisual *>(visual)) ? PaintShare::Whole : PaintShare::OnlyWithin;
         for (const AbstractModel *model = visual->getModel(); model; model = model->getParent()) {
             const auto found = m_kindOf.constFind(model);
             if (found == m_kindOf.constEnd())
@@ -308,6 +319,8 @@ private:
                 isSeenElsewhere = group && !group->cameraOfMembers().isIdentity();
             }
         }
+        if (AbstractVisual *shape = m_kinds[kind].textOf ? m_kinds[kind].textOf->getVisual(slide->getContext()) : nullptr)
+            addBounds(shape, slide, twips);
         if (isSeenElsewhere)
             return { QPoint(), m_pixels };
         const QTransform toPixels
@@ -477,7 +490,12 @@ private:
         AbstractTextStream *stream = shape->textFrame()->textstream();
         if (!frame || !stream)
             return addPart(text, corner, -1, SlidePart::Text);
-        const QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
+        QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
+        const auto *body = dynamic_cast<const drawing::ShapeVisual *>(shape->getVisual(slide->getContext()));
+        if (isOnlyText(body) && drawing::has3DRotFlip(body->scene3D())) {
+            const QTransform bodyToSlide = body->calcTransFromCurrent2AncestorVisual(slide);
+            toSlide = toSlide * bodyToSlide.inverted() * drawing::cameraTransform(body->scene3D(), body->rect()) * bodyToSlide;
+        }
         QTransform toPixels = toSlide;
         toPixels *= QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
         const int count = stream->GetParaCount();

@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_scene.h"
 
+#include "core/api/effect_formats.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
@@ -423,6 +424,40 @@ TEST_F(SlideSceneTest, lettersComeInTheOrderOfReading)
         EXPECT_EQ(all, end) << qPrintable(c.text) << c.bend;
         EXPECT_NEAR(half.width(), all.width() / 2, all.width() / 4) << qPrintable(c.text) << c.bend;
         EXPECT_EQ(c.fromRight ? all.right() : all.left(), c.fromRight ? half.right() : half.left()) << qPrintable(c.text) << c.bend;
+        shape->Delete();
+    }
+}
+
+TEST_F(SlideSceneTest, textWithALookOfItsShapeWaitsForItsTurn)
+{
+    for (const bool isTurned : { false, true }) {
+        tv_stdptr<vynoldapi::Shape> shape;
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 300, 300, 100, shape.put()));
+        drawing::AbstractShape *model = getCoreShapeOfApiShape(shape.get());
+        model->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MMM\rMMM", 7, nullptr, 0);
+        if (isTurned) {
+            drawing::Scene3D turned;
+            turned.setCameraType(drawing::CameraIsometricTopUp);
+            model->setScene3D(turned);
+        } else {
+            tv_stdptr<oldapi::ZavShadowFormat> shadow;
+            ASSERT_EQ(S_OK, shape->get_Shadow(shadow.put()));
+            ASSERT_EQ(S_OK, shadow->put_Visible(oldapi::zavTrue));
+        }
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const QImage all = paintSlide(&generator, slide(), size());
+        KEzuOperation timing(slide());
+        addPreset(&timing, model, *findEffectCatalogueEntry(KEzuEffect::Entrance, 1), TextBuild::ByParagraph);
+        timing.store();
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        const auto ink = [](const QImage &image) {
+            int dark = 0;
+            for (int i = 0; i < image.width() * image.height(); ++i)
+                dark += 255 - qGray(image.pixel(i % image.width(), i / image.width()));
+            return dark;
+        };
+        EXPECT_EQ(0, ink(scene.picture({}))) << isTurned;
+        EXPECT_NEAR(ink(all), ink(scene.picture(scene.allSteps())), ink(all) / 20) << isTurned;
         shape->Delete();
     }
 }

@@ -72,7 +72,7 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     , m_display(new QComboBox)
     , m_presenter(new QCheckBox(tr("Sho&w presenter view")))
     , m_pen(new KColorCombobox)
-    , m_untimed(new QLabel(tr("No slide has a time. Visitors see only the first one, unless it has buttons that lead on.")))
+    , m_untimed(new QLabel(tr("No slide has a time after which the next one comes.\nVisitors see only the first one, unless it has buttons.")))
 {
     setWindowTitle(tr("Set Up Show"));
     setWndClassName(this, "KxSetupShowDlg");
@@ -115,8 +115,6 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     QVBoxLayout *advance = addBox(grid, 1, 1, tr("Advance slides"));
     addChoice(m_advance, advance, ByHand, tr("&Manually"));
     addChoice(m_advance, advance, ByTime, tr("&Using timings, if present"));
-    m_untimed->setWordWrap(true);
-    advance->addWidget(m_untimed);
 
     auto *monitors = new QGroupBox(tr("Multiple monitors"));
     auto *row = new QGridLayout(monitors);
@@ -138,7 +136,8 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    grid->addWidget(buttons, 3, 0, 1, 2);
+    grid->addWidget(m_untimed, 3, 0, 1, 2);
+    grid->addWidget(buttons, 4, 0, 1, 2);
 
     const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
     connect(m_type, &QButtonGroup::idClicked, this, [this](int type) {
