@@ -239,22 +239,6 @@ void ShapeReader::readGraphicFrame(AbstractShape *frame)
     }
 }
 
-/// Null where a diagram's style shows its shapes from the front.
-static Scene3D spaceOf(const QByteArray &style)
-{
-    xml::Reader reader(style);
-    ReadContext c { reader };
-    if (style.isEmpty() || !reader.readRoot())
-        return {};
-    for (xml::Children child(reader); child.next();) {
-        if (reader.name() != "scene3d"_x)
-            continue;
-        const Scene3D space = readScene3D(c);
-        return has3DRotFlip(space) ? space : Scene3D();
-    }
-    return {};
-}
-
 /// What a diagram has behind all its shapes.
 static void readGround(const QByteArray &model, GroupShape *frame)
 {
@@ -291,7 +275,7 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
     shapes.fillFrames();
     frame->setChildOffset({ 0, 0 });
     frame->setChildExtents(frame->extents());
-    frame->setScene3D(spaceOf(shown.style));
+    frame->setScene3D(diagramSpace(shown.style));
     readGround(shown.model, frame);
     rememberDiagram(frame);
 }
@@ -470,6 +454,21 @@ void readDiagram(ReadContext &c, GroupShape *group)
 {
     QHash<unsigned, unsigned> ids;
     ShapeReader(c, ids).replaceDiagram(group);
+}
+
+Scene3D diagramSpace(const QByteArray &style)
+{
+    xml::Reader reader(style);
+    ReadContext c { reader };
+    if (style.isEmpty() || !reader.readRoot())
+        return {};
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "scene3d"_x)
+            continue;
+        const Scene3D space = readScene3D(c);
+        return has3DRotFlip(space) ? space : Scene3D();
+    }
+    return {};
 }
 
 void rememberDiagram(GroupShape *group)

@@ -428,6 +428,12 @@ QString contentDigest(GroupShape *group)
     QCryptographicHash hash(QCryptographicHash::Md5);
     for (int i = 0; i < group->childCount(); ++i)
         hash.addData(shapeDigest(group->childAt(i)).toLatin1());
+    if (group->hasScene3D()) {
+        xml::Writer space;
+        WriteContext c { space, nullptr, QString(), {}, nullptr, nullptr, nullptr, "" };
+        writeScene3D(c, group->scene3D());
+        hash.addData(space.finish());
+    }
     return QString::fromLatin1(hash.result().toHex());
 }
 

@@ -22,11 +22,13 @@ IKFontTable *fontsOf(const drawing::AbstractShape *);
 QString shapeDigest(drawing::AbstractShape *);
 /// Two of them: the second stays the same when the shape only gets another place or name.
 QString standInDigests(drawing::AbstractShape *);
-/// The same for the members of a group, wherever the group lies.
+/// The same for the members of a group and how it is turned in space, wherever the group lies.
 QString contentDigest(drawing::GroupShape *);
 /// "width height" of a frame whose shapes lie as their drawing has them; empty once they were stretched or grew out of it.
 QString frameDigest(const drawing::GroupShape *);
 QString frameText(const QSizeF &size);
+/// How the style of a diagram turns it in space; null where it shows it from the front.
+drawing::Scene3D diagramSpace(const QByteArray &style);
 /// The shapes of the diagram are as what it keeps for files says.
 void rememberDiagram(drawing::GroupShape *);
 

@@ -216,6 +216,14 @@ void Diagram::load()
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
     takeOverShapes();
+    if (const Scene3D now = m_group->scene3D(); now != dml::diagramSpace(parts.style)) {
+        style.removeChildren("dgm:scene3d");
+        if (Element space = written([&now](dml::WriteContext &c) { dml::writeScene3D(c, now); }); !space.isNull()) {
+            space.name = "dgm:scene3d";
+            const auto isLook = [](const Element &child) { return child.name == "dgm:styleLbl"; };
+            style.children.insert(std::find_if(style.children.begin(), style.children.end(), isLook), std::move(space));
+        }
+    }
 }
 
 /// What the writers add lies in one package with all that is there already: a name means one picture only.

@@ -146,6 +146,14 @@ struct EveryCommand : Commands, WindowTest {
         deck->get_SectionProperties(sections.put());
         EXPECT_EQ(S_OK, sections->AddBeforeSlide(2, zbase::tv_bstr(u"Second").get(), &number));
     }
+    /// Some of the commands save: never the file itself.
+    KVPresentation *openCopy(const QString &path)
+    {
+        const QString copy = program->folder.filePath(QStringLiteral("strange%1.pptx").arg(++copies));
+        const bool isOwn = QFile::copy(path, copy) && QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
+        EXPECT_TRUE(isOwn) << path.toStdString();
+        return isOwn ? program->open(copy) : nullptr;
+    }
     ISlide *slide(int index) const { return deck->coreDocument()->slides()->item(index); }
     drawing::AbstractShape *thing(int index) const { return shapeOfSlide(slide(1), things[index]); }
     bool hasAll() const
@@ -333,6 +341,7 @@ struct EveryCommand : Commands, WindowTest {
     }
 
     int opened = 0; ///< dialogs, so far
+    int copies = 0; ///< of decks of others
     QTimer patience; ///< ends those that don't ask for the test's answer
     const KDialogScript close = [this](QDialog *dialog) {
         ++opened;
@@ -683,7 +692,7 @@ TEST_F(KeptCommands, DISABLED_lastsInDecksOfOthers)
     }
     for (const QString &path : decks) {
         SCOPED_TRACE(path.toStdString());
-        deck = program->open(path);
+        deck = openCopy(path);
         if (!deck)
             continue;
         made.clear();
@@ -786,10 +795,8 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
     const QString strange = qEnvironmentVariable("VYN_CHANCE_DECK");
     if (strange.isEmpty()) {
         makeDeck();
-    } else { // some of the commands save
-        const QString copy = program->file("strange.pptx");
-        ASSERT_TRUE(QFile::copy(strange, copy) && QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner));
-        deck = program->open(copy);
+    } else {
+        deck = openCopy(strange);
     }
     ASSERT_TRUE(deck);
     int slides = 0;

@@ -135,11 +135,15 @@ same(again.Saved, -1, "state after the command");
 
 print("files keep what was set");
 
-// Title slides of some designs swap light and dark, also those with colours of their own.
-const dark = Application.Presentations.Add(0), colorOf = deck => deck.Slides(1).Shapes.Title.TextFrame.TextRange.Font.Color.RGB;
-dark.ApplyTemplate(arguments[0] + "/../../share/vyn/templates/vyn/Designs/Brick.potx");
-dark.Slides.Add(1, 1).Shapes.Title.TextFrame.TextRange.Text = "Bright";
-dark.Slides(1).ThemeColorScheme.Colors(7).RGB = 4660;
+// Title slides of some designs swap light and dark, also those with colours of another design.
+const designs = arguments[0] + "/../../share/vyn/templates/vyn/Designs/", colorOf = deck => deck.Slides(1).Shapes.Title.TextFrame.TextRange.Font.Color.RGB;
+const [dark, other] = ["Brick.potx", "Pine.potx"].map(design => {
+    const deck = Application.Presentations.Add(0);
+    deck.ApplyTemplate(designs + design);
+    deck.Slides.Add(1, 1).Shapes.Title.TextFrame.TextRange.Text = "Bright";
+    return deck;
+});
+dark.Slides.Range([1]).ApplyThemeColors(other.Slides(1).ThemeColorScheme);
 const bright = colorOf(dark);
 dark.SaveCopyAs(arguments[0] + "/dark.ppt");
 same(colorOf(Application.Presentations.Open(arguments[0] + "/dark.ppt")), bright, "a title's colour in an old file");
