@@ -278,6 +278,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
         if (source) {
             keepPlaces(source, slide);
+            keepWordsSeen(source, slide);
             followDesign(slide, bodyFont(source));
         }
     }

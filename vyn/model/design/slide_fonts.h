@@ -20,6 +20,9 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
 void fitPlaceholderTexts(ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const QString &fontBefore);
+/// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the
+/// design wants it. Words on something of their own stay as they are.
+void keepWordsSeen(ISlideBase *source, ISlideBase *slide);
 
 /// Slides whose fonts a change of themes may exchange.
 class SlideFonts {

@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -204,6 +205,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
         copy->setName(name);
     copyContent(source, copy);
+    keepWordsSeen(source, copy);
     copyComments(source, copy);
     tv_stdptr<IKTags> tags, own;
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))

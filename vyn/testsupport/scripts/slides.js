@@ -373,3 +373,27 @@ untold.Close();
 }
 
 print("slides, sections, designs: fine");
+
+// White words of a dark page can be read on a white one; on a dark box they stay white
+{
+    const dark = Application.Presentations.Add(0), slide = dark.Slides.Add(1, vyLayoutText), file = arguments[0] + "/dark.pptx", white = 0xFFFFFF;
+    dark.SlideMaster.Background.Fill.Solid();
+    dark.SlideMaster.Background.Fill.ForeColor.RGB = 0x330000;
+    slide.Shapes(1).TextFrame.TextRange.Text = "Title";
+    const texts = [slide.Shapes(1), slide.Shapes.AddTextbox(1, 20, 450, 200, 30), slide.Shapes.AddShape(1, 400, 400, 200, 60)];
+    for (const shape of texts) {
+        shape.TextFrame.TextRange.Text = "White";
+        shape.TextFrame.TextRange.Font.Color.RGB = white;
+    }
+    texts[2].Fill.ForeColor.RGB = 0x330000;
+    dark.SaveCopyAs(file);
+    const light = Application.Presentations.Add(0);
+    light.Slides.Add(1, vyLayoutText);
+    light.Slides.InsertFromFile(file, 2);
+    slide.Copy();
+    light.Slides.Paste(3);
+    for (const page of [2, 3])
+        same([...light.Slides(page).Shapes].filter(shape => shape.TextFrame.HasText).map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true], "white words on slide " + page);
+    light.Close();
+    dark.Close();
+}
