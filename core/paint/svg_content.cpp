@@ -406,7 +406,8 @@ private:
 
     SvgClip clipOn(const SvgNode &clipped, const SvgNode &clip)
     {
-        SvgClip made { drawingOf(clipped, clip, false) };
+        SvgClip made;
+        made.outline = drawingOf(clipped, clip, false);
         if (isOfKind(clip.name, "mask")) {
             static const QRegularExpression alpha(QStringLiteral("mask-type\\s*:\\s*alpha"));
             made.mask = drawingOf(clipped, clip, true);
