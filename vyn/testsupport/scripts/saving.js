@@ -150,3 +150,13 @@ dark.Slides.Range([1]).ApplyThemeColors(other.Slides(1).ThemeColorScheme);
 const bright = colorOf(dark);
 dark.SaveCopyAs(arguments[0] + "/dark.ppt");
 same(colorOf(Application.Presentations.Open(arguments[0] + "/dark.ppt")), bright, "a title's colour in an old file");
+
+// A diagram from a file, whose shapes nobody touched, still keeps how it is turned.
+const diagramIn = deck => deck.Slides(1).Shapes(1).ThreeD, files = ["flat", "turned"].map(name => arguments[0] + "/" + name + ".pptx");
+const flat = Application.Presentations.Add(0);
+flat.Slides.Add(1, vyLayoutBlank).Shapes.AddSmartArt(undefined, 100, 100, 300, 200);
+flat.SaveCopyAs(files[0]);
+const turned = Application.Presentations.Open(files[0]);
+diagramIn(turned).RotationX = 30;
+turned.SaveCopyAs(files[1]);
+same(Math.round(diagramIn(Application.Presentations.Open(files[1])).RotationX), 30, "turn of a diagram");
