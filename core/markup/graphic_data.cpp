@@ -6,6 +6,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_tree.h"
+#include "core/drawing/svg.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/old_diagram.h"
@@ -13,6 +14,8 @@
 #include "core/store/raw_parts.h"
 
 #include <QtEndian>
+
+#include <functional>
 
 namespace dml {
 
@@ -78,6 +81,12 @@ void readStandIn(ReadContext &c, AbstractShape *frame)
                 frame->setFill(look.fill);
             if (!look.outline.isNull())
                 frame->setOutline(look.outline);
+            if (!look.effects.isNull())
+                frame->setEffects(look.effects);
+            if (!look.scene3D.isNull())
+                frame->setScene3D(look.scene3D);
+            if (!look.shape3D.isNull())
+                frame->setShape3D(look.shape3D);
             continue;
         }
         if (c.xml.name() != "blipFill"_x) {
@@ -261,53 +270,99 @@ static void addOwnPicture(WriteContext &c, const AbstractShape *frame, QByteArra
     markup.remove(shape, markup.indexOf('"', shape + int(strlen(" spid=\""))) + 1 - shape);
 }
 
-/// What an object says of the frame around its picture, and where.
-static std::string_view findPictureLook(xml::Reader &reader, ShapeLook *look)
+namespace {
+
+/// What an object says of its picture and the frame around it, and where.
+struct PictureLook {
+    ShapeLook frame;
+    Fill picture;
+    std::string_view framePlace, picturePlace;
+};
+
+bool findPictureLook(xml::Reader &reader, PictureLook *look)
 {
     for (xml::Children child(reader); child.next();) {
+        ReadContext c { reader };
         if (reader.name() == "spPr"_x && reader.ns() == xml::Ns::Presentation) {
-            const std::string_view place = reader.whole();
-            ReadContext c { reader };
-            *look = readShapeLook(c);
-            return place;
+            look->framePlace = reader.whole();
+            look->frame = readShapeLook(c);
+            return true;
         }
-        if (const std::string_view inside = findPictureLook(reader, look); inside.data())
-            return inside;
+        if (reader.name() == "blipFill"_x && reader.ns() == xml::Ns::Presentation) {
+            look->picturePlace = reader.whole();
+            look->picture = readFill(c);
+        } else if (findPictureLook(reader, look)) {
+            return true;
+        }
     }
-    return {};
+    return false;
 }
 
-/// Fill and line of an object belong to the picture that it brings along.
+/// Crop, brightness and the like, whatever the picture shows.
+Fill withoutImage(Fill picture)
+{
+    Blip blip = picture.blip();
+    blip.setBlipAtom(nullptr);
+    picture.setBlip(blip);
+    return picture;
+}
+
+}
+
+/// The look of an object belongs to the picture that it brings along.
 static void updatePictureLook(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
 {
-    const auto written = [&c](const ShapeLook &look, opc::PackageWriter *package) {
+    const auto written = [&c](opc::PackageWriter *package, const std::function<void(WriteContext &)> &write) {
         xml::Writer out;
         WriteContext own { out, package, c.part, c.relationships };
-        writeShapeLook(own, "p:spPr", look);
+        write(own);
         c.relationships = own.relationships;
-        return out.finish();
+        return out.finish().mid(xml::Writer().finish().size()); // stands inside a document
     };
+    const auto writtenFrame = [&written](const ShapeLook &look, opc::PackageWriter *package) {
+        return written(package, [&look](WriteContext &own) { writeShapeLook(own, "p:spPr", look); });
+    };
+    const auto writtenPicture = [&written](const Fill &picture, opc::PackageWriter *package) {
+        return written(package, [&picture](WriteContext &own) { writePictureFill(own, "p:blipFill", picture); });
+    };
+    const auto take = [](ShapeLook &to, const ShapeLook &from) {
+        to.fill = from.fill;
+        to.outline = from.outline;
+        to.effects = from.effects;
+        to.scene3D = from.scene3D;
+        to.shape3D = from.shape3D;
+    };
+    const ShapeData &data = frame->data();
     ShapeLook own;
-    own.fill = frame->data().fill;
-    own.outline = frame->data().outline;
+    own.fill = data.fill;
+    own.outline = data.outline;
+    own.effects = data.effects;
+    own.scene3D = data.scene3D;
+    own.shape3D = data.shape3D;
+    Fill picture = withDrawnColors(frame->picture(), frame->colorScheme());
+    if (!picture.isStretched()) // from an old drawing, which says nothing of it
+        picture.setStretched(true);
     if (!c.package) { // only compared
-        markup += written(own, nullptr);
+        markup += writtenFrame(own, nullptr) + writtenPicture(withoutImage(picture), nullptr);
         return;
     }
     xml::Reader reader(markup);
-    ShapeLook look;
-    const std::string_view place = markup.contains("oleObj") && reader.readRoot() ? findPictureLook(reader, &look) : std::string_view();
-    if (!place.data())
+    PictureLook look;
+    if (!markup.contains("oleObj") || !reader.readRoot() || !findPictureLook(reader, &look))
         return;
     ShapeLook was;
-    was.fill = look.fill;
-    was.outline = look.outline;
-    if (written(was, nullptr) == written(own, nullptr))
+    take(was, look.frame);
+    const bool hasOtherFrame = writtenFrame(was, nullptr) != writtenFrame(own, nullptr);
+    const bool hasOtherPicture = look.picturePlace.data() && picture.blip().blipAtom()
+        && writtenPicture(withoutImage(look.picture), nullptr) != writtenPicture(withoutImage(picture), nullptr);
+    if (!hasOtherFrame && !hasOtherPicture)
         return;
-    look.fill = own.fill;
-    look.outline = own.outline;
-    look.transform = *frame->transform2D();
-    markup.replace(int(place.data() - reader.document().constData()), int(place.size()), written(look, c.package));
+    take(look.frame, own);
+    look.frame.transform = *frame->transform2D();
+    const char *start = reader.document().constData();
+    markup.replace(int(look.framePlace.data() - start), int(look.framePlace.size()), writtenFrame(look.frame, c.package));
+    if (hasOtherPicture) // stands before the frame
+        markup.replace(int(look.picturePlace.data() - start), int(look.picturePlace.size()), writtenPicture(picture, c.package));
     // Others would go by the page's old drawing, which shows it as it was.
     const int from = markup.indexOf("<mc:AlternateContent"), inside = markup.indexOf('>', markup.indexOf("<mc:Fallback", from)) + 1;
     const int end = markup.indexOf("</mc:Fallback>", inside), behind = markup.indexOf("</mc:AlternateContent>", end);

@@ -25,6 +25,9 @@ const kept = { // what: the value, how it is set, how it is read
     "how to print": [2, (deck, v) => deck.PrintOptions.PrintColorType = v, deck => deck.PrintOptions.PrintColorType],
     "where text will stand in a shape that has none": [2, deck => deck.Slides(1).Shapes.AddShape(1, 400, 10, 100, 50).Name = "empty",
         deck => deck.Slides(1).Shapes("empty").TextFrame.TextRange.ParagraphFormat.Alignment],
+    "the look of an embedded object": ["20,10,6", deck => { const object = deck.Slides(1).Shapes.AddOLEObject(400, 200, 120, 90, "PowerPoint.Show.12");
+        [object.Name, object.Glow.Radius, object.ThreeD.Depth, object.PictureFormat.CropLeft] = ["object", 20, 10, 6]; },
+        deck => { const object = deck.Slides(1).Shapes("object"); return [object.Glow.Radius, object.ThreeD.Depth, object.PictureFormat.CropLeft].map(Math.round); }],
     "a slide's name": ["Intro", (deck, v) => deck.Slides(1).Name = v, deck => deck.Slides(1).Name],
     "a slide's own colours": [4660, (deck, v) => deck.Slides(1).ThemeColorScheme.Colors(7).RGB = v, deck => deck.Slides(1).ThemeColorScheme.Colors(7).RGB],
     "the look of a link": ["255,65280,0", deck => { const link = words(deck).Hyperlink; link.Address = "http://a.example/"; link.HlinkColor = 255; link.FolHlinkColor = 65280; link.HlinkUnderline = 0; },
@@ -147,3 +150,13 @@ dark.Slides.Range([1]).ApplyThemeColors(other.Slides(1).ThemeColorScheme);
 const bright = colorOf(dark);
 dark.SaveCopyAs(arguments[0] + "/dark.ppt");
 same(colorOf(Application.Presentations.Open(arguments[0] + "/dark.ppt")), bright, "a title's colour in an old file");
+
+// A diagram from a file, whose shapes nobody touched, still keeps how it is turned.
+const diagramIn = deck => deck.Slides(1).Shapes(1).ThreeD, files = ["flat", "turned"].map(name => arguments[0] + "/" + name + ".pptx");
+const flat = Application.Presentations.Add(0);
+flat.Slides.Add(1, vyLayoutBlank).Shapes.AddSmartArt(undefined, 100, 100, 300, 200);
+flat.SaveCopyAs(files[0]);
+const turned = Application.Presentations.Open(files[0]);
+diagramIn(turned).RotationX = 30;
+turned.SaveCopyAs(files[1]);
+same(Math.round(diagramIn(Application.Presentations.Open(files[1])).RotationX), 30, "turn of a diagram");
