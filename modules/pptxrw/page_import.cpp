@@ -298,11 +298,19 @@ bool fitsOnMaster(ISlideBase *master, PlaceholderType type)
     return isKnown && !GetPlaceholderShape(master, type);
 }
 
+/// A place of a layout, which says what its copies on slides say until somebody writes there; words of slides are none.
+bool isPlaceOfLayout(VynIndividualShape *shape)
+{
+    return !hasContent(shape) || (shape->follow() && shapeText(shape) == shapeText(shape->follow()));
+}
+
 /// Whether a page has room for a placeholder. An empty one of the same kind makes way.
 Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape **empty)
 {
     if (page->getCategory() == CategoryMaster)
         return fitsOnMaster(page, wanted->placeholderType()) ? Place::Free : Place::Taken;
+    if (page->getCategory() == CategoryLayout)
+        return isPlaceOfLayout(wanted) && layoutHasRoomFor(page, wanted->placeholderType()) ? Place::Free : Place::Taken;
     ISlideBase *followed = page->getFollowedSlide();
     auto *master = followed && followed->isMasterKind() ? static_cast<IMasterBase *>(followed) : nullptr;
     const AbstractShape *slot = master ? master->findMatchPlaceholder(&wanted->placeholderValue(), false) : nullptr;
@@ -360,6 +368,7 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
     }
     ISlideBase *const page = pageOf(part);
     for (int i = before; i < tree->childCount(); ++i) {
+        numberOnLayout(asPlaceholder(tree->childAt(i)));
         if (page)
             followFont(tree->childAt(i), bodyFont(page), bodyFont(tree->getSlide()));
         if (added)

@@ -18,10 +18,10 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/presentation/protection.h"
+#include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
-#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -30,15 +30,16 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/shell/window/window_for_tests.h"
-#include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QClipboard>
@@ -48,8 +49,9 @@
 #include <QImage>
 #include <QKeyEvent>
 #include <QMimeData>
-#include <QTabWidget>
 #include <QUrl>
+
+#include <set>
 
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
@@ -348,23 +350,36 @@ TEST_F(ClipboardCommandsTest, aMasterTakesBackTheTitleThatItLost)
     EXPECT_TRUE(title->isPlaceholder());
 }
 
+TEST_F(ClipboardCommandsTest, layoutsGetAsManyPlacesAsSomebodyCopies)
+{
+    ISlideLayout *layout = second->coreDocument()->designs()->masterItem(0)->followLayout(0);
+    VynIndividualShape *photo = layout->addPlaceholder(PlaceholderPicture, false), *name = layout->addPlaceholder(PlaceholderBody, false);
+    VynShapeTree *tree = layout->getShapeTree();
+    const int before = tree->childCount();
+    ShapeList added;
+    KTransToolGuard step(second->GetTextTransactionTool(), QStringLiteral("test"));
+    ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfShapes({ photo, name }).get(), tree, {}, &added));
+    added += { duplicateShape(photo, 10), duplicateShape(name, 10) };
+    step.done = 1;
+    EXPECT_EQ(before + 4, tree->childCount());
+    std::set<uint32_t> numbers { photo->placeholder()->index(), name->placeholder()->index() };
+    for (const drawing::AbstractShape *shape : added) {
+        ASSERT_TRUE(asPlaceholder(shape));
+        numbers.insert(asPlaceholder(shape)->placeholder()->index());
+    }
+    EXPECT_EQ(6u, numbers.size()) << "slides find their places by them";
+}
+
 TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
 {
-    KxVynView *view = nullptr;
-    for (KxVynView *one : window->findChildren<KxVynView *>()) {
-        auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
-        if (tabs && tabs->isVisible()) {
-            tabs->setCurrentWidget(one->parentWidget());
-            view = one;
-        }
-    }
+    KxVynView *view = showOutline();
     ASSERT_TRUE(view);
-    view->setFocus(Qt::MouseFocusReason);
     for (const char letter : { 'A', 'b', 'c' }) {
         QKeyEvent press(QEvent::KeyPress, QChar(letter).toUpper().unicode(), {}, QString(QChar(letter)));
         QCoreApplication::sendEvent(view, &press);
     }
-    auto *text = static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl())->textControl();
+    auto *outline = static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl());
+    auto *text = outline->textControl();
     const struct {
         int from, to;
         vynMimeData::ContentKind kind;
@@ -375,6 +390,11 @@ TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
         EXPECT_EQ(vynMimeData::readDataDescriptorFromMime(vynMimeData::getClipboardMimeData(second->coreDocument())), c.kind) << c.from;
         EXPECT_EQ(vynMimeData::getClipboardMimeData(second->coreDocument())->text().trimmed(), QStringLiteral("Abc").mid(c.from));
     }
+    auto *words = new QMimeData;
+    words->setText(QStringLiteral("de\nf"));
+    QGuiApplication::clipboard()->setMimeData(words);
+    run(Paste);
+    EXPECT_EQ(QStringLiteral("Ade\rf\r"), outline->textFrame()->outline()->text());
 }
 
 TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)

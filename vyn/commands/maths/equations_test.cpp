@@ -4,11 +4,9 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/shell/window/window_for_tests.h"
-#include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QKeyEvent>
-#include <QTabWidget>
 
 namespace {
 
@@ -26,16 +24,8 @@ struct EquationCommandsTest : WindowTest {
 
 TEST_F(EquationCommandsTest, areTypedInTheOutlineAsOnSlides)
 {
-    KxVynView *view = nullptr;
-    for (KxVynView *one : window->findChildren<KxVynView *>()) {
-        auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
-        if (!tabs || !tabs->isVisible())
-            continue;
-        tabs->setCurrentWidget(one->parentWidget());
-        view = one;
-    }
+    KxVynView *view = showOutline();
     ASSERT_TRUE(view);
-    view->setFocus(Qt::MouseFocusReason);
     type(view, "ab");
     QKeyEvent left(QEvent::KeyPress, Qt::Key_Left, {});
     QCoreApplication::sendEvent(view, &left);

@@ -20,33 +20,18 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
-#include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QRegularExpression>
-#include <QTabWidget>
 
 #include <map>
 #include <random>
 
 namespace {
 
-/// Before the window is made.
 struct OutlinePaneTest : WindowTest {
-    OutlinePaneTest()
-    {
-        for (KxVynView *one : window->findChildren<KxVynView *>()) {
-            auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
-            if (!tabs || !tabs->isVisible())
-                continue;
-            tabs->setCurrentWidget(one->parentWidget());
-            view = one;
-        }
-        if (view)
-            view->setFocus(Qt::MouseFocusReason);
-    }
     void key(int code, const QString &text = {}, Qt::KeyboardModifiers keys = {})
     {
         QKeyEvent press(QEvent::KeyPress, code, keys, text), release(QEvent::KeyRelease, code, keys, text);
@@ -65,7 +50,7 @@ struct OutlinePaneTest : WindowTest {
     int slides() const { return outline()->textFrame()->outline()->units().back().slide + 1; }
     QString text() const { return outline()->textFrame()->outline()->text().replace('\r', '|'); }
 
-    KxVynView *view = nullptr;
+    KxVynView *view = showOutline();
 };
 
 }

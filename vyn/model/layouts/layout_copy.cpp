@@ -30,6 +30,7 @@ AbstractShape *copyShapeTo(ISlideBase *page, const AbstractShape *source)
     LayoutCreator::CreateClientData(copy, page);
     adopt(page->getShapeTree(), copy, -1);
     completeCopy(source, copy);
+    numberOnLayout(asPlaceholder(copy));
     return copy;
 }
 

@@ -108,18 +108,15 @@ HRESULT KSlideLayout::setTheme(ITheme *theme)
 
 VynIndividualShape *KSlideLayout::addPlaceholder(PlaceholderType type, bool vertical)
 {
-    constexpr int FirstOwnIndex = 10; // those below belong to the master's placeholders
-    const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
-    const bool isSingle = type == PlaceholderSubtitle || (isHeaderFooterType(type) && type != PlaceholderHeader);
-    if (type == PlaceholderSlideImage || type == PlaceholderHeader || (isSingle && GetPlaceholderShape(this, type))
-        || (isTitle && (GetPlaceholderShape(this, PlaceholderTitle) || GetPlaceholderShape(this, PlaceholderCenterTitle))))
+    if (!layoutHasRoomFor(this, type))
         return nullptr;
+    const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
     Placeholder value;
     if (type != PlaceholderObject)
         value.setType(type);
     if (vertical)
         value.setDirection(drawing::DirectionVertical);
-    value.setIndex(static_cast<uint32_t>(std::max(maxPlaceholderIndex(this) + 1, FirstOwnIndex)));
+    value.setIndex(freeLayoutIndex(this));
     VynIndividualShape *shape = getShapeTree()->createShapeForPlaceholder(0, -1);
     shape->setPlaceholderValue(value);
     placeLayoutPlaceholderAtDefault(this, shape);

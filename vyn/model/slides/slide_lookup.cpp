@@ -119,6 +119,33 @@ int maxPlaceholderIndex(ISlideBase *slide)
     return largest;
 }
 
+bool layoutHasRoomFor(ISlideBase *layout, PlaceholderType type)
+{
+    if (type == PlaceholderSlideImage || type == PlaceholderHeader)
+        return false;
+    if (type == PlaceholderTitle || type == PlaceholderCenterTitle)
+        return !GetPlaceholderShape(layout, PlaceholderTitle) && !GetPlaceholderShape(layout, PlaceholderCenterTitle);
+    const bool isSingle = type == PlaceholderSubtitle || isHeaderFooterType(type);
+    return !isSingle || !GetPlaceholderShape(layout, type);
+}
+
+unsigned freeLayoutIndex(ISlideBase *layout)
+{
+    constexpr int FirstOwnIndex = 10; // those below belong to the master's placeholders
+    return unsigned(std::max(maxPlaceholderIndex(layout) + 1, FirstOwnIndex));
+}
+
+void numberOnLayout(VynIndividualShape *placeholder)
+{
+    ISlideBase *layout = placeholder ? getSlideBase(placeholder) : nullptr;
+    if (!layout || layout->getCategory() != CategoryLayout)
+        return;
+    for (const VynIndividualShape *other : slidePlaceholders(layout)) {
+        if (other != placeholder && other->placeholder()->index() == placeholder->placeholder()->index())
+            return placeholder->setPlaceHolderIndex(freeLayoutIndex(layout));
+    }
+}
+
 QString getSlideTitleText(ISlideBase *slide)
 {
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
@@ -148,7 +175,7 @@ bool hasContent(AbstractShape *shape)
 
 bool isFakeTextFrameSp(const AbstractShape *shape)
 {
-    if (shape->isGroupShape())
+    if (!shape || shape->isGroupShape())
         return false;
     if (shape->isInk())
         return true;

@@ -40,6 +40,12 @@ std::vector<drawing::AbstractShape *> collectSlideShapes(ISlideBase *slide,
     const std::function<bool(drawing::AbstractShape *)> &test);
 /// -1 without placeholders; a placeholder that states no index counts as 0.
 int maxPlaceholderIndex(ISlideBase *slide);
+/// Layouts have any number of places for contents, but one title, subtitle, date, footer and number.
+bool layoutHasRoomFor(ISlideBase *layout, PlaceholderType type);
+/// That none of its placeholders has: slides find theirs by it.
+unsigned freeLayoutIndex(ISlideBase *layout);
+/// A copy gets a number of its own. Null and placeholders of other pages stay as they are.
+void numberOnLayout(VynIndividualShape *placeholder);
 /// The text of the first title that has some; empty without.
 QString getSlideTitleText(ISlideBase *slide);
 /// Without the closing paragraph mark.

@@ -19,6 +19,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_bar.h"
+#include "vyn/shell/show/show_mask.h"
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
@@ -247,6 +248,30 @@ TEST_F(DeskTest, waitsWhileAnotherShowHasItsDisplay)
     for (int i = 0; i < Patience && place == before; ++i)
         place = placeAfter(Moment);
     EXPECT_NE(before, place);
+}
+
+TEST_F(DeskTest, keysOverTheCoveredWindowTurnSlides)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
+    ASSERT_TRUE(progress);
+    window->activateWindow();
+    auto *mask = window->findChild<KxVynSlideShowMask *>();
+    QElapsedTimer time;
+    time.start();
+    while (!(mask && mask->isVisible()) && time.elapsed() < 10000) {
+        QCoreApplication::processEvents();
+        mask = window->findChild<KxVynSlideShowMask *>();
+    }
+    ASSERT_TRUE(mask && mask->isVisible());
+    const auto changes = second->changeCount();
+    for (const auto &[code, text] : { std::pair(Qt::Key_3, "3"), std::pair(Qt::Key_Return, "\r") }) {
+        QKeyEvent press(QEvent::KeyPress, code, {}, QLatin1String(text));
+        QCoreApplication::sendEvent(window->currentView(), &press);
+    }
+    EXPECT_EQ(2, progress->GetIndex());
+    EXPECT_EQ(changes, second->changeCount());
 }
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)

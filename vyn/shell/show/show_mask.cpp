@@ -10,6 +10,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
@@ -66,6 +67,12 @@ void postClick(const char *action, const char *state)
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("pcvyn_slideplay_windowswitch_click"), { { "action", action }, { "state", state } });
 }
 
+/// All that keys would do in the document below.
+bool isTyping(const QEvent *event)
+{
+    return event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease || event->type() == QEvent::ShortcutOverride || event->type() == QEvent::InputMethod;
+}
+
 std::vector<KVSlideShowWindow *> runningShows()
 {
     std::vector<KVSlideShowWindow *> shows;
@@ -76,6 +83,16 @@ std::vector<KVSlideShowWindow *> runningShows()
             shows.push_back(show);
     }
     return shows;
+}
+
+/// The one that was used last; null without any.
+KVSlideShowWindow *lastShow()
+{
+    const std::vector<KVSlideShowWindow *> shows = runningShows();
+    if (shows.empty())
+        return nullptr;
+    auto *last = static_cast<KVSlideShowWindow *>(KVApplication::getInstance()->slideShowWindows()->activeWindow());
+    return std::find(shows.begin(), shows.end(), last) != shows.end() ? last : shows.back();
 }
 
 }
@@ -216,12 +233,9 @@ bool KxVynSlideShowMask::isShowRunning()
 
 void KxVynSlideShowMask::resumeShow()
 {
-    const std::vector<KVSlideShowWindow *> shows = runningShows();
-    if (shows.empty())
+    KVSlideShowWindow *show = lastShow();
+    if (!show)
         return;
-    // The one that was used last.
-    auto *last = static_cast<KVSlideShowWindow *>(KVApplication::getInstance()->slideShowWindows()->activeWindow());
-    KVSlideShowWindow *show = std::find(shows.begin(), shows.end(), last) != shows.end() ? last : shows.back();
     if (IActionTarget *target = show->GetActiveView() ? show->GetActiveView()->GetActionTarget() : nullptr) {
         ZVALUE canResume = 0;
         target->Get(nullptr, stateCode(StateEnabled, ShowCommand::Resume), nullptr, &canResume);
@@ -307,8 +321,24 @@ void KxVynSlideShowMask::hideTaskPane(bool hide)
     m_hidTaskPane &= hide;
 }
 
+void KxVynSlideShowMask::type(QEvent *event)
+{
+    event->accept(); // no shortcut of this window either
+    KVSlideShowWindow *show = event->type() == QEvent::ShortcutOverride ? nullptr : lastShow();
+    for (QWidget *widget : show ? QApplication::topLevelWidgets() : QWidgetList()) {
+        const auto *full = qobject_cast<KxVynShowWindowFullScreen *>(widget);
+        if (full && full->slideView()->coreView() == show->GetActiveView())
+            QCoreApplication::sendEvent(full->slideView(), event);
+    }
+}
+
 bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)
 {
+    // Whoever types over the cover means the show: what lies below isn't seen well, but the audience sees it change.
+    if (isVisible() && isTyping(event) && watched->isWidgetType() && static_cast<QWidget *>(watched)->window() == m_owner) {
+        type(event);
+        return true;
+    }
     // Not within the event: the show may be about to end, or to come to the front.
     const auto later = [this] { QTimer::singleShot(0, this, &KxVynSlideShowMask::refresh); };
     switch (event->type()) {

@@ -50,6 +50,7 @@ protected:
 private:
     bool shouldShowMask() const;
     void refresh();
+    void type(QEvent *event);
     void hideTaskPane(bool hide);
 
     KxVynMainWindow *m_owner;

@@ -66,8 +66,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum class In { NoSelection, Text, Shape, Cells, Chart, SeveralShapes, Diagram, DiagramPoint, Series, Equation, Master, SeveralSlides, Section, NothingOpen };
-constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells", "chart", "several shapes", "diagram", "diagram point", "series of a chart", "equation", "master", "several slides", "section", "nothing open" };
+enum class In { NoSelection, Text, Shape, Cells, Chart, SeveralShapes, Diagram, DiagramPoint, Series, Equation, Master, SeveralSlides, Section, Outline, Notes, NothingOpen };
+constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells", "chart", "several shapes", "diagram", "diagram point", "series of a chart", "equation", "master", "several slides", "section", "outline", "notes", "nothing open" };
 
 /// They end the program, its windows or the presentation, or open another program.
 const QSet<uint32_t> kLeft { CmdOpenHyperlink, CmdExit, CmdCloseFile, CmdCloseWindow, CmdMoveToNewWindow, CmdUndo, CmdRedo, CmdUndoList, CmdRedoList };
@@ -192,6 +192,10 @@ struct EveryCommand : Commands, WindowTest {
         window->selection()->SelectSlide(slide(1), 0);
         const bool isInList = situation == In::SeveralSlides || situation == In::Section;
         window->GetPaneByKind(isInList ? ThumbnailsView : SlideView)->ActivatePane();
+        if (situation == In::Outline)
+            showOutline();
+        if (situation == In::Notes)
+            window->GetPaneByKind(NotesView)->ActivatePane();
         if (situation == In::Section)
             window->focusSection(2);
         if (situation == In::SeveralSlides)
@@ -362,7 +366,7 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
     const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
     QSet<uint32_t> tried = kLeft;
     for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::SeveralShapes, In::Diagram, In::DiagramPoint, In::Series,
-             In::Equation, In::Master, In::SeveralSlides, In::Section, In::NothingOpen }) {
+             In::Equation, In::Master, In::SeveralSlides, In::Section, In::Outline, In::Notes, In::NothingOpen }) {
         if (situation == In::NothingOpen)
             closeAll();
         goTo(situation);

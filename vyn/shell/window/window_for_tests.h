@@ -7,8 +7,10 @@
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/shell/window/main_window.h"
+#include "vyn/ui/views/document_view.h"
 
 #include <QPointer>
+#include <QTabWidget>
 #include <gtest/gtest.h>
 
 struct WindowTest : testing::Test {
@@ -40,6 +42,22 @@ struct WindowTest : testing::Test {
         program->application->mainWindowCollection()->RequireMainWindow(
             IKVynMainWindow::DocumentMainWindow, made.put());
         return made.get();
+    }
+
+    /// Its tab comes to the front, and keys go there.
+    KxVynView *showOutline()
+    {
+        KxVynView *view = nullptr;
+        for (KxVynView *one : window->findChildren<KxVynView *>()) {
+            auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
+            if (!tabs || !tabs->isVisible())
+                continue;
+            tabs->setCurrentWidget(one->parentWidget());
+            view = one;
+        }
+        if (view)
+            view->setFocus(Qt::MouseFocusReason);
+        return view;
     }
 
     /// Each main window of the core gets its widget, as in the program.
