@@ -15,6 +15,8 @@
 
 #include <QMap>
 
+#include <optional>
+
 namespace {
 
 // What of a text's look travels. Links, fields, languages and equations stay.
@@ -42,6 +44,26 @@ void setHeld(zav::KPropertyBagRef &bag, uint32_t id, const Value &value)
 {
     const auto holder = zbase::adoptPtr(Holder::NewInstance(value));
     bag.set(id, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())));
+}
+
+/// Single letters that stand higher or lower than others are something written, "2029¹" or "CO₂", and no look.
+bool hasRaisedAmongOthers(AbstractTextStream *stream, const TxBeanGCPRange &where)
+{
+    TxBeanGCPRange last;
+    stream->GetCurTextPara(stream->LocateParaGCP(where.end() - 1), nullptr, &last);
+    const int end = std::min(where.end(), last.end() - 1); // without the closing mark
+    std::optional<ZVALUE> first;
+    TxBeanGCPRange span;
+    for (int at = where.start; at < end; at = span.end()) {
+        zav::KPropertyBagRef look;
+        if (FAILED(stream->GetCurChpx(stream->LocateSpanGCP(at), look.put(), &span)) || span.end() <= at)
+            return false;
+        const ZVALUE position = look ? look.value(Chp::Position) : 0;
+        if (first.value_or(position) != position)
+            return true;
+        first = position;
+    }
+    return false;
 }
 
 }
@@ -114,6 +136,8 @@ HRESULT KTextFormatPainter::pickUp(IKTextRange *range)
     for (const uint32_t id : kParagraphIds)
         format.paragraph.set(id, para->GetPropA(id, nullptr, nullptr));
     // What nothing says has to be said where it goes: something else may be inherited there.
+    if (hasRaisedAmongOthers(static_cast<AbstractTextStream *>(range->GetTextStream()), { qMin(start, end), qAbs(end - start) }))
+        format.characters.set(Chp::Position, 0);
     if (!font->GetPropA(Chp::FontSize, nullptr))
         format.characters.set(Chp::FontSize, TxDefaultFontSize);
     if (!font->GetPropA(Chp::TextColor, nullptr))
@@ -141,7 +165,14 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
     }
     const TxBeanGCPRange where { start, end - start };
 
-    zav::KPropertyBagRef characters(picked().characters);
+    const bool keepsPositions = hasRaisedAmongOthers(stream, where);
+    zav::KPropertyBagRef characters(getDefaultTextPropTable());
+    for (const uint32_t id : kCharacterIds) {
+        if (id != Chp::Position || !keepsPositions)
+            characters.set(id, picked().characters.value(id));
+    }
+    for (const uint32_t id : kFontIds)
+        characters.set(id, picked().characters.value(id));
     if (IKFontTable *table = stream->GetFontTable()) {
         for (auto font = picked().fonts.cbegin(); font != picked().fonts.cend(); ++font) {
             int id = 0;

@@ -45,6 +45,21 @@ model.PickUp();
 plain.Apply();
 same([sizes(plain), plain.TextFrame.MarginLeft, plain.TextFrame.VerticalAnchor], [[40, 12, 12], 20, 4], "painted text");
 
+// Raised letters among others are something written.
+const raised = shape => [...shape.TextFrame.TextRange.Characters()].map(letter => letter.Font.Superscript ? "^" : "-").join("");
+const offsets = [["2029 1", 6], ["1 source", 1], ["plain", 0]].map(([words, at]) => {
+    const box = slide.Shapes.AddTextbox(1, 10, 300, 300, 30);
+    box.TextFrame.TextRange.Text = words;
+    if (at)
+        box.TextFrame.TextRange.Characters(at, 1).Font.Superscript = true;
+    return box;
+});
+for (const [from, to, expected] of [[2, 0, "-----^"], [1, 2, "-----"], [1, 0, "-----^"]]) {
+    offsets[from].PickUp();
+    offsets[to].Apply();
+    same(raised(offsets[to]), expected, "footnotes after painting " + [from, to]);
+}
+
 // A scene turns a group as one.
 pair.GroupItems(1).ThreeD.RotationX = 10;
 pair.ThreeD.RotationY = 40;
