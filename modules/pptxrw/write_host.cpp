@@ -229,12 +229,11 @@ struct WrittenAction {
     bool isThere = true;
 };
 
-/// Behind a "#" stands a place within the file. What lies beside the presentation is written as people typed it.
-static QString fileAddress(const QString &target)
+/// What lies beside the presentation is written as people typed it, but for what no address may have.
+static QString fileAddress(const QString &path)
 {
-    const int hash = target.indexOf(QLatin1Char('#'));
-    return target.startsWith(QLatin1Char('/')) ? linkToFile(target.left(hash)) + (hash < 0 ? QString() : target.mid(hash))
-                                               : QString(target).replace(QLatin1Char(' '), QLatin1String("%20"));
+    return path.startsWith(QLatin1Char('/')) ? linkToFile(path)
+                                             : QString(path).replace(QLatin1Char(' '), QLatin1String("%20")).replace(QLatin1Char('#'), QLatin1String("%23"));
 }
 
 static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IKActionSettingImpl *setting)
@@ -261,10 +260,10 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
         const QByteArray title = QUrl::toPercentEncoding(getSlideTitleText(slideOfNumber(pages.source, number)));
         return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&title=").arg(number).arg(pages.source->identity()) + QLatin1String(title) };
     }
-    const QString target = place.isEmpty() ? address : address + QLatin1Char('#') + place;
     const QUrl url(address);
     const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
-    return { c.relate("hyperlink", isFile ? fileAddress(target) : target, true),
+    const QString within = place.isEmpty() ? QString() : QLatin1Char('#') + QString(place).replace(QLatin1Char(' '), QLatin1String("%20"));
+    return { c.relate("hyperlink", (isFile ? fileAddress(address) : address) + within, true),
         isFile ? QStringLiteral("hlinkfile") : QString() };
 }
 

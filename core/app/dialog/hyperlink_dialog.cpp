@@ -15,6 +15,8 @@
 #include <QStackedWidget>
 #include <QUrl>
 
+#include <tuple>
+
 namespace {
 
 /// Pointers travel through the context as numbers that hold one.
@@ -196,13 +198,18 @@ QString KxHyperlinkDlg::completeAddress(const QString &typed)
     return host.match(address).hasMatch() && web.match(address).hasMatch() ? QLatin1String("https://") + address : address;
 }
 
+std::pair<QString, QString> KxHyperlinkDlg::addressAndPlace(const QString &typed)
+{
+    const QString address = completeAddress(typed);
+    const int hash = QFileInfo::exists(address) ? -1 : address.indexOf(QLatin1Char('#'));
+    return { address.left(hash), hash < 0 ? QString() : address.mid(hash + 1) };
+}
+
 void KxHyperlinkDlg::accept()
 {
     QString address, sub;
     if (m_page == LinkToFile) {
-        address = completeAddress(m_address->text());
-        sub = address.section(QLatin1Char('#'), 1);
-        address = address.section(QLatin1Char('#'), 0, 0);
+        std::tie(address, sub) = addressAndPlace(m_address->text());
     } else if (m_page == LinkToMail) {
         address = composeMail(m_mail->text(), m_subject->text());
     } else {

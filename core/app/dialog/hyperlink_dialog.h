@@ -4,6 +4,8 @@
 #include "core/app/dialog/dialog_wrapper.h"
 #include "core/app/dialog/shell_dialog.h"
 
+#include <utility>
+
 class QLineEdit;
 class QPushButton;
 class QStackedWidget;
@@ -74,6 +76,8 @@ public:
     static bool parseMail(const QString &link, QString *address, QString *subject);
     /// Adds the scheme that people leave out: "example.org" is meant as a web page.
     static QString completeAddress(const QString &typed);
+    /// Behind a "#" stands a place, unless a file is called so.
+    static std::pair<QString, QString> addressAndPlace(const QString &typed);
 
 private:
     void showPage(int page);

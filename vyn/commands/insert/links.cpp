@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
+#include "core/smartart/diagram.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
@@ -217,6 +218,20 @@ public:
         return target->m_text || target->m_shape ? target : tv_stdptr<LinkTarget>();
     }
 
+    /// Without selected letters there is nothing in the text to click on: it is for the shape, or in cells for all words.
+    void needPlaceToClick()
+    {
+        if (!m_text || m_range.length)
+            return;
+        auto *shape = dynamic_cast<AbstractShape *>(m_text->GetTextFrame()->getParent());
+        if (shape && !drawing::smartart::diagramAround(shape)) {
+            m_shape = shape;
+            m_text = nullptr;
+            preferWholeText();
+        } else {
+            m_range = { 0, m_text->GetLength() - 1 };
+        }
+    }
     tv_stdptr<vynoldapi::ActionSettings> settings() const { return settingsOf(m_range); }
     bool hasLink() { return link().jump > 0; }
     bool isText() const { return m_text; }
@@ -556,6 +571,8 @@ class KCommand_ActionSetting final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
         const auto target = LinkTarget::selected();
+        if (target)
+            target->needPlaceToClick();
         const auto settings = target ? target->settings() : nullptr;
         return settings ? runDialog(ActionSettingsDialog, settings.get(), actionStep) : E_FAIL;
     }

@@ -81,6 +81,7 @@ const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObj
     CmdDrawCustomLine, CmdDrawCustomCurve, CmdDrawCustomFreeform, CmdDrawCustomScribble, CmdDrawCustomLineByRebuild,
     CmdDrawCustomCurveByRebuild, CmdDrawCustomFreeformByRebuild, CmdDrawCustomScribbleByRebuild, CmdConvertObjectToPath,
     CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth, // the pen of the next border
+    CmdExitEditText, CmdDecreaseIndent, // in the outline, where text is always edited, and titles are on top
     CmdEquationProfessional, CmdEquationProfessionalPopup, CmdEquationCenteredAsGroupAlignPopup };
 /// What new diagrams and charts look like anyway; and a point without others below is all of its branch.
 const QSet<uint32_t> kSoInNewObjects { CmdFillColor, CmdRecentFillColor, CmdFormatAlignCenter, CmdOrgChartSelectBranch };

@@ -21,6 +21,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/shell/show/show_mask.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -232,7 +233,8 @@ struct FrontTest : WindowTest {
         std::map<KVPresentation *, int> before;
         for (KVPresentation *presentation : open())
             before[presentation] = presentation->changeCount();
-        const bool writes = view && view->window() == window && isCaretSeen(view->coreView()) && !QApplication::activePopupWidget();
+        const auto *cover = window->findChild<KxVynSlideShowMask *>(); // keys are for the show then
+        const bool writes = view && view->window() == window && isCaretSeen(view->coreView()) && !QApplication::activePopupWidget() && !(cover && cover->isVisible());
         letter();
         check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())

@@ -22,7 +22,7 @@ SlideMorph::Side SlideMorph::sideOf(const SlideMoment &moment)
     Side side { moment.ground, {} };
     for (const SlideMoment::Shape &look : moment.shapes) {
         AbstractTextStream *text = look.shape->textFrame() ? look.shape->textFrame()->textstream() : nullptr;
-        side.objects.push_back({ look, look.shape->nameValue(), text ? text->text().trimmed() : QString(), autoShapeTypeOf(look.shape) });
+        side.objects.push_back({ look, look.shape->getName(), text ? text->text().trimmed() : QString(), autoShapeTypeOf(look.shape) });
     }
     return side;
 }
@@ -49,7 +49,7 @@ void SlideMorph::match()
     pair([&](const Object &a, const Object &b) { return a.name == b.name && saySame(a, b); });
     pair(saySame);
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.look.shape->id() == b.look.shape->id(); });
-    pair([](const Object &a, const Object &b) { return a.kind == b.kind && !a.name.isEmpty() && a.name == b.name; });
+    pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name; });
     for (Object &object : m_to.objects)
         object.isUnchanged = object.other >= 0 && m_from.objects[size_t(object.other)].look.picture == object.look.picture;
 }

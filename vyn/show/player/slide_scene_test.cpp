@@ -1,6 +1,7 @@
 #include "vyn/show/player/slide_scene.h"
 
 #include "core/api/effect_formats.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
@@ -18,6 +19,7 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/show/player/slide_morph.h"
@@ -509,6 +511,19 @@ TEST_F(SlideSceneTest, morphLeadsFromWhatIsSeenToHowTheNextSlideBegins)
     EXPECT_LT(difference(morphed(morph, 0), from.picture(from.allSteps())), 10);
     EXPECT_LT(difference(morphed(morph, 1), to.picture({})), 10);
     EXPECT_GT(difference(from.picture({}), from.picture(from.allSteps())), 100) << "the effects change something";
+}
+
+TEST_F(SlideSceneTest, morphKnowsWhatWasDrawnBeforeItsSlideWasCopied)
+{
+    addBox(slide(), 20, 200);
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+    drawing::AbstractShape *box = next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1);
+    box->setOffset(box->offset() + QPointF(300 * EmuPerPoint, 0));
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const SlideMorph morph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({}));
+    EXPECT_EQ(from.picture({}).pixel(70, 240), morphed(morph, 0.5).pixel(70 + 150, 240)) << "it is half way there";
 }
 
 TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)

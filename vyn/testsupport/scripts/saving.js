@@ -32,6 +32,7 @@ const kept = { // what: the value, how it is set, how it is read
     "a slide's own colours": [4660, (deck, v) => deck.Slides(1).ThemeColorScheme.Colors(7).RGB = v, deck => deck.Slides(1).ThemeColorScheme.Colors(7).RGB],
     "the look of a link": ["255,65280,0", deck => { const link = words(deck).Hyperlink; link.Address = "http://a.example/"; link.HlinkColor = 255; link.FolHlinkColor = 65280; link.HlinkUnderline = 0; },
         deck => [words(deck).Hyperlink.HlinkColor, words(deck).Hyperlink.FolHlinkColor, words(deck).Hyperlink.HlinkUnderline]],
+    "a file with # in its name": ["", deck => words(deck).Hyperlink.Address = "/tmp/Letter #2 (50%).pdf", deck => words(deck).Hyperlink.SubAddress],
     "the tip of a link": ["tip", (deck, v) => words(deck).Hyperlink.ScreenTip = v, deck => words(deck).Hyperlink.ScreenTip],
     "the kind of slide size": [3, (deck, v) => deck.PageSetup.SlideSize = v, deck => deck.PageSetup.SlideSize],
     "the size of notes": ["12,n", deck => deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange.Text = "n",

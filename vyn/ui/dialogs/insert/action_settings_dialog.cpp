@@ -30,6 +30,8 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
+#include <tuple>
+
 using oldapi::ZavTriState;
 using zbase::tv_stdptr;
 
@@ -254,9 +256,7 @@ void KActionPage::askForTarget(int index)
     case AsksForAddress: {
         QString typed = m_link.jump == OpenLink && !m_link.address.isEmpty() ? nameOfLink(m_presentation, m_link) : QString();
         isChosen = KxInputBoxDlg::getText(this, tr("Hyperlink To URL"), tr("&URL"), &typed);
-        typed = KxHyperlinkDlg::completeAddress(typed);
-        link.address = typed.section(QLatin1Char('#'), 0, 0);
-        link.place = typed.section(QLatin1Char('#'), 1);
+        std::tie(link.address, link.place) = KxHyperlinkDlg::addressAndPlace(typed);
         isChosen = isChosen && !link.address.isEmpty();
         break;
     }

@@ -196,6 +196,17 @@ TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
     EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
     EXPECT_EQ(linkOf(shape.get(), 2), "4  -1,-1,LAST");
 
+    // Whoever just wrote on a button means the button.
+    shape->Select(KVariant(true));
+    EXPECT_EQ(S_OK, run(CmdEditText));
+    EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) {
+        find<QRadioButton>(dialog->findChild<QTabWidget *>()->widget(0), "Hyperlink to:")->setChecked(true);
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    EXPECT_NE(linkOf(shape.get(), 1), "0  ");
+    shape->Select(KVariant(true));
+    EXPECT_EQ(S_OK, run(RemoveLink));
+
     // The next time that page is open, where something is set. A slide is picked from a list.
     tv_stdptr<ISlide> other;
     ASSERT_EQ(S_OK, duplicateSlide(slides()->item(0), 1, other.put()));
