@@ -369,6 +369,13 @@ TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
     KSharedBlock::unref(block);
 }
 
+TEST(TextLayout, signsAmongKanaAreJapanese)
+{
+    const auto family = [](const char *words) { return Text(QString::fromUtf8(words)).layOut(9000)->paragraphs()[0].layout->source().segments[0].family; };
+    EXPECT_EQ(QStringLiteral("Noto Sans CJK JP"), family("直角の骨"));
+    EXPECT_EQ(QStringLiteral("Noto Sans CJK SC"), family("直角骨"));
+}
+
 TEST(TextLayout, linesOfAnyScriptStandEquallyFarApart)
 {
     const auto distance = [](const char *words) {

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 using drawing::Color;
 
@@ -535,6 +536,8 @@ static void composeAccents(QString &text, int from, int last, const QString &fam
     std::fill(text.begin() + letter + 1, text.begin() + last + 1, joiner);
 }
 
+static bool isKana(QChar c) { return c.unicode() >= 0x3040 && c.unicode() < 0x3100; }
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
@@ -542,6 +545,15 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
     static const QString sharedSigns = QStringLiteral("‘’“”—…");
     const TxCharFormat &f = out.formats.at(format);
     const bool cjk = __IsCjk(f.language), rightToLeft = isRightToLeft(f.language);
+    // Signs that Chinese and Japanese share look otherwise in each: among kana they are Japanese, whatever the language says
+    // that a foreign program gave them.
+    std::optional<bool> amongKana;
+    const auto isJapanese = [&] {
+        constexpr int Chinese = 0x04, Japanese = 0x11;
+        if (!amongKana)
+            amongKana = std::any_of(out.text.begin(), out.text.end(), isKana) || std::any_of(after.begin(), after.end(), isKana);
+        return (f.language & 0x3FF) == Japanese || ((f.language & 0x3FF) != Chinese && *amongKana);
+    };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
     TxSegment piece;
     piece.start = from;
@@ -628,10 +640,9 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             // Where another font has to lend the letters, their signs come from there, too.
             constexpr ushort AnyHan = 0x4E00;
             if (isShared && script == TxFonts::Asian && !TxFonts::hasCharacter(now.family, AnyHan))
-                now.family = TxFonts::familyFor(AnyHan, now.family, (f.language & 0x3FF) == 0x11);
+                now.family = TxFonts::familyFor(AnyHan, now.family, isJapanese());
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
-                const bool japanese = (f.language & 0x3FF) == 0x11 || (c >= 0x3040 && c < 0x3100);
-                now.family = TxFonts::familyFor(c, now.family, japanese);
+                now.family = TxFonts::familyFor(c, now.family, isJapanese() || isKana(first));
                 now.size = TxFonts::lentSize(now.family, f.bold);
             }
         }
