@@ -253,21 +253,26 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
     Lines outline;
     int above = -1;
     std::vector<size_t> texts; // of the slide
+    int letters = 0;
     const auto endSlide = [&] {
+        // All of them or none: nobody misses the half that isn't seen.
         constexpr size_t MostTexts = 20;
-        for (const size_t text : texts.size() > MostTexts ? texts : std::vector<size_t>())
+        constexpr int MostLetters = 1000;
+        for (const size_t text : texts.size() > MostTexts || letters > MostLetters ? texts : std::vector<size_t>())
             outline[text].level = OutlineLine::Notes;
         texts.clear();
+        letters = 0;
     };
     for (OutlineLine &line : lines) {
         line.text = line.text.simplified();
         const bool isText = hasHeadings && line.level == NoHeading;
         if (line.text.isEmpty() || (isText && above < 0))
             continue;
-        constexpr int Deepest = 9, LongestText = 150;
+        constexpr int Deepest = 9;
         if (isText) {
             texts.push_back(outline.size());
-            outline.push_back({ line.text.size() > LongestText ? OutlineLine::Notes : qMin(above + 1, Deepest), line.text });
+            letters += line.text.size();
+            outline.push_back({ qMin(above + 1, Deepest), line.text });
             continue;
         }
         above = qBound(0, line.level, qMin(above + 1, Deepest));

@@ -10,6 +10,6 @@ struct OutlineLine {
     QString text;
 };
 
-/// Headings of a document for word processing with the text below them, or lines that begin with tabs. What is too long for
+/// Headings of a document for word processing with the text below them, or lines that begin with tabs. What is too much for
 /// a slide becomes notes. A document without headings gives titles alone. Empty when nothing could be read.
 std::vector<OutlineLine> readOutlineFile(const QString &path);

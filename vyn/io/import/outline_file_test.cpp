@@ -100,29 +100,33 @@ TEST(OutlineFile, HeadingsOfPackages)
         return "<w:p><w:pPr><w:pStyle w:val='" + style + "'/></w:pPr><w:r><w:t>" + text
             + "</w:t></w:r><w:r><w:tab/><w:t>!</w:t></w:r></w:p>";
     };
-    QTemporaryDir folder;
-    QFile file(folder.filePath("a.docx"));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    opc::PackageWriter writer(&file);
-    writer.add("word/styles.xml", "text/xml",
-        QByteArray("<w:styles") + start
-            + "<w:style w:styleId='a1'><w:name w:val='heading 1'/></w:style><w:style w:styleId='a2'><w:name "
-              "w:val='heading 2'/></w:style></w:styles>");
-    writer.add("word/document.xml", "text/xml",
-        QByteArray("<w:document") + start + "<w:body>" + paragraph("a1", "One") + paragraph("", "more")
-            + paragraph("a2", "Two") + paragraph("", QByteArray(200, 'x')) + "<w:tbl><w:tr><w:tc>" + paragraph("", "Flour") + "</w:tc><w:tc>"
-            + paragraph("", "250 g") + "</w:tc></w:tr></w:tbl></w:body></w:document>");
-    ASSERT_TRUE(writer.finish());
-    file.close();
-    const auto lines = readOutlineFile(folder.filePath("a.docx"));
-    const struct {
-        int level;
-        const char *text;
-    } wanted[] = { { 0, "One !" }, { 1, "more !" }, { 1, "Two !" }, { OutlineLine::Notes, "xxx" }, { 2, "Flour ! 250 g !" } };
-    ASSERT_EQ(lines.size(), std::size(wanted));
-    for (size_t i = 0; i < lines.size(); ++i) {
-        EXPECT_EQ(lines[i].level, wanted[i].level) << i;
-        EXPECT_TRUE(lines[i].text.startsWith(wanted[i].text)) << i;
+    // A slide has all texts below its headings or, when they are too many, none.
+    for (const bool isLong : { false, true }) {
+        QTemporaryDir folder;
+        QFile file(folder.filePath("a.docx"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        opc::PackageWriter writer(&file);
+        writer.add("word/styles.xml", "text/xml",
+            QByteArray("<w:styles") + start
+                + "<w:style w:styleId='a1'><w:name w:val='heading 1'/></w:style><w:style w:styleId='a2'><w:name "
+                  "w:val='heading 2'/></w:style></w:styles>");
+        writer.add("word/document.xml", "text/xml",
+            QByteArray("<w:document") + start + "<w:body>" + paragraph("a1", "One") + paragraph("", "more")
+                + paragraph("a2", "Two") + paragraph("", QByteArray(isLong ? 1200 : 200, 'x')) + "<w:tbl><w:tr><w:tc>" + paragraph("", "Flour") + "</w:tc><w:tc>"
+                + paragraph("", "250 g") + "</w:tc></w:tr></w:tbl></w:body></w:document>");
+        ASSERT_TRUE(writer.finish());
+        file.close();
+        const auto lines = readOutlineFile(folder.filePath("a.docx"));
+        const auto text = [isLong](int level) { return isLong ? OutlineLine::Notes : level; };
+        const struct {
+            int level;
+            const char *text;
+        } wanted[] = { { 0, "One !" }, { text(1), "more !" }, { 1, "Two !" }, { text(2), "xxx" }, { text(2), "Flour ! 250 g !" } };
+        ASSERT_EQ(lines.size(), std::size(wanted));
+        for (size_t i = 0; i < lines.size(); ++i) {
+            EXPECT_EQ(lines[i].level, wanted[i].level) << i;
+            EXPECT_TRUE(lines[i].text.startsWith(wanted[i].text)) << i;
+        }
     }
 }
 
