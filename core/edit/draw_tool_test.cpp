@@ -142,6 +142,20 @@ TEST_F(Drawing, connectorsDockAtTheNearestShapeInAGroup)
     EXPECT_EQ(single->id(), last()->endConnection().shapeId);
 }
 
+TEST_F(Drawing, groupsBelongToWhoeverDrewTheirMembers)
+{
+    AbstractShape *own = add(ShapeRect, { 1000, 1000, 2000, 2000 }), *other = add(ShapeRect, { 4000, 1000, 2000, 2000 });
+    for (const bool isDrawn : { true, false }) {
+        own->setUserDrawn(isDrawn);
+        other->setUserDrawn(false);
+        GroupShape *group = groupShapes(document->tree, { own, other });
+        ASSERT_TRUE(group);
+        EXPECT_EQ(isDrawn, group->isUserDrawn()) << "masters keep it with another design";
+        EXPECT_EQ(2, ungroupShape(group).size());
+        EXPECT_EQ(isDrawn, own->isUserDrawn());
+    }
+}
+
 TEST_F(Drawing, aTextBoxIsReadyForTyping)
 {
     choose(DrawTextBox);

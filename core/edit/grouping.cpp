@@ -62,6 +62,8 @@ GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes)
     group->setExtents(box.size());
     group->setChildOffset(box.topLeft());
     group->setChildExtents(box.size());
+    // What people drew on a master stays theirs when another design comes.
+    group->setUserDrawn(std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isUserDrawn(); }));
 
     const int place = shapes.last()->getIndex() + 1;
     if (group->getParent() != parent || group->getIndex() != place) {
@@ -89,6 +91,8 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
         if (member->fill().type() == FillGroup && !member->fill().isNull())
             member->setFill(Imp_Helper::GetFillFormatImp(member)->_getFill(member));
         moveTo(parent, ++index, member);
+        if (group->isUserDrawn())
+            member->setUserDrawn(true);
         member->setExtents(outside.extents());
         member->setOffset(outside.offset());
         if (outside.rotation() != old.rotation())

@@ -25,7 +25,6 @@
 #include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QHash>
@@ -74,36 +73,17 @@ HRESULT reorderShapes(const ShapeList &shapes, ZavZOrderCmd command)
 
 // ---- Groups, copies, deleting ----
 
-/// Whether shapes of the page count as drawn by the user, so that slides show them.
-static bool isOnMaster(const AbstractShape *shape)
-{
-    const auto *tree = dynamic_cast<VynShapeTree *>(shape->shapeTree());
-    const SlideLayer *page = tree ? tree->getSlideLayer() : nullptr;
-    const int type = page ? page->getLayerType() : 0;
-    return type && type != LayerType::Slide && type != LayerType::NotesPage;
-}
-
 AbstractShape *groupOf(const ShapeList &shapes)
 {
-    GroupShape *group = shapes.isEmpty() ? nullptr : groupShapes(shapes.first()->shapeTree(), shapes);
-    if (group && isOnMaster(group))
-        group->setUserDrawn(true);
-    return group;
+    return shapes.isEmpty() ? nullptr : groupShapes(shapes.first()->shapeTree(), shapes);
 }
 
 ShapeList ungroupShapes(const ShapeList &shapes)
 {
     ShapeList members;
     for (AbstractShape *shape : shapes) {
-        auto *group = dynamic_cast<GroupShape *>(shape);
-        if (!group)
-            continue;
-        const bool isDrawn = group->isUserDrawn();
-        for (AbstractShape *member : ungroupShape(group)) {
-            if (isOnMaster(member))
-                member->setUserDrawn(isDrawn);
-            members.append(member);
-        }
+        if (auto *group = dynamic_cast<GroupShape *>(shape))
+            members += ungroupShape(group);
     }
     return members;
 }
