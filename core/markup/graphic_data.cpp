@@ -355,7 +355,10 @@ static void updatePictureLook(WriteContext &c, const AbstractShape *frame, QByte
     const bool hasOtherFrame = writtenFrame(was, nullptr) != writtenFrame(own, nullptr);
     const bool hasOtherPicture = look.picturePlace.data() && picture.blip().blipAtom()
         && writtenPicture(withoutImage(look.picture), nullptr) != writtenPicture(withoutImage(picture), nullptr);
-    if (!hasOtherFrame && !hasOtherPicture)
+    // Others go by the picture's place, not by the frame's.
+    const QRectF place = frame->transform2D()->rect(), old = look.frame.transform.rect();
+    const bool isMoved = std::max({ std::abs(place.x() - old.x()), std::abs(place.y() - old.y()), std::abs(place.right() - old.right()), std::abs(place.bottom() - old.bottom()) }) > EmuPerPoint;
+    if (!hasOtherFrame && !hasOtherPicture && !isMoved)
         return;
     take(look.frame, own);
     look.frame.transform = *frame->transform2D();

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
@@ -12,6 +13,7 @@
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -257,6 +259,24 @@ static void removeMacros(zav::RawParts &raw)
     }
 }
 
+/// Controls, old diagrams and objects without a picture of their own are seen by way of the page's old drawing. When none of
+/// them is left, others would go on showing what lies there.
+static void removeUnusedDrawing(VynShapeTree *page, zav::RawParts &raw)
+{
+    const auto parts = zav::RawParts(raw).parts();
+    const auto old = std::find_if(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.name.endsWith(QLatin1String("/vmlDrawing")); });
+    bool isNeeded = old == parts.end();
+    visitShapes(page, [&isNeeded](const AbstractShape *shape) {
+        for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+            const QByteArray markup = part.contentType.isEmpty() ? part.bytes->read() : QByteArray();
+            const bool getsPicture = markup.contains(":oleObj ") && !markup.contains("<p:pic") && shape->picture().blip().blipAtom();
+            isNeeded |= markup.contains(" spid=\"") && !getsPicture;
+        }
+    });
+    if (!isNeeded)
+        raw.remove(old->owner, old->name);
+}
+
 void DeckWriter::writePresentation(const char *mainType)
 {
     m_main = std::make_unique<MainPart>();
@@ -456,6 +476,7 @@ void DeckWriter::writePage(ISlideBase *page)
     zav::RawParts raw = m_keepsThreads ? page->getRecord()->rawParts() : withoutThreads(page->getRecord()->rawParts());
     if (!m_keepsMacros)
         removeMacros(raw);
+    removeUnusedDrawing(page->getShapeTree(), raw);
     dml::WriteContext c = context(out, part, &raw);
     dml::writeKeptParts(c, "relationships");
     for (const auto &[type, target] : own) {

@@ -488,6 +488,38 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
     }
 }
 
+TEST(DeckWriter, oldDrawingsShowNothingThatMovedOrWent)
+{
+    constexpr char object[] = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/>"
+        "</p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"999999\" cy=\"999999\"/></p:xfrm><a:graphic><a:graphicData "
+        "uri=\"http://schemas.openxmlformats.org/presentationml/2006/ole\"><p:oleObj spid=\"_x1\" progId=\"X\" r:id=\"rId1\"><p:embed/></p:oleObj>"
+        "</a:graphicData></a:graphic></p:graphicFrame>";
+    QByteArray png;
+    QBuffer buffer(&png);
+    QImage(1, 1, QImage::Format_RGB32).save(&buffer, "png");
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/s1.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", object), { { "oleObject", "ppt/o.bin" }, { "vmlDrawing", "ppt/old.vml" } });
+    file.addPlain("ppt/o.bin", "object");
+    file.add("ppt/old.vml", "vml", "<xml xmlns:v=\"v\" xmlns:o=\"o\"><v:shape id=\"_x1\"><v:imagedata o:relid=\"rId1\"/></v:shape></xml>", { { "image", "ppt/i.png" } });
+    file.addPlain("ppt/i.png", png);
+    for (const bool isMoved : { true, false }) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        {
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            drawing::AbstractShape *shape = p->slides()->item(0)->getShapeTree()->childAt(0);
+            ASSERT_TRUE(shape->picture().blip().blipAtom());
+            isMoved ? shape->setOffset({ 123456, 0 }) : shape->getParent()->removeChild(shape);
+        }
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        EXPECT_FALSE(saved->relationships("ppt/s1.xml").first("vmlDrawing"));
+        EXPECT_EQ(isMoved ? 2 : 0, saved->read("ppt/s1.xml").count("<a:off x=\"123456\"")) << "the frame and its picture";
+    }
+}
+
 TEST(DeckWriter, samplesSurviveSavingAndEditing)
 {
     unsigned seed = 0;
