@@ -84,6 +84,11 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
         for (int i = 0; i < 10 && length <= 0; ++i) // a busy machine may need more than a user's patience
             player.resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, &length);
         EXPECT_NEAR(double(expected), double(length), 200) << name;
+        if (QFile film(request.path); request.path.endsWith(QLatin1String(".mp4")) && film.open(QIODevice::ReadOnly)) {
+            const QByteArray bytes = film.readAll();
+            constexpr int High = 100; // above it, phones and televisions show nothing
+            EXPECT_LE(int(uchar(bytes.at(bytes.indexOf("avcC") + 5))), High);
+        }
         // The applause comes with the second slide.
         SoundTrack heard;
         heard.add({ request.path });

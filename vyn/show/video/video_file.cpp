@@ -86,10 +86,11 @@ bool VideoFile::start()
     }
     constexpr double BitsPerPixel = 0.12;
     const int bits = int(m_size.width() * m_size.height() * m_rate * BitsPerPixel);
-    // All that it writes lies beside the video: a disk without room shows at once, not when the last picture is made.
+    // All that it writes lies beside the video: a disk without room shows at once, not when the last picture is made. Phones and
+    // televisions play pictures with a quarter of the colours only.
     const QStringList encoder = QString::fromLatin1(format.pictures).arg(bits / format.bits).split(QLatin1Char(' '));
     const QStringList arguments = QStringLiteral("-q fdsrc fd=0 blocksize=%1 ! rawvideoparse width=%2 height=%3 format=bgrx framerate=%4/1 "
-                                                 "! videoconvert ! queue !")
+                                                 "! videoconvert ! video/x-raw,format=I420 ! queue !")
                                       .arg(m_size.width() * m_size.height() * 4)
                                       .arg(m_size.width())
                                       .arg(m_size.height())
