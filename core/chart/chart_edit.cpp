@@ -350,6 +350,37 @@ void colorNewPoints(const Node &before, Node &root)
     }
 }
 
+static void sayWhatIsOffBelow(Node &node)
+{
+    static const QHash<QByteArray, QByteArrayList> switches = {
+        { "c:chartSpace", { "c:roundedCorners" } }, { "c:chart", { "c:autoTitleDeleted" } }, { "c:title", { "c:overlay" } }, { "c:legend", { "c:overlay" } },
+        { "c:catAx", { "c:delete", "c:noMultiLvlLbl" } }, { "c:valAx", { "c:delete" } }, { "c:dateAx", { "c:delete" } }, { "c:serAx", { "c:delete" } },
+        { "c:dLbls", { "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" } },
+        { "c:barChart", { "c:varyColors" } }, { "c:bar3DChart", { "c:varyColors" } }, { "c:lineChart", { "c:varyColors" } }, { "c:scatterChart", { "c:varyColors" } },
+        { "c:trendline", { "c:dispRSqr", "c:dispEq" } }, { "c:errBars", { "c:noEndCap" } },
+    };
+    const QByteArray name = node.is("c:dLbl") ? QByteArray("c:dLbls") : node.name();
+    for (const QByteArray &each : node.flag("c:delete") && name == "c:dLbls" ? QByteArrayList() : switches.value(name)) {
+        if (!node.find(each.constData()))
+            node.set(each.constData(), false);
+    }
+    for (const auto &child : node.children())
+        sayWhatIsOffBelow(*child);
+}
+
+void sayWhatIsOff(Node &root)
+{
+    sayWhatIsOffBelow(root);
+    for (Node *group : groupsOf(root)) {
+        for (Node *series : group->all("c:ser")) {
+            for (const char *each : { "c:invertIfNegative", "c:smooth" }) {
+                if (!series->find(each) && allowsInSeries(group->name(), each))
+                    series->set(each, false);
+            }
+        }
+    }
+}
+
 /// Makes a series fit into a group of another kind.
 static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
 {

@@ -72,6 +72,8 @@ void addLine(Node &root, const Workbook &workbook, int line, bool inColumns);
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 /// Slices, and bars of many colours, that came since: they look like the others in the next colours.
 void colorNewPoints(const Node &before, Node &root);
+/// Old charts leave out what is off. Other programs take silence for a yes in all but old documents.
+void sayWhatIsOff(Node &root);
 void removeSeries(Node &root, int index);
 /// Stock charts need three or four series: with others they become lines. Call it when all series are in place.
 void settleSeries(Node &root);

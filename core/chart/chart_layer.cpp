@@ -229,6 +229,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     followFormats(*root);
     colorNewPoints(shown(), *root);
     followLegend(shown(), *root);
+    sayWhatIsOff(*root);
     setMarkup(root->toMarkup());
     refresh();
     m_tree = std::move(root); // spares reading what was just written

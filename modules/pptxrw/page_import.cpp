@@ -1,12 +1,15 @@
 #include "modules/pptxrw/page_import.h"
 
 #include "core/base/com_object.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
 #include "core/store/data_layer.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
@@ -245,6 +248,20 @@ static void keepPlaces(ISlideBase *source, ISlideBase *slide)
     }
 }
 
+/// Their old document said for them how to read what they leave out.
+static void explainCharts(VynShapeTree *tree, int first)
+{
+    const auto explain = [](AbstractShape *shape) {
+        if (chart::KCTChartLayer *layer = chart::chartOf(shape))
+            layer->edit([](chart::Node &) { return S_OK; });
+    };
+    for (int i = first; i < tree->childCount(); ++i) {
+        explain(tree->childAt(i));
+        if (tree->childAt(i)->isGroupShape())
+            visitShapes(static_cast<GroupShape *>(tree->childAt(i)), explain);
+    }
+}
+
 HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
 {
     // All have their numbers before the first page is read: links on slides and designs may lead to any of them.
@@ -273,6 +290,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
     }
     for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
+        explainCharts(slide->getShapeTree(), 0);
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
         ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
@@ -361,6 +379,7 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
     }
     const int before = tree->childCount();
     const HRESULT result = m_reader.readShapesOnto(part, tree);
+    explainCharts(tree, before);
     if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
         const VynShapeTree *from = source->getShapeTree();
         for (int i = 0; from->childCount() == tree->childCount() - before && i < from->childCount(); ++i)
