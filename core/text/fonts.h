@@ -70,6 +70,8 @@ QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = f
 /// How large its letters are among those of a font that lacks them, so that words are as long as in the usual ones.
 double lentSize(const QString &family, bool bold);
 bool hasCharacter(const QString &family, uint32_t character);
+/// Signs that Chinese and Japanese share are Japanese among these.
+inline bool isKana(QChar c) { return c.unicode() >= 0x3040 && c.unicode() < 0x3100; }
 
 /// Sizes are twips. Widths don't depend on the device.
 QFont font(const QString &family, double size, bool bold, bool italic);

@@ -536,8 +536,6 @@ static void composeAccents(QString &text, int from, int last, const QString &fam
     std::fill(text.begin() + letter + 1, text.begin() + last + 1, joiner);
 }
 
-static bool isKana(QChar c) { return c.unicode() >= 0x3040 && c.unicode() < 0x3100; }
-
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
@@ -551,7 +549,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
     const auto isJapanese = [&] {
         constexpr int Chinese = 0x04, Japanese = 0x11;
         if (!amongKana)
-            amongKana = std::any_of(out.text.begin(), out.text.end(), isKana) || std::any_of(after.begin(), after.end(), isKana);
+            amongKana = std::any_of(out.text.begin(), out.text.end(), TxFonts::isKana) || std::any_of(after.begin(), after.end(), TxFonts::isKana);
         return (f.language & 0x3FF) == Japanese || ((f.language & 0x3FF) != Chinese && *amongKana);
     };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
@@ -642,7 +640,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (isShared && script == TxFonts::Asian && !TxFonts::hasCharacter(now.family, AnyHan))
                 now.family = TxFonts::familyFor(AnyHan, now.family, isJapanese());
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
-                now.family = TxFonts::familyFor(c, now.family, isJapanese() || isKana(first));
+                now.family = TxFonts::familyFor(c, now.family, isJapanese() || TxFonts::isKana(first));
                 now.size = TxFonts::lentSize(now.family, f.bold);
             }
         }

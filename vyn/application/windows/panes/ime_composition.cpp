@@ -3,8 +3,10 @@
 #include "core/base/units.h"
 #include "core/layer/application.h"
 #include "core/layer/view.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
+#include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_edit.h"
 #include "core/text/text_frame.h"
@@ -14,6 +16,11 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/view/controls/document_control.h"
+
+#include <QGuiApplication>
+#include <QInputMethod>
+
+#include <algorithm>
 
 HRESULT KVPane::handleIme(ULONG code, ZVALUE, ZVALUE flags)
 {
@@ -234,12 +241,19 @@ void KImeComposition::markConverted(const QByteArray &attributes)
 void KImeComposition::tellLanguages(const QString &text)
 {
     const auto isAsian = [&](int i) { return TxFonts::scriptOf(text[i].unicode()) == TxFonts::Asian || text[i].isSurrogate(); };
+    // Many input methods don't tell what is typed. Kana do.
+    constexpr int Japanese = 0x411;
+    const QString all = static_cast<AbstractTextStream *>(m_text->getTextRange()->GetTextStream())->text();
+    const bool isJapanese = !__IsCjk(zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name()))
+        && std::any_of(all.begin(), all.end(), TxFonts::isKana);
     for (int start = 0, end = 0; start < text.size(); start = end) {
         while (end < text.size() && (isAsian(end) == isAsian(start) || text[end].isMark()))
             ++end;
         int language = 0;
         if (FAILED(_TxGetCurrentInputLangID(&language, isAsian(start), 0)) || !language)
             continue;
+        if (isAsian(start) && isJapanese)
+            language = Japanese;
         format(start, end - start, [language](IKTextFont *font) {
             const int before = font->GetLanguageID();
             if (before != language && SUCCEEDED(font->SetLanguageID(language)))
