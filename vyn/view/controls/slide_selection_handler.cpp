@@ -16,10 +16,13 @@
 #include "vyn/view/controls/shape_tree_control.h"
 #include "vyn/view/controls/slide_control.h"
 
-HRESULT KVynSlideSelectionUIL::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
+HRESULT KVynSlideSelectionUIL::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     switch (event) {
     case MousePress:
+        if (shift & (ShiftKey | CtrlKey)) // a frame follows that adds to what is selected
+            return S_OK;
+        [[fallthrough]];
     case MouseRightPress: selectSlide(); return S_OK;
     case MouseDoubleClick: return m_layerControl->canEdit() ? addTextBox(x, y) : NotHandled;
     default: return NotHandled;

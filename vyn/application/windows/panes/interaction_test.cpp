@@ -152,25 +152,25 @@ struct InteractionTest : testing::Test {
             static_cast<VynShapeTree *>(pane->GetShownShapeTreeControl()->getShapeTree()), all.put());
         return all;
     }
-    HRESULT mouse(uint32_t event, const QPointF &at)
+    HRESULT mouse(uint32_t event, const QPointF &at, int held = 0)
     {
         const QPointF twips = pane->GetShownShapeTreeControl()->getLayerTransform().map(at * 20);
         POINT point { qRound(twips.x()), qRound(twips.y()) };
         pane->LPtoDP(&point, 1);
-        return pane->OnMouse(int(event & 0xFFFF), int(event >> 16), LeftButton, point.x, point.y);
+        return pane->OnMouse(int(event & 0xFFFF), int(event >> 16), ZAV_ShiftState(LeftButton | held), point.x, point.y);
     }
     void clickSlide(const QPointF &at)
     {
         for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
             mouse(action, at);
     }
-    void drag(const QPointF &from, const QPointF &to)
+    void drag(const QPointF &from, const QPointF &to, int held = 0)
     {
-        mouse(MousePress, from);
-        if (mouse(MouseDragQuery, from) != NoDrag)
-            mouse(MouseDragStart, from);
-        mouse(MouseMove, to);
-        mouse(MouseRelease, to);
+        mouse(MousePress, from, held);
+        if (mouse(MouseDragQuery, from, held) != NoDrag)
+            mouse(MouseDragStart, from, held);
+        mouse(MouseMove, to, held);
+        mouse(MouseRelease, to, held);
     }
     /// Two sections with four slides each.
     void divide()
@@ -901,6 +901,21 @@ TEST_F(InteractionTest, keysChangeNoListOfAProtectedPresentation)
     click(5);
     tryAll();
     presentation->protection().setFlags(~0u);
+}
+
+TEST_F(InteractionTest, framesDrawnWithShiftAddToTheSelection)
+{
+    use(SlideView);
+    for (const int y : { 100, 300 })
+        shapesOfSlide()->AddShape(oldapi::ZavAutoShapeType(1), 200, y, 50, 50, zbase::tv_stdptr<vynoldapi::Shape>().put());
+    ViewOptions::get().showGuides = false;
+    const auto frame = [this](double y, int held) {
+        drag({ 190, y - 10 }, { 260, y + 60 }, held);
+        return pane->GetShownShapeTreeControl()->shapeSelection()->getSelectedShapeCount();
+    };
+    EXPECT_EQ(1, frame(100, 0));
+    EXPECT_EQ(2, frame(300, ShiftKey));
+    EXPECT_EQ(1, frame(100, 0));
 }
 
 TEST_F(InteractionTest, guidesOfProtectedPresentationsStay)
