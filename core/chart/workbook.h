@@ -111,7 +111,7 @@ private:
         QString name, part;
         std::shared_ptr<Cells> cells;
         bool changed = false;
-        std::set<int> hiddenRows, hiddenColumns;
+        std::set<int> hiddenRows {}, hiddenColumns {};
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
