@@ -147,7 +147,8 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
             ++position;
         }
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
-        if (paragraph.list != HtmlParagraph::NoList || paragraphs.size() > 1 || before == 1)
+        const bool goesOn = isBehindWords && start == begin;
+        if (!goesOn && (paragraph.list != HtmlParagraph::NoList || paragraphs.size() > 1 || before == 1))
             formatParagraph(text, start, paragraph);
     }
     const int added = text->GetLength() - before;
