@@ -217,13 +217,16 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
         saysMore |= paragraph.list == HtmlParagraph::Bullet || paragraph.list == HtmlParagraph::Number;
         paragraph.alignment = 0;
         paragraph.left = paragraph.firstLine = 0;
+        QString line;
         for (HtmlRun &run : paragraph.runs) {
             saysMore |= run.font.position != 0;
-            all += run.text;
+            line += run.text;
             HtmlFont font;
             font.position = run.font.position;
             run.font = font;
         }
+        paragraph.toLeft = line.isRightToLeft();
+        all += line;
     }
     // Letters that the markup hides in pictures and the like stand in the plain text. Formulas stand there twice.
     const auto letters = [](const QString &text) {
