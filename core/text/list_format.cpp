@@ -60,13 +60,18 @@ static bool styleHasBullets(KTextParaBase *para)
 
 void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wide)
 {
+    int size = TxDefaultFontSize;
+    where.font()->GetSize(&size);
+    txHang(para, size, numbered, wide);
+}
+
+void txHang(KTextParaBase *para, int size, bool numbered, bool wide)
+{
     const Indents own = indentsOf(para);
     if (!numbered && styleHasBullets(para) && own.standsAs(indentsOfStyle(para))) {
         para->ClearProps({ Pap::LeftIndent, Pap::FirstIndent });
         return;
     }
-    int size = TxDefaultFontSize;
-    where.font()->GetSize(&size);
     const int room = _TxGetFirstIndentByFontSize(size / 20.0, numbered, wide);
     if (-own.first < room)
         setIndents(para, own.left + std::min(own.first, 0) + room, -room);

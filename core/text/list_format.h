@@ -24,6 +24,8 @@ struct TxListFormat {
 /// Makes a paragraph hang behind its sign. One that hangs far enough stays; one that stands as its style has it follows
 /// the style again.
 void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wide);
+/// size: of its letters, twips.
+void txHang(KTextParaBase *para, int size, bool numbered, bool wide);
 /// The text goes back to where its sign stood.
 void txUnhang(KTextParaBase *para);
 /// Roman numbers and those of full width need more room.

@@ -44,11 +44,14 @@ static HRESULT pasteCopiedTable(const QByteArray &package, TableGraphic *table, 
 
 static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
 {
+    const QString html = htmlIn(data);
     if (mode != PasteMode::PlainText) {
-        CellBlock cells = cellsInHtml(htmlIn(data), mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
+        CellBlock cells = cellsInHtml(html, mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
         if (!cells.cells.empty())
             return cells;
     }
+    if (holdsList(html))
+        return {}; // text programs write tabs behind its numbers
     return data->hasText() && hasTabs(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
 }
 

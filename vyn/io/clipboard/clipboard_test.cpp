@@ -328,6 +328,44 @@ TEST_F(ClipboardTest, textsOfDocumentsKeepWhatPeopleEmphasised)
     }
 }
 
+TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
+{
+    const struct {
+        const char *html, *plain, *text;
+        int raised; ///< letters
+        bool isList;
+    } cases[] = {
+        { "<p><b>10</b><sup>6</sup> <a href='http://x/y'>CO</a><sub>2</sub></p>", "106 CO2", "106 CO2\r", 2, false },
+        { "<ol><li>one<li>two</ol>", "one\ntwo", "one\rtwo\r", 0, true },
+        { "<p><b>one</b></p><p>two</p>", "one\n\ntwo", "one\r\rtwo\r", 0, false },
+        { "<ul><li>one <img alt='E=m' src=a.png></ul>", "one E=m", "one E=m\r", 0, false }, // nothing gets lost
+    };
+    for (const auto &c : cases) {
+        QMimeData data;
+        data.setHtml(c.html);
+        data.setText(c.plain);
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
+        EXPECT_EQ(c.text, text->data().text.toStdString());
+        int raised = 0, list = TxNoList;
+        for (const TxSpan &span : text->data().spans) {
+            raised += span.chp.has(Chp::Position) ? span.length : 0;
+            EXPECT_FALSE(span.chp.has(Chp::Bold) || span.chp.has(Chp::Actions)) << c.html;
+        }
+        EXPECT_EQ(c.raised, raised) << c.html;
+        tv_stdptr<KTextParaBase> para;
+        ASSERT_EQ(S_OK, text->GetCurTextPara(0, para.put(), nullptr));
+        para->GetListType(&list, nullptr);
+        EXPECT_EQ(c.isList, list == TxNumberList) << c.html;
+        EXPECT_FALSE(hasCells(&data, PasteMode::Usual));
+    }
+    QMimeData list; // as text programs copy it
+    list.setHtml("<ol><li>one</ol>");
+    list.setText("1.\tone");
+    EXPECT_FALSE(hasCells(&list, PasteMode::Usual)) << "a point is no row of a table";
+}
+
 TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
 {
     QMimeData data;

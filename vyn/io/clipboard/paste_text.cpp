@@ -190,9 +190,11 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     } else {
         // What takes the place of a part of an equation finds its format beside it.
         const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));
-        count = html.isEmpty() ? insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr)
-                               : insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::OfTarget : HtmlLook::Own);
-        if (html.isEmpty() && count > 0)
+        const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), data->text()) : std::vector<HtmlParagraph>();
+        count = !html.isEmpty() ? insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::OfTarget : HtmlLook::Own)
+            : !words.empty()    ? insertText(text, old.start, words, HtmlLook::OfTarget)
+                                : insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr);
+        if (html.isEmpty() && words.empty() && count > 0)
             count -= makeLevelsOfTabs(text, { old.start, count });
     }
     const TxBeanGCPRange last { old.start + count - 1, 1 };

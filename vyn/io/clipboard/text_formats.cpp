@@ -21,6 +21,9 @@
 #include <QMimeData>
 #include <QUrl>
 
+#include <algorithm>
+#include <iterator>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -200,6 +203,46 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLoo
 {
     const KImportHtml page(html, {}, KImportHtml::OnlyText);
     return page.pieces().empty() ? -1 : insertText(text, position, page.pieces().front().paragraphs, look);
+}
+
+std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain)
+{
+    const KImportHtml page(html, {}, KImportHtml::OnlyText);
+    if (page.pieces().empty())
+        return {};
+    std::vector<HtmlParagraph> words = page.pieces().front().paragraphs;
+    QString all;
+    bool saysMore = false;
+    for (HtmlParagraph &paragraph : words) {
+        saysMore |= paragraph.list == HtmlParagraph::Bullet || paragraph.list == HtmlParagraph::Number;
+        paragraph.alignment = 0;
+        paragraph.left = paragraph.firstLine = 0;
+        QString line;
+        for (HtmlRun &run : paragraph.runs) {
+            saysMore |= run.font.position != 0;
+            line += run.text;
+            HtmlFont font;
+            font.position = run.font.position;
+            run.font = font;
+        }
+        paragraph.toLeft = line.isRightToLeft();
+        all += line;
+    }
+    // Letters that the markup hides in pictures and the like stand in the plain text. Formulas stand there twice.
+    const auto letters = [](const QString &text) {
+        QString found;
+        std::copy_if(text.begin(), text.end(), std::back_inserter(found), [](QChar c) { return c.isLetter(); });
+        return found.toCaseFolded();
+    };
+    const bool isWhole = letters(all) == letters(plain) || html.contains(QLatin1String("<math"), Qt::CaseInsensitive);
+    return saysMore && isWhole ? words : std::vector<HtmlParagraph>();
+}
+
+bool holdsList(const QString &html)
+{
+    const KImportHtml page(html);
+    const auto isPoint = [](const HtmlParagraph &one) { return one.list != HtmlParagraph::NoList; };
+    return page.pieces().size() == 1 && std::any_of(page.pieces().front().paragraphs.begin(), page.pieces().front().paragraphs.end(), isPoint);
 }
 
 bool isMimeDataHasOnlyOneHtmlImage(const QString &html)

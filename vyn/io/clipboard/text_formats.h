@@ -24,6 +24,11 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
 /// With the formats that the markup names itself.
 int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look = HtmlLook::Own);
 
+/// The words of a web page where plain text says something else: "10⁶" were 106, and points lose their levels and numbers. Only
+/// that comes along. Empty when plain text says the same.
+std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain);
+/// A text with points, without tables or pictures.
+bool holdsList(const QString &html);
 /// Nothing but one picture, as browsers copy them.
 bool isMimeDataHasOnlyOneHtmlImage(const QString &html);
 /// What the data offers as markup, or as rich text that becomes such; empty when none.

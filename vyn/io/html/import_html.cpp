@@ -38,8 +38,9 @@ const Names &blocks()
 /// Elements whose text nobody sees.
 const Names &leftOut()
 {
-    static const Names names { "audio", "canvas", "head", "iframe", "map", "math", "noscript", "object", "script", "select", "style", "svg",
-        "template", "textarea", "title", "video" };
+    // The parser takes a list right at the beginning for a part of the head.
+    static const Names names { "audio", "canvas", "iframe", "map", "noscript", "object", "script", "select", "style", "svg", "template",
+        "textarea", "title", "video", "xml" };
     return names;
 }
 
@@ -165,6 +166,58 @@ zbase::ByteSourcePtr readImage(const HtmlPiece &piece, const QUrl &base, QSizeF 
     return zbase::byteSource(bytes);
 }
 
+/// A formula as people type it: "E=mc^2".
+QString formulaText(const xmlNode *node, int depth = 0)
+{
+    constexpr int Deepest = 64;
+    const QString name = nameOf(node);
+    if (depth > Deepest || name.startsWith(QLatin1String("annotation")))
+        return {};
+    if (name == QLatin1String("mspace"))
+        return QStringLiteral(" ");
+    QStringList parts;
+    for (const xmlNode *child = node->children; child; child = child->next) {
+        if (child->type == XML_ELEMENT_NODE)
+            parts.append(formulaText(child, depth + 1));
+        else if (child->type == XML_TEXT_NODE && !xmlIsBlankNode(child))
+            parts.append(textOf(child->content).simplified());
+    }
+    const auto whole = [&parts](int i) {
+        const QString part = parts.value(i);
+        const bool isOne = part.size() < 2 || std::all_of(part.begin(), part.end(), [](QChar c) { return c.isDigit(); });
+        return isOne ? part : QLatin1Char('(') + part + QLatin1Char(')');
+    };
+    if (name == QLatin1String("mfrac"))
+        return whole(0) + QLatin1Char('/') + whole(1);
+    if (name == QLatin1String("msup") || name == QLatin1String("mover"))
+        return parts.value(0) + QLatin1Char('^') + whole(1);
+    if (name == QLatin1String("msub") || name == QLatin1String("munder"))
+        return parts.value(0) + QLatin1Char('_') + whole(1);
+    if (name == QLatin1String("msubsup") || name == QLatin1String("munderover"))
+        return parts.value(0) + QLatin1Char('_') + whole(1) + QLatin1Char('^') + whole(2);
+    if (name == QLatin1String("mroot"))
+        return QStringLiteral("√(%1&%2)").arg(parts.value(1), parts.value(0));
+    const QString all = parts.join(name == QLatin1String("mtable") ? QStringLiteral("; ") : name == QLatin1String("mtr") ? QStringLiteral(", ") : QString());
+    return name == QLatin1String("msqrt") ? QStringLiteral("√(%1)").arg(all) : all;
+}
+
+/// Pages draw a formula with letters once more, beside the one for readers.
+bool repeatsFormula(const xmlNode *node)
+{
+    const xmlNode *const before = attributeOf(node, "aria-hidden") == QLatin1String("true") ? xmlPreviousElementSibling(const_cast<xmlNode *>(node)) : nullptr;
+    const xmlNode *at = before;
+    while (at && nameOf(at) != QLatin1String("math"))
+        at = following(at, before, true);
+    return at;
+}
+
+/// Messengers write faces and the like as pictures.
+bool isSign(const QString &text)
+{
+    static const QRegularExpression form(QStringLiteral("^(:[\\w+-]+:|[^\\w\\s]{1,16})$"), QRegularExpression::UseUnicodePropertiesOption);
+    return form.match(text).hasMatch() && (text[0] == ':' || text[0] > QChar(0x2000));
+}
+
 /// The reading of an Asian word, which pages print above it. Some bring their own brackets for those who can't.
 bool needsBrackets(const xmlNode *node)
 {
@@ -251,7 +304,7 @@ private:
     bool open(const xmlNode *node)
     {
         const QString name = nameOf(node);
-        if (leftOut().contains(name) || hasAttribute(node, "hidden") || (m_wanted == KImportHtml::WholePage && name == QLatin1String("nav")))
+        if (leftOut().contains(name) || hasAttribute(node, "hidden") || repeatsFormula(node) || (m_wanted == KImportHtml::WholePage && name == QLatin1String("nav")))
             return false;
         m_opened = styleOf(node, m_styles.back());
         if (m_opened.isHidden)
@@ -259,6 +312,11 @@ private:
         if (name == QLatin1String("br")) {
             append(QString(QChar(TxLineBreak)), m_opened.font);
             m_endsInBlank = true;
+            return false;
+        }
+        if (const QString sign = attributeOf(node, "alt").trimmed(); name == QLatin1String("math") || (name == QLatin1String("img") && isSign(sign))) {
+            append(name == QLatin1String("math") ? formulaText(node) : sign, m_opened.font);
+            m_endsInBlank = false;
             return false;
         }
         if (name == QLatin1String("img")) {

@@ -55,6 +55,10 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
         { "<p hidden>no</p><p>a<svg width='16' viewBox='0 0 512 512'><path d='M0 0'/></svg>", "T [a]" },
         { "<ruby>a<rt>b</rt></ruby>c<ruby>d<rp>[</rp><rt>e</rt><rp>]</rp></ruby>", "T [a(b)cd[e]]" },
+        { "<meta charset=utf-8><ul><li>a</ul>", "T [*0 a]" }, // as browsers copy a list
+        { "<p>hi <img src=http://x/y.png alt='😀'> all", "T [hi 😀 all]" },
+        { "<p>a <span><math><mfrac><mn>1</mn><mn>2</mn></mfrac> <msup><mi>v</mi><mn>2</mn></msup><annotation>no</annotation></math></span>"
+          "<span aria-hidden=true>12v2</span> b", "T [a 1/2v^2 b]" },
         { "", "" },
     };
     for (const auto &c : cases)

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
+#include "core/text/list_format.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
@@ -87,8 +88,7 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
     if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && !said.toLeft && said.left <= 0 && said.firstLine == 0))
         return hr;
     if (said.list != HtmlParagraph::NoList) {
-        constexpr float Hanging = 18; // points
-        int number = -1, second = 0;
+        int number = -1, second = 0, size = TxDefaultFontSize;
         if (said.list == HtmlParagraph::Number) {
             text->SetAutonum(where.start, said.numbering, said.firstNumber, 1, 1, &number, &second);
             text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
@@ -96,8 +96,16 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
             para->SetListType(said.list == HtmlParagraph::Bullet ? TxBulletList : TxNoList);
         }
         para->SetOutline(said.level);
-        para->SetLeftIndent(Hanging * float(said.level + 1));
-        para->SetFirstLineIndent(Hanging * float(said.list == HtmlParagraph::Continued ? said.level + 1 : said.level));
+        // The level has indents of its own.
+        if (FAILED(text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0)) || FAILED(text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where)))
+            return E_FAIL;
+        tv_stdptr<KTextFontBase> font;
+        if (SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(position), font.put(), nullptr)))
+            font->GetSize(&size);
+        const bool isNumber = said.list == HtmlParagraph::Number;
+        txHang(para.get(), size, isNumber, isNumber && txIsWideNumbering(said.numbering));
+        if (said.list == HtmlParagraph::Continued)
+            para->SetFirstLineIndent(float(TxIndent::amount(para->GetCoreLeftIndent()) / TwipsPerPoint));
     } else if (said.left > 0 || said.firstLine != 0) {
         const double left = qMax(said.left, -said.firstLine); // nothing hangs out of the text
         para->SetLeftIndent(float(left));
@@ -147,7 +155,8 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
             ++position;
         }
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
-        if (paragraph.list != HtmlParagraph::NoList || paragraphs.size() > 1 || before == 1)
+        const bool goesOn = isBehindWords && start == begin;
+        if (!goesOn && (paragraph.list != HtmlParagraph::NoList || paragraphs.size() > 1 || before == 1))
             formatParagraph(text, start, paragraph);
     }
     const int added = text->GetLength() - before;

@@ -21,6 +21,14 @@
 
 using namespace xml::literals;
 using Lines = std::vector<OutlineLine>;
+using Look = OutlineLine::Look;
+
+void OutlineLine::add(const QString &letters, Look look)
+{
+    if (look != Plain)
+        looks.append(QByteArray(text.size() - looks.size(), Plain)).append(QByteArray(letters.size(), look));
+    text += letters;
+}
 
 namespace {
 
@@ -72,6 +80,26 @@ Lines readPlainText(const QByteArray &bytes)
     return slides.empty() ? lines : slides;
 }
 
+/// One blank between words, none around them.
+OutlineLine simplified(const OutlineLine &line)
+{
+    OutlineLine result = line;
+    result.text.clear();
+    result.looks.clear();
+    bool isBehindBlank = false;
+    for (int i = 0; i < line.text.size(); ++i) {
+        const QChar letter = line.text[i];
+        if (!letter.isSpace()) {
+            const Look look = line.lookAt(i);
+            if (isBehindBlank && !result.text.isEmpty())
+                result.add(QStringLiteral(" "), look == OutlineLine::Struck ? line.lookAt(i - 1) : OutlineLine::Plain);
+            result.add(letter, look);
+        }
+        isBehindBlank = letter.isSpace();
+    }
+    return result;
+}
+
 // ---- Packages ----
 
 QString value(const xml::Reader &reader, uint64_t attribute)
@@ -98,30 +126,156 @@ QHash<QString, int> readStyles(const QByteArray &part)
     return levels;
 }
 
-void readRuns(xml::Reader &reader, QString &text)
+/// How points of lists are numbered, by list and level.
+class Numberings {
+public:
+    explicit Numberings(const QByteArray &part)
+    {
+        QHash<QString, QHash<int, Level>> kinds;
+        xml::Reader reader(part);
+        if (!reader.readRoot())
+            return;
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "abstractNum"_x) {
+                auto &levels = kinds[value(reader, "abstractNumId"_x)];
+                for (xml::Children level(reader); level.next();) {
+                    if (reader.name() == "lvl"_x) {
+                        const int number = value(reader, "ilvl"_x).toInt();
+                        levels.insert(number, readLevel(reader));
+                    }
+                }
+            } else if (reader.name() == "num"_x) {
+                const QString id = value(reader, "numId"_x);
+                for (xml::Children kind(reader); kind.next();) {
+                    if (reader.name() == "abstractNumId"_x)
+                        m_lists.insert(id, { value(reader, "val"_x), kinds.value(value(reader, "val"_x)) });
+                }
+            }
+        }
+    }
+    /// Counts on.
+    void number(const QString &list, int level, OutlineLine *line)
+    {
+        const auto found = m_lists.find(list);
+        if (found == m_lists.end() || !found->levels.contains(level))
+            return;
+        const Level &kind = found->levels[level];
+        QHash<int, int> &counts = m_counts[found->kind];
+        for (auto count = counts.begin(); count != counts.end();)
+            count = count.key() > level ? counts.erase(count) : std::next(count);
+        line->numbering = kind.numbering;
+        line->number = counts.contains(level) ? ++counts[level] : *counts.insert(level, kind.first);
+    }
+
+private:
+    struct Level {
+        int numbering = -1, first = 1;
+    };
+    struct List {
+        QString kind;
+        QHash<int, Level> levels;
+    };
+    static Level readLevel(xml::Reader &reader)
+    {
+        Level level;
+        QString format, sign;
+        for (xml::Children child(reader); child.next();) {
+            const QString said = value(reader, "val"_x);
+            if (reader.name() == "start"_x)
+                level.first = said.toInt();
+            else if (reader.name() == "numFmt"_x)
+                format = said;
+            else if (reader.name() == "lvlText"_x)
+                sign = said;
+        }
+        constexpr struct {
+            const char *name;
+            int withDot, withBracket;
+        } formats[] = { { "decimal", 3, 2 }, { "lowerLetter", 0, 9 }, { "upperLetter", 1, 11 }, { "lowerRoman", 6, 5 }, { "upperRoman", 7, 15 } };
+        for (const auto &known : formats) {
+            if (format == QLatin1String(known.name) && sign.count('%') == 1)
+                level.numbering = sign.endsWith(')') ? known.withBracket : known.withDot;
+        }
+        return level;
+    }
+
+    QHash<QString, List> m_lists;
+    QHash<QString, QHash<int, int>> m_counts; ///< by kind: lists of one kind go on
+};
+
+Look lookOfRun(xml::Reader reader)
+{
+    Look look = OutlineLine::Plain;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "rPr"_x)
+            continue;
+        for (xml::Children format(reader); format.next();) {
+            const QString said = value(reader, "val"_x);
+            if (reader.name() == "strike"_x || reader.name() == "dstrike"_x)
+                look = QStringList { "0", "false", "off" }.contains(said) ? look : OutlineLine::Struck;
+            else if (reader.name() == "vertAlign"_x && look == OutlineLine::Plain)
+                look = said == "superscript" ? OutlineLine::Raised : said == "subscript" ? OutlineLine::Lowered : look;
+        }
+    }
+    return look;
+}
+
+void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::Plain)
 {
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {
         case "t"_x:
-            text += reader.text();
+            line.add(reader.text(), look);
             break;
         case "tab"_x:
         case "br"_x:
-            text += QLatin1Char(' ');
+        case "cr"_x:
+            line.add(QStringLiteral(" "));
+            break;
+        case "noBreakHyphen"_x:
+            line.add(QString(QChar(0x2011)), look);
             break;
         case "r"_x:
+            readRuns(reader, line, look == OutlineLine::Plain ? lookOfRun(reader) : look);
+            break;
+        // Formulas
+        case "sup"_x:
+            readRuns(reader, line, OutlineLine::Raised);
+            break;
+        case "sub"_x:
+            readRuns(reader, line, OutlineLine::Lowered);
+            break;
+        case "den"_x:
+            line.add(QStringLiteral("/"), look);
+            readRuns(reader, line, look);
+            break;
+        case "oMathPara"_x:
+        case "oMath"_x:
+        case "sSup"_x:
+        case "sSub"_x:
+        case "sSubSup"_x:
+        case "f"_x:
+        case "num"_x:
+        case "e"_x:
+        case "d"_x:
+        case "rad"_x:
+        case "func"_x:
+        case "fName"_x:
+        case "nary"_x:
         case "hyperlink"_x:
+        case "fldSimple"_x:
         case "ins"_x:
+        case "moveTo"_x:
         case "smartTag"_x:
         case "sdt"_x:
         case "sdtContent"_x:
-            readRuns(reader, text);
+            readRuns(reader, line, look);
             break;
         }
     }
 }
 
-OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles)
+OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings)
 {
     OutlineLine line { NoHeading, {} };
     xml::Reader runs = reader;
@@ -129,41 +283,54 @@ OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles
         if (reader.name() != "pPr"_x)
             continue;
         for (xml::Children format(reader); format.next();) {
-            if (reader.name() == "pStyle"_x)
+            if (reader.name() == "pStyle"_x) {
                 line.level = styles.value(value(reader, "val"_x), line.level);
-            else if (reader.name() == "outlineLvl"_x)
+            } else if (reader.name() == "outlineLvl"_x) {
                 line.level = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
+            } else if (reader.name() == "numPr"_x) {
+                QString list;
+                for (xml::Children said(reader); said.next();) {
+                    if (reader.name() == "ilvl"_x)
+                        line.deeper = qBound(0, value(reader, "val"_x).toInt(), 8);
+                    else if (reader.name() == "numId"_x)
+                        list = value(reader, "val"_x);
+                }
+                numberings.number(list, line.deeper, &line);
+            }
         }
     }
-    readRuns(runs, line.text);
+    readRuns(runs, line);
     return line;
 }
 
 /// Cells beside each other belong together.
 void joinRow(Lines &lines, size_t first)
 {
-    for (size_t i = first + 1; i < lines.size(); ++i)
-        lines[first].text += QLatin1Char(' ') + lines[i].text;
+    for (size_t i = first + 1; i < lines.size(); ++i) {
+        lines[first].add(QStringLiteral(" "));
+        for (int letter = 0; letter < lines[i].text.size(); ++letter)
+            lines[first].add(QString(lines[i].text.at(letter)), lines[i].lookAt(letter));
+    }
     lines.resize(std::min(lines.size(), first + 1));
 }
 
-void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Lines &lines)
+void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
         const size_t first = lines.size();
         switch (reader.name()) {
         case "p"_x:
-            lines.push_back(readParagraph(reader, styles));
+            lines.push_back(readParagraph(reader, styles, numberings));
             break;
         case "body"_x:
         case "sdt"_x:
         case "sdtContent"_x:
         case "tbl"_x:
         case "tc"_x:
-            readBody(reader, styles, lines);
+            readBody(reader, styles, numberings, lines);
             break;
         case "tr"_x:
-            readBody(reader, styles, lines);
+            readBody(reader, styles, numberings, lines);
             joinRow(lines, first);
             break;
         }
@@ -176,30 +343,60 @@ Lines readOpenText(const opc::ZipArchive &archive)
     const QByteArray content = entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
     Lines lines;
     std::vector<size_t> rows;
+    QHash<QString, Look> styles;
+    QString style;
+    std::vector<Look> looks { OutlineLine::Plain };
+    int lists = 0;
     for (QXmlStreamReader xml(content); !xml.atEnd();) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
         if (token == QXmlStreamReader::EndElement && name == QLatin1String("table-row")) {
             joinRow(lines, rows.back());
             rows.pop_back();
+        } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("list")) {
+            --lists;
+        } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("span")) {
+            looks.pop_back();
         } else if (token == QXmlStreamReader::Characters && !lines.empty()) {
-            lines.back().text += xml.text();
+            lines.back().add(xml.text().toString(), looks.back());
         }
         if (token != QXmlStreamReader::StartElement)
             continue;
         const auto value = [&xml](const char *attribute) {
             return xml.attributes().value(QStringLiteral("urn:oasis:names:tc:opendocument:xmlns:text:1.0"), QLatin1String(attribute)).toString();
         };
-        if (name == QLatin1String("h"))
+        const auto said = [&xml](const char *attribute) {
+            for (const QXmlStreamAttribute &one : xml.attributes()) {
+                if (one.name() == QLatin1String(attribute))
+                    return one.value().toString();
+            }
+            return QString();
+        };
+        if (name == QLatin1String("style")) {
+            style = said("name");
+        } else if (name == QLatin1String("text-properties")) {
+            const QString line = said("text-line-through-style"), position = said("text-position");
+            styles.insert(style, !line.isEmpty() && line != QLatin1String("none") ? OutlineLine::Struck
+                    : position.startsWith(QLatin1String("sub")) || position.startsWith('-') ? OutlineLine::Lowered
+                    : !position.isEmpty() && !position.startsWith('0') ? OutlineLine::Raised : OutlineLine::Plain);
+        } else if (name == QLatin1String("span")) {
+            const Look own = styles.value(value("style-name"), OutlineLine::Plain);
+            looks.push_back(own == OutlineLine::Plain ? looks.back() : own);
+        } else if (name == QLatin1String("list")) {
+            ++lists;
+        }
+        if (name == QLatin1String("h")) {
             lines.push_back({ std::max(1, value("outline-level").toInt()) - 1, {} });
-        else if (name == QLatin1String("p"))
+        } else if (name == QLatin1String("p")) {
             lines.push_back({ levelOfStyle(value("style-name")), {} });
-        else if (name == QLatin1String("table-row"))
+            lines.back().deeper = std::max(0, lists - 1);
+        } else if (name == QLatin1String("table-row")) {
             rows.push_back(lines.size());
-        else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name))
+        } else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
             xml.skipCurrentElement();
-        else if (!lines.empty() && (name == QLatin1String("tab") || name == QLatin1String("s") || name == QLatin1String("line-break")))
-            lines.back().text += QLatin1Char(' ');
+        } else if (!lines.empty() && (name == QLatin1String("tab") || name == QLatin1String("s") || name == QLatin1String("line-break"))) {
+            lines.back().add(QStringLiteral(" "));
+        }
     }
     return lines;
 }
@@ -208,16 +405,24 @@ Lines readPackage(const opc::Package &package)
 {
     Lines lines;
     xml::Reader reader(package.read(QStringLiteral("word/document.xml")));
+    Numberings numberings(package.read(QStringLiteral("word/numbering.xml")));
     if (reader.readRoot())
-        readBody(reader, readStyles(package.read(QStringLiteral("word/styles.xml"))), lines);
+        readBody(reader, readStyles(package.read(QStringLiteral("word/styles.xml"))), numberings, lines);
     return lines;
 }
 
 Lines readRichLines(const QByteArray &bytes)
 {
     Lines lines;
-    for (const RichParagraph &paragraph : readRichText(bytes))
-        lines.push_back({ paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName), paragraph.text() });
+    for (const RichParagraph &paragraph : readRichText(bytes)) {
+        lines.push_back({ paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName), {} });
+        lines.back().deeper = paragraph.listLevel;
+        for (const RichRun &run : paragraph.runs)
+            lines.back().add(run.text, run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
+                    : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised
+                    : run.style.contains(QLatin1String("vertical-align:sub"))            ? OutlineLine::Lowered
+                                                                                         : OutlineLine::Plain);
+    }
     return lines;
 }
 
@@ -264,7 +469,7 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         letters = 0;
     };
     for (OutlineLine &line : lines) {
-        line.text = line.text.simplified();
+        line = simplified(line);
         const bool isText = hasHeadings && line.level == NoHeading;
         if (line.text.isEmpty() || (isText && above < 0))
             continue;
@@ -272,13 +477,15 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         if (isText) {
             texts.push_back(outline.size());
             letters += line.text.size();
-            outline.push_back({ qMin(above + 1, Deepest), line.text });
+            outline.push_back(line);
+            outline.back().level = qMin(above + 1 + line.deeper, Deepest);
             continue;
         }
         above = qBound(0, line.level, qMin(above + 1, Deepest));
         if (!above)
             endSlide();
-        outline.push_back({ above, line.text });
+        outline.push_back(line);
+        outline.back().level = above;
     }
     endSlide();
     return outline;

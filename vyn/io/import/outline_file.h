@@ -1,4 +1,5 @@
 #pragma once
+#include <QByteArray>
 #include <QString>
 
 #include <vector>
@@ -8,6 +9,13 @@ struct OutlineLine {
     static constexpr int Notes = -1;
     int level = 0;
     QString text;
+    enum Look : char { Plain, Struck, Raised, Lowered };
+    QByteArray looks {}; ///< of each letter; what is missing at the end is plain
+    int deeper = 0; ///< levels within a list
+    int numbering = -1, number = 0; ///< of points, as TxListEntry::style; negative: none
+
+    void add(const QString &letters, Look look = Plain);
+    Look lookAt(int letter) const { return letter < looks.size() ? Look(looks.at(letter)) : Plain; }
 };
 
 /// Headings of a document for word processing with the text below them, or lines that begin with tabs. What is too much for

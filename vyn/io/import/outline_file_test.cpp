@@ -130,6 +130,57 @@ TEST(OutlineFile, HeadingsOfPackages)
     }
 }
 
+static std::string looksOf(const std::vector<OutlineLine> &lines)
+{
+    QString all;
+    for (const OutlineLine &line : lines) {
+        all += QString::number(line.level) + (line.numbering < 0 ? QString() : QStringLiteral("#%1:%2").arg(line.numbering).arg(line.number)) + ' ';
+        for (int i = 0; i < line.text.size(); ++i) {
+            if (line.lookAt(i) != OutlineLine::Plain)
+                all += QLatin1Char(" -^_"[line.lookAt(i)]);
+            all += line.text[i];
+        }
+        all += '|';
+    }
+    return all.toStdString();
+}
+
+TEST(OutlineFile, WordsAndPointsSayTheSame)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("a.docx"), openPath = folder.filePath("a.odt"), richPath = folder.filePath("a.rtf");
+    QFile file(path), openFile(openPath), richFile(richPath);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && openFile.open(QIODevice::WriteOnly) && richFile.open(QIODevice::WriteOnly));
+    opc::PackageWriter writer(&file);
+    const auto point = [](int level, const char *text) {
+        return QStringLiteral("<w:p><w:pPr><w:numPr><w:ilvl w:val='%1'/><w:numId w:val='7'/></w:numPr></w:pPr><w:r><w:t>%2</w:t></w:r></w:p>").arg(level).arg(text);
+    };
+    const QString space = QStringLiteral(" xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main' xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'>");
+    const QString heading = QStringLiteral("<w:p><w:pPr><w:outlineLvl w:val='0'/></w:pPr><w:r><w:t>T</w:t></w:r></w:p>");
+    writer.add("word/numbering.xml", "text/xml", ("<w:numbering" + space + "<w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='2'/>"
+        "<w:numFmt w:val='decimal'/><w:lvlText w:val='%1.'/></w:lvl><w:lvl w:ilvl='1'><w:numFmt w:val='lowerLetter'/><w:lvlText w:val='%2)'/></w:lvl>"
+        "</w:abstractNum><w:num w:numId='7'><w:abstractNumId w:val='0'/></w:num></w:numbering>").toUtf8());
+    writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body>" + heading + "<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>a b</w:t></w:r>"
+        "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
+        "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
+        + point(0, "x") + point(1, "y") + heading + point(0, "z") + "</w:body></w:document>").toUtf8());
+    ASSERT_TRUE(writer.finish());
+    opc::KZipWriter package(&openFile);
+    QBuffer content;
+    content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:s='s'><s:style s:name='A'><s:text-properties "
+        "s:text-line-through-style='solid'/></s:style><s:style s:name='B'><s:text-properties s:text-position='-33% 58%'/></s:style><text:h>T</text:h>"
+        "<text:list><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list></o:x>");
+    ASSERT_TRUE(content.open(QIODevice::ReadOnly));
+    package.store("content.xml", &content);
+    ASSERT_TRUE(package.finish());
+    richFile.write("{\\rtf1\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a} 10{\\super 6}\\par}");
+    for (QFile *one : { &file, &openFile, &richFile })
+        one->close();
+    EXPECT_EQ("0 T|1 -a- -b 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|", looksOf(readOutlineFile(path)));
+    EXPECT_EQ("0 T|1 -ab_c|2 d|", looksOf(readOutlineFile(openPath)));
+    EXPECT_EQ("0 T|1 -a 10^6|", looksOf(readOutlineFile(richPath)));
+}
+
 TEST(OutlineFile, HeadingsOfOpenDocuments)
 {
     QTemporaryDir folder;

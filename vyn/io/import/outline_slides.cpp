@@ -46,20 +46,46 @@ ISlideBase *contentLayout(IPresentation *presentation, int position)
     return found || entry == masters.end() ? found : entry->getLayout(entry->getLayoutCount() > 1 ? 1 : 0);
 }
 
-void addLine(KTextStreamBase *text, const QString &line)
+/// firstNumber: of its list; 0: it's no numbered point.
+HtmlParagraph paragraphOf(const OutlineLine &line, int firstNumber = 0)
 {
-    if (text->GetLength() > 1)
-        text->InsertParagraph(text->GetLength() - 1);
-    insertPlainText(text, text->GetLength() - 1, line);
+    HtmlParagraph paragraph;
+    paragraph.toLeft = line.text.isRightToLeft();
+    for (int i = 0; i < line.text.size(); ++i) {
+        const OutlineLine::Look look = line.lookAt(i);
+        HtmlFont font;
+        font.strike = look == OutlineLine::Struck;
+        font.position = look == OutlineLine::Raised ? 1 : look == OutlineLine::Lowered ? -1 : 0;
+        if (paragraph.runs.empty() || !(paragraph.runs.back().font == font))
+            paragraph.runs.push_back({ {}, font });
+        paragraph.runs.back().text += line.text[i];
+    }
+    if (firstNumber) {
+        paragraph.list = HtmlParagraph::Number;
+        paragraph.level = std::max(0, line.level - 1);
+        paragraph.numbering = line.numbering;
+        paragraph.firstNumber = firstNumber;
+    }
+    return paragraph;
 }
 
-void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &body)
+void fill(ISlide *slide, const OutlineLine &title, const std::vector<OutlineLine> &body)
 {
+    std::vector<HtmlParagraph> seen, noted;
+    std::vector<std::pair<int, int>> lists; // first and latest number, by level
     for (const OutlineLine &line : body) {
-        auto *notes = line.level == OutlineLine::Notes ? dynamic_cast<KTextStreamBase *>(notesText(slide, true)) : nullptr;
-        if (notes)
-            addLine(notes, line.text);
+        if (line.level == OutlineLine::Notes) {
+            noted.push_back(paragraphOf(line));
+            continue;
+        }
+        lists.resize(size_t(line.level) + 1);
+        auto &[first, latest] = lists.back();
+        first = line.numbering < 0 ? 0 : first && line.number == latest + 1 ? first : line.number;
+        latest = line.number;
+        seen.push_back(paragraphOf(line, first));
     }
+    if (auto *notes = noted.empty() ? nullptr : dynamic_cast<KTextStreamBase *>(notesText(slide, true)))
+        insertText(notes, 0, noted, HtmlLook::OfTarget);
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
@@ -67,16 +93,19 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
             ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream())
             : nullptr;
         if (isTitle && text)
-            insertPlainText(text, 0, title);
+            insertText(text, 0, { paragraphOf(title) }, HtmlLook::OfTarget);
         if (isTitle || !text)
             continue;
+        if (!seen.empty())
+            insertText(text, 0, seen, HtmlLook::OfTarget);
+        int position = 0;
         for (const OutlineLine &line : body) {
             if (line.level == OutlineLine::Notes)
                 continue;
-            addLine(text, line.text);
             zav::KPropertyBagRef level(getDefaultParaPropTable());
             level.set(Pap::Level, line.level - 1);
-            text->SetParaProp({ text->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
+            text->SetParaProp({ position, 0 }, level.get(), TxMerge, 0, 0);
+            position += line.text.size() + 1;
         }
         fitText(shape);
         return;
@@ -103,7 +132,7 @@ static HRESULT insertLines(const std::vector<OutlineLine> &lines, IPresentation 
         const HRESULT hr = insertSlide(presentation, position, slide.put(), contentLayout(presentation, position));
         if (FAILED(hr))
             return hr;
-        fill(slide.get(), line->text, { line + 1, next });
+        fill(slide.get(), *line, { line + 1, next });
         line = next;
         ++position;
         ++added;
