@@ -637,8 +637,11 @@ void SceneBuilder::pie(const Group &group)
                 const QPointF normal(unit.x(), unit.y() / flat / flat), side = edge + (unit.y() > 0 ? down : QPointF());
                 label(group, withoutPlaces(series), int(i), side + normal / std::hypot(normal.x(), normal.y()) * 3, "away", &side);
             } else {
-                const double far = place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
-                label(group, withoutPlaces(series), int(i), center + unit * far, "ctr", &edge, &paint);
+                // Wide words meet the rim from within, too.
+                constexpr double Inside = 3;
+                const bool isAtRim = place == "inEnd" && inner == 0;
+                const double far = isAtRim ? outer - Inside : place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
+                label(group, withoutPlaces(series), int(i), center + unit * far, isAtRim ? "away" : "ctr", &edge, &paint);
             }
             begin -= angle;
         }
