@@ -153,6 +153,27 @@ static Node *addAxis(Node &plot, const char *name, int64_t id, int64_t crossed, 
     return axis;
 }
 
+static bool isUpright(const Node *axis)
+{
+    return axis->value("c:axPos") == QLatin1String("l") || axis->value("c:axPos") == QLatin1String("r");
+}
+
+static const QString kUpwards = QStringLiteral("-5400000");
+
+/// Says how the words of an axis' title are turned. Null without them.
+static Node *titleBody(const Node &axis, bool make = false)
+{
+    Node *title = axis.find("c:title"), *text = title ? title->find("c:tx/c:rich") : nullptr;
+    if (title && !text)
+        text = title->find("c:txPr");
+    if (title && !text && make) {
+        text = title->make("c:txPr");
+        for (const char *part : { "a:bodyPr", "a:lstStyle", "a:p/a:pPr/a:defRPr" })
+            text->make(part);
+    }
+    return text ? make ? text->make("a:bodyPr") : text->find("a:bodyPr") : nullptr;
+}
+
 /// The pair that a group of that kind needs: one that is there already, else a new one.
 static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool secondary)
 {
@@ -182,8 +203,11 @@ static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool second
             values->set("c:crosses", "max");
     }
     const bool onItsSide = kind.horizontal;
-    const auto isUpright = [](const Node *axis) { return axis->value("c:axPos") == QLatin1String("l") || axis->value("c:axPos") == QLatin1String("r"); };
     if (isUpright(along) != onItsSide) {
+        for (const Node *axis : { along, values }) {
+            if (Node *body = titleBody(*axis); body && (body->attribute("rot") == kUpwards || body->attribute("rot") == QLatin1String("0")))
+                body->removeAttribute("rot");
+        }
         const QString side = along->value("c:axPos");
         along->set("c:axPos", values->value("c:axPos"));
         values->set("c:axPos", side);
@@ -371,6 +395,11 @@ static void sayWhatIsOffBelow(Node &node)
 void sayWhatIsOff(Node &root)
 {
     sayWhatIsOffBelow(root);
+    for (const auto &axis : plotOf(root)->children()) {
+        Node *body = axis->name().endsWith("Ax") && isUpright(axis.get()) ? titleBody(*axis, true) : nullptr;
+        if (body && body->attribute("rot").isEmpty() && (body->attribute("vert").isEmpty() || body->attribute("vert") == QLatin1String("horz")))
+            body->setAttribute("rot", kUpwards);
+    }
     for (Node *group : groupsOf(root)) {
         for (Node *series : group->all("c:ser")) {
             for (const char *each : { "c:invertIfNegative", "c:smooth" }) {

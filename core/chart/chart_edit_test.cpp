@@ -419,6 +419,24 @@ TEST(ChartEdit, oldChartsSayWhatTheyLeaveOut)
         EXPECT_TRUE(markup.contains(part)) << part << " in " << markup.constData();
 }
 
+TEST(ChartEdit, titlesOfAxesTurnWithThem)
+{
+    Workbook book;
+    const std::unique_ptr<Node> root = newChart(ColumnClustered, book);
+    for (const AxisKind kind : { CategoryAxis, ValueAxis })
+        setTitle(*axisOf(*root, kind), QStringLiteral("Words"));
+    const auto turned = [&] {
+        sayWhatIsOff(*root);
+        QStringList rotations;
+        for (const AxisKind kind : { CategoryAxis, ValueAxis })
+            rotations << axisOf(*root, kind)->find("c:title/c:tx/c:rich/a:bodyPr")->attribute("rot");
+        return rotations.join(QLatin1Char(' '));
+    };
+    EXPECT_EQ(QStringLiteral(" -5400000"), turned());
+    changeType(*root, ChartType(0xB4000));
+    EXPECT_EQ(QStringLiteral("-5400000 "), turned());
+}
+
 TEST(ChartSurface, theLegendNamesTheStepsOfTheAxis)
 {
     for (const auto &[type, isFromAbove] : { std::pair(ChartType(0x1200001), false), std::pair(ChartType(0x110001), true) }) {

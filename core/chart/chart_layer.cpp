@@ -4,6 +4,8 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_theme.h"
+#include "core/chart/extensions.h"
+#include "core/chart/label_colors.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/registration.h"
 #include "core/chart/user_shapes.h"
@@ -95,6 +97,7 @@ AbstractModel *KCTChartLayer::cloneContent(drawing::AbstractShape *)
 {
     auto *copy = new KCTChartLayer;
     copy->m_data = m_data;
+    copy->m_asRead = m_asRead;
     drawing::ShapeTree *drawn = userShapeTree(), *twin = drawn && frame() ? frame()->shapeTree()->createUserShapeTree() : nullptr;
     if (!twin)
         return copy;
@@ -127,6 +130,18 @@ const RawParts::Part *KCTChartLayer::chartPart() const
             return &part;
     }
     return nullptr;
+}
+
+void KCTChartLayer::noteAsRead()
+{
+    const RawParts::Part *part = chartPart();
+    m_asRead = part ? part->bytes : nullptr;
+}
+
+const RawParts::Part *KCTChartLayer::ownPart() const
+{
+    const RawParts::Part *part = chartPart();
+    return part && (part->bytes != m_asRead || part->bytes->read().contains(kFoundColorExtension.uri)) ? part : nullptr;
 }
 
 const RawParts::Part *KCTChartLayer::workbookPart() const
@@ -170,6 +185,10 @@ void KCTChartLayer::refresh() const
         return;
     m_known = bytes;
     m_markup = bytes ? bytes->read() : QByteArray();
+    if (const std::unique_ptr<Node> root = m_markup.contains(kFoundColorExtension.uri) ? Node::parse(m_markup) : nullptr) {
+        forgetLabelColors(*root);
+        m_markup = root->toMarkup();
+    }
     m_source.reset();
     m_tree.reset();
     m_scene.reset();
@@ -552,6 +571,7 @@ void readChart(dml::ReadContext &c, drawing::AbstractShape *frame)
     dml::keepElement(c, "chart");
     c.raw = outer;
     chart->getAtom(0)->setRawParts(kept);
+    chart->noteAsRead();
     readUserShapes(c, chart);
 }
 
@@ -560,7 +580,7 @@ bool writeChart(dml::WriteContext &c, drawing::AbstractShape *frame)
     const KCTChartLayer *chart = chartOf(frame);
     if (!chart)
         return false;
-    const RawParts parts = partsWithUserShapes(c, chart);
+    const RawParts parts = partsWithLabelColors(partsWithUserShapes(c, chart), chart);
     const RawParts *const outer = std::exchange(c.raw, &parts);
     dml::writeKept(c, "chart");
     c.raw = outer;

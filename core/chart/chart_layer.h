@@ -129,6 +129,10 @@ public:
     /// For the file formats.
     const zav::RawParts &parts() const { return m_data->rawParts(); }
     void setParts(const zav::RawParts &parts);
+    /// What it holds now came from a file.
+    void noteAsRead();
+    /// The markup, unless it is as others wrote it.
+    const zav::RawParts::Part *ownPart() const;
 
 private:
     QSizeF shownSize() const;
@@ -146,6 +150,7 @@ private:
 
     ZavAtomPtr m_data;
     // Derived, from the bytes that stand beside them.
+    zbase::ByteSourcePtr m_asRead;
     mutable zbase::ByteSourcePtr m_known, m_knownBook;
     mutable QByteArray m_markup;
     mutable QString m_bookId; ///< of the relationship that leads to the workbook

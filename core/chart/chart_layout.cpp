@@ -334,7 +334,11 @@ GroupSpace Layout::space(const Group &group) const
             space.totals[i] += std::isnan(series.values[i]) ? 0 : std::abs(series.values[i]);
         if (space.format.isEmpty())
             space.format = series.format;
+        if (space.alongFormat.isEmpty())
+            space.alongFormat = series.categoryFormat;
     }
+    if (along && !along->sourceFormat && !along->format.isEmpty())
+        space.alongFormat = along->format;
     if (value && !value->sourceFormat && !value->format.isEmpty())
         space.format = value->format;
     else if (group.percent)
@@ -951,7 +955,7 @@ QMarginsF Layout::placeAxes()
         if (!isAlong && group->spanned && !group->deep)
             labelSeries(place, *group, &depth);
         else if (numbers)
-            labelValues(place, isAlong ? space.along : space.value, isAlong ? axis.sourceFormat ? QString() : axis.format : space.format, &depth);
+            labelValues(place, isAlong ? space.along : space.value, isAlong ? space.alongFormat : space.format, &depth);
         else
             labelCategories(place, space, &depth);
 

@@ -35,7 +35,7 @@ struct GroupSpace {
     std::vector<double> totals; ///< of each category, for shares of it
     std::vector<double> dates; ///< middles of categories that lie as far apart as their days; else empty
     double dateSlot = 0; ///< the room of the shortest time between two of them
-    QString format;
+    QString format, alongFormat;
 
     /// Shares of the category axis.
     double middle(int category) const;

@@ -78,7 +78,8 @@ void finish(TxCharFormat &format, const SceneText::Run &run, IThemeAgent *theme,
 {
     static const TextDetails plain;
     const TextDetails &details = run.details ? *run.details : plain;
-    format.fill = FillFetcher(scheme, run.fill);
+    if (run.fill.type() != FillSolid)
+        format.fill = FillFetcher(scheme, run.fill);
     format.underline = details.underline;
     format.strike = details.strike;
     format.capitals = details.capitals;
@@ -99,18 +100,26 @@ int alignmentOf(char side)
     return side == 'l' ? TxAlignLeft : side == 'r' ? TxAlignRight : TxAlignCenter;
 }
 
-/// Words on a bar or slice take the page's colour, or that of its texts, where their own would hardly be seen.
-QColor readableOn(const QColor &under, const QColor &color, const SchemeColorInterpreter &scheme)
+struct Found {
+    QColor color;
+    const char *markup; ///< null: the words' own
+};
+
+Found readableOn(const Fill &under, const Fill &ink, const SchemeColorInterpreter &scheme)
 {
     constexpr double Readable = 3;
-    if (!under.isValid() || contrast(color, under) >= Readable)
-        return color;
-    QColor page = Color(Color::Background1).toRgb(scheme), ink = Color(Color::Text1).toRgb(scheme);
-    if (!page.isValid() || !ink.isValid() || contrast(page, ink) < Readable) { // without a theme
-        page = Qt::white;
-        ink = Qt::black;
-    }
-    return contrast(page, under) >= Readable || contrast(page, under) >= contrast(ink, under) ? page : ink;
+    const QColor page = Color(Color::Background1).toRgb(scheme), text = Color(Color::Text1).toRgb(scheme);
+    const bool hasTheme = page.isValid() && text.isValid() && contrast(page, text) >= Readable;
+    const Found light { hasTheme ? page : QColor(Qt::white), hasTheme ? "<a:schemeClr val=\"bg1\"/>" : "<a:srgbClr val=\"FFFFFF\"/>" },
+        dark { hasTheme ? text : QColor(Qt::black), hasTheme ? "<a:schemeClr val=\"tx1\"/>" : "<a:srgbClr val=\"000000\"/>" };
+    const QColor own = FillFetcher(scheme, ink).fillColor(), color = own.isValid() ? own : QColor(Qt::black);
+    const QColor fill = under.isNull() ? QColor() : FillFetcher(scheme, under).fillColor();
+    // The page shines through.
+    const auto mixed = [&](int of, int with) { return with + (of - with) * fill.alpha() / 255; };
+    const QColor ground(mixed(fill.red(), light.color.red()), mixed(fill.green(), light.color.green()), mixed(fill.blue(), light.color.blue()));
+    if (!fill.isValid() || contrast(color, ground) >= Readable)
+        return { color, nullptr };
+    return contrast(light.color, ground) >= Readable || contrast(light.color, ground) >= contrast(dark.color, ground) ? light : dark;
 }
 
 void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
@@ -125,8 +134,7 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
         out.size = run.size / 5.0; // from hundredths of a point
         out.bold = run.bold;
         out.italic = run.italic;
-        const QColor color = FillFetcher(scheme, run.fill).fillColor();
-        out.color = readableOn(text.under.isNull() ? QColor() : FillFetcher(scheme, text.under).fillColor(), color.isValid() ? color : QColor(Qt::black), scheme);
+        out.color = readableOn(text.under, run.fill, scheme).color;
         out.align = run.align ? alignmentOf(run.align) : -1;
         isAligned |= run.align != 0;
         if (run.details || run.fill.type() != FillSolid)
@@ -152,6 +160,11 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
     painter->restore();
 }
 
+}
+
+const char *foundColorOf(const SceneText &text, IThemeAgent *theme)
+{
+    return text.runs.empty() ? nullptr : readableOn(text.under, text.runs.front().fill, theme ? theme->colorInterpreter() : SchemeColorInterpreter()).markup;
 }
 
 void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment, const PartRef &without, const Ground &ground)

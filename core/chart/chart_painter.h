@@ -18,6 +18,10 @@ struct Ground {
     drawing::FillArea area;
 };
 
+/// Words on a bar or slice take the page's colour, or that of its texts, where their own would hardly be seen: a colour as
+/// files write it, or null for their own.
+const char *foundColorOf(const SceneText &text, drawing::IThemeAgent *theme);
+
 /// Twips from the painter's origin. The theme may be null: then scheme colours are black. without: words that are left out.
 void paintScene(QPainter *painter, const Scene &scene, drawing::IThemeAgent *theme, const KDrawingEnvParam &environment = {},
     const PartRef &without = {}, const Ground &ground = {});

@@ -336,7 +336,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     const QString format = label.format.isEmpty() ? series.formatAt(point) : label.format;
     // By what fields in somebody's own words are called.
     const auto part = [&](const QByteArray &what) {
-        const auto from = [&](const std::vector<double> &values) {
+        const auto from = [&](const std::vector<double> &values, const QString &format) {
             return withFormat(size_t(point) < values.size() ? values[size_t(point)] : Missing, format);
         };
         if (what == "CELLRANGE")
@@ -349,11 +349,11 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
             return name.isNull() ? NamedText("Other").text() : name;
         }
         if (what == "VALUE" || what == "YVALUE")
-            return from(series.values);
+            return from(series.values, format);
         if (what == "XVALUE")
-            return series.x.empty() ? QString::number(point + 1) : from(series.x);
+            return series.x.empty() ? QString::number(point + 1) : from(series.x, series.categoryFormat);
         if (what == "BUBBLESIZE")
-            return from(series.sizes);
+            return from(series.sizes, format);
         if (what != "PERCENTAGE")
             return QString();
         double sum = 0;

@@ -432,6 +432,24 @@ TEST(ChartScene, labelsTurnAndShowTheSignOfTheirSeriesInItsOrder)
     EXPECT_LT(labelOf(plain).box.left(), labelOf(sceneOf("<c:dLbls><c:showVal val=\"1\"/></c:dLbls>", "2")).box.left());
 }
 
+TEST(ChartScene, bubblesHaveTheirLabelsBesideThemAndTheFormatOfTheirCells)
+{
+    const QByteArray values = points("xVal", "numCache", { "0.05", "0.1" }).replace("<c:ptCount", "<c:formatCode>0%</c:formatCode><c:ptCount")
+        + points("yVal", "numCache", { "1", "2" }) + points("bubbleSize", "numCache", { "9", "9" });
+    for (const char *side : { "t", "b", "l", "r" }) {
+        const QByteArray chart = chartOf("<c:bubbleChart><c:ser><c:idx val=\"0\"/><c:dLbls><c:dLblPos val=\"" + QByteArray(side) + "\"/><c:showVal val=\"1\"/></c:dLbls>"
+            + values + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:bubbleChart>").replace("catAx", "valAx");
+        const Scene scene = makeScene(read(chart), { 8000, 6000 });
+        QStringList words;
+        for (const SceneText &text : scene.texts) {
+            words.append(text.runs.front().text);
+            for (const SceneItem &item : scene.items)
+                EXPECT_FALSE(text.of.part == Part::Labels && item.of.part == Part::Series && item.path.contains(text.box.center())) << side;
+        }
+        EXPECT_TRUE(words.contains(QStringLiteral("10%"))) << words.join(QLatin1Char(' ')).toStdString();
+    }
+}
+
 TEST(ChartScene, survivesAnything)
 {
     const QByteArray huge = "<c:pieChart><c:ser><c:val><c:x><c:numCache><c:ptCount val=\"2000000000\"/><c:pt idx=\"1999999999\">"

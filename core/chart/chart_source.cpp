@@ -482,6 +482,7 @@ static Series readSeries(xml::Reader &xml)
             const Data data = readData(xml);
             series.x = data.numbers;
             series.categories = data.words;
+            series.categoryFormat = data.format;
             series.from.categories = data.formula;
             break;
         }

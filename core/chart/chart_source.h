@@ -126,7 +126,7 @@ struct Series {
     QString format; ///< of the values
     std::map<int, QString> pointFormats; ///< of those that have another one
     const QString &formatAt(int point) const;
-    QString categoryFormat; ///< when categories are numbers or dates
+    QString categoryFormat; ///< of x, and when categories are numbers or dates
     Look look;
     std::map<int, Point> points;
     Marker marker;

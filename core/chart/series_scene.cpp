@@ -540,7 +540,7 @@ void SceneBuilder::areas(const Group &group)
         path.closeSubpath();
         add(path, paint.look + paint.effects, paint.style);
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i)
-            label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, "ctr");
+            label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, "ctr", nullptr, i > 0 && i + 1 < space.categories ? &paint : nullptr); // half of those at the ends lies beside it
     }
     betweenLines(group, space);
 }
@@ -637,8 +637,11 @@ void SceneBuilder::pie(const Group &group)
                 const QPointF normal(unit.x(), unit.y() / flat / flat), side = edge + (unit.y() > 0 ? down : QPointF());
                 label(group, withoutPlaces(series), int(i), side + normal / std::hypot(normal.x(), normal.y()) * 3, "away", &side);
             } else {
-                const double far = place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
-                label(group, withoutPlaces(series), int(i), center + unit * far, "ctr", &edge, &paint);
+                // Wide words meet the rim from within, too.
+                constexpr double Inside = 3;
+                const bool isAtRim = place == "inEnd" && inner == 0;
+                const double far = isAtRim ? outer - Inside : place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
+                label(group, withoutPlaces(series), int(i), center + unit * far, isAtRim ? "away" : "ctr", &edge, &paint);
             }
             begin -= angle;
         }
@@ -670,19 +673,25 @@ void SceneBuilder::scatter(const Group &group)
             ends.emplace_back(x, y);
             if (std::isnan(y))
                 continue;
+            const auto own = series.pointLabels.find(int(i));
+            const QByteArray place = own == series.pointLabels.end() ? series.labels.position : own->second.position;
+            QPointF at = points.back();
+            Paint paint;
             if (group.kind == Group::Bubbles && largest > 0 && i < series.sizes.size() && series.sizes[i] > 0) {
                 const double share = series.sizes[i] / largest;
                 const double radius = std::min(plot.width(), plot.height()) * LargestBubble * group.bubbleScale / 100
                     * (group.sizeIsWidth ? share : std::sqrt(share));
                 QPainterPath bubble;
                 bubble.addEllipse(points.back(), radius, radius);
-                const Paint paint = pointPaint(group, series, int(i));
+                paint = pointPaint(group, series, int(i));
+                constexpr double Near = 5; // labels keep a distance for the signs of other charts
+                at += place == "ctr" ? QPointF() : (radius - Near) * (place == "t" ? QPointF(0, -1) : place == "b" ? QPointF(0, 1) : place == "l" ? QPointF(-1, 0) : QPointF(1, 0));
                 as({ Part::Series, series.index, int(i) });
                 add(bubble, paint.look + paint.effects, paint.style);
                 if (series.bulges)
                     add(bubble, kBall + kNoLine);
             }
-            label(group, series, int(i), points.back(), "r");
+            label(group, series, int(i), at, "r", nullptr, place == "ctr" && !paint.look.isEmpty() ? &paint : nullptr);
         }
         trendlines(series, space, true);
         errorBars(series, space, ends, true);

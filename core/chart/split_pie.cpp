@@ -59,12 +59,13 @@ void SceneBuilder::splitPie(const Group &group)
         const auto own = series.points.find(point);
         return fillOf(own == series.points.end() ? Look() : own->second.look, series.look, point, count + 1);
     };
-    const auto words = [&](const Series &of, int point, const QPointF &at, const QPointF &direction, double far) {
+    const auto words = [&](const Series &of, int point, const QPointF &at, const QPointF &direction, double far, const Paint &paint) {
         const auto own = series.pointLabels.find(point);
         const QByteArray place = (own == series.pointLabels.end() ? series.labels : own->second).position;
         const QPointF edge = at + direction * far;
         const bool isOutside = place == "outEnd";
-        label(group, withoutPlaces(of), point, at + direction * (isOutside ? far + 3 : far * 0.62), isOutside ? "away" : "ctr", &edge);
+        label(group, withoutPlaces(of), point, at + direction * (isOutside ? far + 3 : far * 0.62), isOutside ? "away" : "ctr", &edge,
+            isOutside ? nullptr : &paint);
     };
     const auto slices = [&](const Series &of, const std::vector<int> &points, const QPointF &middle, double r, double begin, double total) {
         for (const int point : points) {
@@ -78,7 +79,7 @@ void SceneBuilder::splitPie(const Group &group)
             as({ Part::Series, series.index, point });
             add(slice, paint.look + paint.effects, paint.style);
             const double direction = (begin - angle / 2) * M_PI / 180;
-            words(of, point, middle, { std::cos(direction), -std::sin(direction) }, r);
+            words(of, point, middle, { std::cos(direction), -std::sin(direction) }, r, paint);
             begin -= angle;
         }
     };
@@ -115,7 +116,7 @@ void SceneBuilder::splitPie(const Group &group)
         const Paint paint = paintOf(point);
         as({ Part::Series, series.index, point });
         add(bar, paint.look + paint.effects, paint.style);
-        label(group, withoutPlaces(series), point, bar.center(), "ctr");
+        label(group, withoutPlaces(series), point, bar.center(), "ctr", nullptr, &paint);
         bar.moveTop(bar.bottom());
     }
 }

@@ -109,6 +109,9 @@ Element label(const QString &name, Role role, const ColorSet &set)
     const QString light = QStringLiteral("lt1"), ground = QStringLiteral("bg1"), words = QStringLiteral("tx1");
     const bool isHollow = set.isOutlined && role == Solid;
     Element fill, line, text = one("dgm:txFillClrLst", colorElement(role == Solid && !isHollow ? light : words));
+    // Other programs would give the words of all shapes the colour that is named here.
+    if (name == QLatin1String("node0"))
+        text = Element("dgm:txFillClrLst", { { "meth", "repeat" } });
     // What is paler than the set's colour mixes it with the slide's own ground, be that light or dark.
     switch (isHollow ? Light : role) {
     case Solid:

@@ -415,6 +415,8 @@ private:
             fill->children = { inside };
         Element ink = m_old.isNull() ? color("dgm:txFillClrLst") : Element("a:schemeClr", { { "val", m_isDark ? "lt1" : "dk1" } });
         Element *font = style.child("a:fontRef");
+        if (font && ink.isNull() && !font->children.empty())
+            ink = font->children.front();
         if (!font || ink.isNull())
             return;
         if (m_old.isNull()) {

@@ -1,0 +1,126 @@
+#include "core/chart/label_colors.h"
+
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_painter.h"
+#include "core/chart/extensions.h"
+
+#include <algorithm>
+#include <map>
+
+namespace chart {
+
+namespace {
+
+constexpr char kFormat[] = "c:txPr/a:p/a:pPr/a:defRPr",
+               kBefore[] = "c:before"; ///< what "c:txPr" was: under that name, others would take it for the one that counts
+
+bool hasOwnColor(const Node &label)
+{
+    const Node *format = label.find(kFormat);
+    return label.find("c:tx") || (format && (format->find("a:solidFill") || format->find("a:gradFill") || format->find("a:pattFill") || format->find("a:noFill")));
+}
+
+void nameColor(Node &label, const QByteArray &fill, bool isMade)
+{
+    Node *before = extensionOf(label, kFoundColorExtension, true);
+    if (const Node *said = isMade ? nullptr : label.find("c:txPr"))
+        before->put(said->clone())->rename(kBefore);
+    else if (!isMade)
+        before->make(kBefore);
+    for (const char *part : { "c:txPr/a:bodyPr", "c:txPr/a:lstStyle" })
+        label.make(part);
+    setFillIn(*label.make(kFormat), fill);
+}
+
+/// What the words of a text take when nothing better is found for them.
+QByteArray usualColor(const SceneText &text)
+{
+    const int begin = text.look.indexOf("<a:solidFill"), end = text.look.indexOf("</a:solidFill>");
+    return begin < 0 || end < begin ? QByteArray("<a:solidFill><a:schemeClr val=\"tx1\"/></a:solidFill>") : text.look.mid(begin, end + int(strlen("</a:solidFill>")) - begin);
+}
+
+/// False when all labels show the colour that the file gives them anyway.
+bool nameLabelColors(Node &root, const KCTChartLayer *chart)
+{
+    struct Shown {
+        QByteArray color;
+        bool isFound;
+    };
+    std::map<int, std::map<int, Shown>> all;
+    for (const SceneText *text : chart->wordsOf({ Part::ChartArea })) {
+        if (text->of.part != Part::Labels || text->of.point < 0)
+            continue;
+        const char *found = foundColorOf(*text, chart->theme());
+        all[text->of.series][text->of.point] = { found ? "<a:solidFill>" + QByteArray(found) + "</a:solidFill>" : usualColor(*text), found != nullptr };
+    }
+    bool isNamed = false;
+    for (const auto &[series, points] : all) {
+        if (std::none_of(points.begin(), points.end(), [](const auto &each) { return each.second.isFound; }))
+            continue;
+        Node *labels = elementOf(root, { Part::Labels, series }, true);
+        if (!labels || hasOwnColor(*labels))
+            continue;
+        std::map<QByteArray, int> counts;
+        for (const auto &[point, shown] : points)
+            ++counts[shown.color];
+        const QByteArray most = std::max_element(counts.begin(), counts.end(), [](const auto &a, const auto &b) { return a.second < b.second; })->first;
+        for (const auto &[point, shown] : points) {
+            const bool isMade = !elementOf(root, { Part::Labels, series, point });
+            Node *label = isMade && shown.color == most ? nullptr : elementOf(root, { Part::Labels, series, point }, true);
+            if (label && !hasOwnColor(*label))
+                nameColor(*label, shown.color, isMade);
+        }
+        nameColor(*labels, most, false);
+        isNamed = true;
+    }
+    return isNamed;
+}
+
+/// Somebody may have chosen another one elsewhere.
+bool isStillFound(const Node &label)
+{
+    const Node *format = label.find(kFormat), *fill = format ? format->find("a:solidFill") : nullptr;
+    const QString color = fill && !fill->children().empty() ? fill->children().front()->attribute("val") : QString();
+    return color == QLatin1String("bg1") || color == QLatin1String("tx1") || color == QLatin1String("FFFFFF") || color == QLatin1String("000000");
+}
+
+}
+
+void forgetLabelColors(Node &node)
+{
+    for (const Node *label : node.all("c:dLbl")) {
+        const Node *before = extensionOf(*label, kFoundColorExtension);
+        if (before && !before->find(kBefore) && isStillFound(*label))
+            node.remove(label);
+    }
+    if (Node *before = extensionOf(node, kFoundColorExtension)) {
+        if (isStillFound(node)) {
+            node.remove("c:txPr");
+            if (Node *said = before->find(kBefore); said && !said->children().empty()) {
+                said->rename("c:txPr");
+                node.put(before->take(said));
+            }
+        }
+        removeFromExtension(node, kFoundColorExtension, kBefore);
+    }
+    for (const auto &child : node.children())
+        forgetLabelColors(*child);
+}
+
+zav::RawParts partsWithLabelColors(zav::RawParts parts, const KCTChartLayer *chart)
+{
+    const zav::RawParts::Part *part = chart->ownPart();
+    if (!part)
+        return parts;
+    zav::RawParts named;
+    for (const zav::RawParts::Part &each : parts.parts()) {
+        const std::unique_ptr<Node> root = each.owner == part->owner ? Node::parse(each.bytes->read()) : nullptr;
+        if (root)
+            forgetLabelColors(*root);
+        const bool isNamed = root && nameLabelColors(*root, chart);
+        named.append(isNamed ? zav::RawParts::Part { each.owner, each.name, each.contentType, zbase::byteSource(root->toMarkup(), each.bytes->name()) } : each);
+    }
+    return named;
+}
+
+}

@@ -1,0 +1,49 @@
+#include "core/chart/label_colors.h"
+
+#include "core/chart/chart_edit.h"
+
+#include <gtest/gtest.h>
+
+using namespace chart;
+
+static QByteArray chartIn(const zav::RawParts &parts)
+{
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.name.endsWith(QLatin1String("/chart")))
+            return part.bytes->read();
+    }
+    return {};
+}
+
+TEST(ChartLabelColors, standInFilesAndAreFoundAnewWhenTheyComeBack)
+{
+    Workbook book;
+    KCTChartLayer chart;
+    chart.setMarkup(newChart(ChartType(0xD3000), book)->toMarkup());
+    const auto colorSeries = [](const char *first) {
+        return [first](Node &root) {
+            setLabels(root, -1, "ctr");
+            setFill(*seriesOf(root)[0], "<a:solidFill><a:srgbClr val=\"" + QByteArray(first) + "\"/></a:solidFill>");
+            setFill(*elementOf(root, { Part::Series, 0, 1 }, true), "<a:solidFill><a:srgbClr val=\"F0F0F0\"/></a:solidFill>");
+            return S_OK;
+        };
+    };
+    chart.edit(colorSeries("202060"));
+    const QByteArray before = chart.markup();
+    const zav::RawParts saved = partsWithLabelColors(chart.parts(), &chart);
+    const auto file = Node::parse(chartIn(saved));
+    const auto colorOf = [&file](int point) {
+        const Node *label = elementOf(*file, { Part::Labels, 0, point }), *words = label ? label : elementOf(*file, { Part::Labels, 0 });
+        const Node *format = words->find("c:txPr/a:p/a:pPr/a:defRPr/a:solidFill");
+        return format ? format->toFragment() : QByteArray();
+    };
+    EXPECT_TRUE(colorOf(0).contains("FFFFFF")) << chartIn(saved).constData();
+    EXPECT_FALSE(colorOf(1).isEmpty() || colorOf(1).contains("FFFFFF")) << "a single pale bar among dark ones";
+
+    KCTChartLayer opened;
+    opened.setParts(saved);
+    opened.noteAsRead();
+    EXPECT_EQ(before, opened.markup());
+    opened.edit(colorSeries("E0E0E0"));
+    EXPECT_FALSE(chartIn(partsWithLabelColors(opened.parts(), &opened)).contains("FFFFFF")) << "nothing dark is left in this series";
+}
