@@ -1,5 +1,7 @@
 #include "vyn/application/designs/design_copy.h"
 
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
@@ -26,10 +28,15 @@ static std::vector<std::pair<IMasterBase *, IMasterBase *>> matches(IMaster *sou
 static void copyDrawnShapes(ISlideBase *from, ISlideBase *to)
 {
     const auto isDrawn = [](drawing::AbstractShape *shape) { return shape->isUserDrawn() && !shape->isPlaceholder(); };
+    ShapeCopies copies;
     for (const drawing::AbstractShape *shape : collectSlideShapes(from, isDrawn)) {
-        if (drawing::AbstractShape *copy = copyShapeTo(to, shape))
+        if (drawing::AbstractShape *copy = copyShapeTo(to, shape)) {
             copy->setUserDrawn(true);
+            noteCopies(shape, copy, &copies);
+        }
     }
+    if (!copies.empty())
+        animateCopies(KEzuOperation(from), copies, to);
 }
 
 static void copyHeadersFooters(ISlideBase *from, ISlideBase *to)

@@ -207,6 +207,19 @@ for (const path of [templates[0], templates[1], templates[0], templates[0]]) dre
 same([dressed.Designs.Count, dressed.SlideMaster.Shapes.Count], [1, plain + 1], "designs and shapes after three templates");
 same(dressed.SlideMaster.Shapes(dressed.SlideMaster.Shapes.Count).Name, "Logo of one", "logo");
 
+// What people drew on a master stays with another design, and moves as before
+const ours = Application.Presentations.Add(0);
+ours.Slides.Add(1, vyLayoutTitle);
+const steps = ours.SlideMaster.Shapes.AddTextbox(1, 10, 10, 200, 90);
+steps.TextFrame.TextRange.Text = "one\rtwo";
+steps.ConvertTextToSmartArt(Application.SmartArtLayouts(1));
+const badge = ours.SlideMaster.Shapes.AddShape(1, 10, 10, 20, 20);
+badge.Name = "Badge";
+ours.SlideMaster.TimeLine.MainSequence.AddEffect(badge, 10, 0, 3);
+ours.ApplyTemplate(templates[0]);
+same([...ours.SlideMaster.Shapes].filter(shape => shape.HasSmartArt).length, 1, "diagram made of a master's text");
+same([...ours.SlideMaster.TimeLine.MainSequence].map(effect => effect.Shape.Name), "Badge", "animation on a master");
+
 // A slide with a colour of its own, also in its file
 dressed.Slides.Add(2, vyLayoutTitle);
 const accents = deck => [1, 2].map(n => deck.Slides(n).ColorScheme.Colors(5).RGB);
