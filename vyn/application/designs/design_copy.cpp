@@ -5,6 +5,7 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
@@ -19,7 +20,7 @@ static std::vector<std::pair<IMasterBase *, IMasterBase *>> matches(IMaster *sou
     std::vector<std::pair<IMasterBase *, IMasterBase *>> pairs { { source, target } };
     for (int i = 0; i < source->followLayoutCount(); ++i) {
         ISlideLayout *layout = source->followLayout(i);
-        if (ISlideLayout *match = target->findMatchLayout(layout))
+        if (ISlideLayout *match = layoutLike(target, layout))
             pairs.emplace_back(layout, match);
     }
     return pairs;

@@ -333,7 +333,15 @@ HRESULT takeLayoutFor(VynIndividualShape *object)
     return S_FALSE;
 }
 
-ISlideLayout *layoutOfType(IMaster *master, int type)
+static std::pair<int, int> placesOf(ISlideLayout *layout)
+{
+    PlaceholderShapes places;
+    collectContentPlaceholders(layout, places);
+    return countPlaces(places);
+}
+
+/// Null when the master has none.
+static ISlideLayout *findLayoutOfType(IMaster *master, int type)
 {
     // Scripts and old files know types that today's masters have under another one. Designs of strangers may not say what
     // a layout is for: there its titles and other places tell.
@@ -350,11 +358,6 @@ ISlideLayout *layoutOfType(IMaster *master, int type)
         }
         return nullptr;
     };
-    const auto placesOf = [](ISlideLayout *layout) {
-        PlaceholderShapes places;
-        collectContentPlaceholders(layout, places);
-        return countPlaces(places);
-    };
     ISlideLayout *found = find(type);
     const auto row = std::find_if(std::begin(kAlike), std::end(kAlike), [type](const auto &own) { return own.type == type; });
     const bool isKnown = row != std::end(kAlike);
@@ -368,7 +371,22 @@ ISlideLayout *layoutOfType(IMaster *master, int type)
     const int usual = found ? -1 : defaultLayoutPosition(type, master);
     if (usual >= 0 && usual < master->followLayoutCount() && (!isKnown || placesOf(master->followLayout(usual)).first == row->places.first))
         found = master->followLayout(usual);
+    return found;
+}
+
+ISlideLayout *layoutOfType(IMaster *master, int type)
+{
+    ISlideLayout *found = findLayoutOfType(master, type);
     return found ? found : CreateFollowLayout(master, type);
+}
+
+ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
+{
+    ISlideLayout *match = master->findMatchLayout(layout);
+    if (match || layout->slideLayoutType() == LayoutCustom)
+        return match;
+    match = findLayoutOfType(master, layout->slideLayoutType());
+    return match && placesOf(match).second >= placesOf(layout).second ? match : nullptr;
 }
 
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
@@ -376,13 +394,11 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     if (!master || (layout && layout->getFollowedSlide() == master))
         return master ? S_FALSE : E_INVALIDARG;
-    ISlideLayout *match = layout ? master->findMatchLayout(layout) : nullptr;
+    ISlideLayout *match = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
     zbase::tv_stdptr<ISlideLayout> copy;
-    // A layout that people made goes along: no other master knows its places.
-    if (!match && layout && layout->slideLayoutType() == LayoutCustom && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
+    // A layout that people made goes along, and one that they gave more places: no other master knows these.
+    if (!match && layout && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
         match = copy.get();
-    if (!match)
-        match = layoutOfType(master, layout ? layout->slideLayoutType() : int(vyLayoutObject));
     if (!match)
         return E_FAIL;
     const QString font = bodyFont(slide);

@@ -216,9 +216,17 @@ steps.ConvertTextToSmartArt(Application.SmartArtLayouts(1));
 const badge = ours.SlideMaster.Shapes.AddShape(1, 10, 10, 20, 20);
 badge.Name = "Badge";
 ours.SlideMaster.TimeLine.MainSequence.AddEffect(badge, 10, 0, 3);
+const front = ours.Slides(1).CustomLayout;
+front.Shapes(2).Delete();
+front.Shapes.AddShape(1, 10, 10, 20, 20).Name = "Seal";
+const more = ours.SlideMaster.CustomLayouts(2);
+more.Shapes.AddPlaceholder(2, 500, 10, 100, 40);
+const priced = ours.Slides.AddSlide(2, more);
 ours.ApplyTemplate(templates[0]);
 same([...ours.SlideMaster.Shapes].filter(shape => shape.HasSmartArt).length, 1, "diagram made of a master's text");
 same([...ours.SlideMaster.TimeLine.MainSequence].map(effect => effect.Shape.Name), "Badge", "animation on a master");
+same([...ours.Slides(1).CustomLayout.Shapes].some(shape => shape.Name === "Seal"), true, "shape of a layout without its subtitle");
+same([priced.Shapes(3).Left, priced.Shapes(3).Width], [500, 100], "place that somebody added to a layout");
 
 // A slide with a colour of its own, also in its file
 dressed.Slides.Add(2, vyLayoutTitle);
