@@ -228,6 +228,22 @@ same([...ours.SlideMaster.TimeLine.MainSequence].map(effect => effect.Shape.Name
 same([...ours.Slides(1).CustomLayout.Shapes].some(shape => shape.Name === "Seal"), true, "shape of a layout without its subtitle");
 same([priced.Shapes(3).Left, priced.Shapes(3).Width], [500, 100], "place that somebody added to a layout");
 
+// Texts look as before when their layout loses their place, and Reset doesn't lay them on others
+const orphaned = Application.Presentations.Add(), two = orphaned.SlideMaster.CustomLayouts(4);
+two.Shapes(3).TextFrame.TextRange.Font.Size = 13;
+const columns = orphaned.Slides.AddSlide(1, two), column = columns.Shapes(3);
+for (const shape of columns.Shapes)
+    shape.TextFrame.TextRange.Text = "words";
+const lies = () => [column.Left, column.Width, column.TextFrame.TextRange.Font.Size].map(Math.round);
+const there = lies();
+two.Shapes(3).Delete();
+same(lies(), there, "text whose layout lost its place");
+columns.Select();
+runCommand("ResetSlide");
+same(lies(), there, "text without a place after Reset");
+orphaned.Saved = true;
+orphaned.Close();
+
 // A slide with a colour of its own, also in its file
 dressed.Slides.Add(2, vyLayoutTitle);
 const accents = deck => [1, 2].map(n => deck.Slides(n).ColorScheme.Colors(5).RGB);
