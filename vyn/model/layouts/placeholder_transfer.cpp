@@ -4,6 +4,8 @@
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_place.h"
 #include "core/store/raw_parts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -130,8 +132,20 @@ static void fillPlace(VynIndividualShape *picture, const VynIndividualShape *pla
     crop.store(picture);
 }
 
+constexpr uint32_t NoIndex = 0xFFFFFFFF;
+
+/// Its layout lost its place.
+static bool isPlaceless(const VynIndividualShape *shape)
+{
+    return shape->placeholderValue().hasIndex() && shape->placeholderValue().index() == NoIndex;
+}
+
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
+    // It kept the look of the lost place only until it got another one.
+    auto *text = isPlaceless(content) && content->textFrame() ? dynamic_cast<KTextStreamBase *>(content->textFrame()->textstream()) : nullptr;
+    if (text && text->GetTextBoxStyles())
+        text->SetTextBoxStyles(nullptr);
     const bool fills = isFilled(placeholder) && canFill(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;
@@ -227,8 +241,6 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
     }
 }
 
-constexpr uint32_t NoIndex = 0xFFFFFFFF;
-
 /// Where the design has its contents: beside them lie its ornaments.
 static std::pair<double, double> sideEdges(ISlideBase *slide)
 {
@@ -278,6 +290,11 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     for (VynIndividualShape *shape : fixed) {
         if (isHeaderFooterType(shape->placeholderType()) && shape->follow())
             shape->removeTransform2D();
+    }
+    for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
+        const VynIndividualShape *place = isPlaceless(shape) ? GetPlaceholderShape(layout, shape->placeholderType()) : nullptr;
+        if (place)
+            applyPlaceholderToShape(shape, place);
     }
     return hr;
 }

@@ -241,6 +241,9 @@ same(lies(), there, "text whose layout lost its place");
 columns.Select();
 runCommand("ResetSlide");
 same(lies(), there, "text without a place after Reset");
+two.Shapes.AddPlaceholder(7, 20, 300, 150, 90);
+columns.CustomLayout = two;
+same(lies(), [20, 150, 24], "text that has a place again");
 orphaned.Saved = true;
 orphaned.Close();
 
