@@ -1,8 +1,11 @@
 #include "vyn/application/designs/design_copy.h"
 
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
@@ -17,7 +20,7 @@ static std::vector<std::pair<IMasterBase *, IMasterBase *>> matches(IMaster *sou
     std::vector<std::pair<IMasterBase *, IMasterBase *>> pairs { { source, target } };
     for (int i = 0; i < source->followLayoutCount(); ++i) {
         ISlideLayout *layout = source->followLayout(i);
-        if (ISlideLayout *match = target->findMatchLayout(layout))
+        if (ISlideLayout *match = layoutLike(target, layout))
             pairs.emplace_back(layout, match);
     }
     return pairs;
@@ -26,10 +29,15 @@ static std::vector<std::pair<IMasterBase *, IMasterBase *>> matches(IMaster *sou
 static void copyDrawnShapes(ISlideBase *from, ISlideBase *to)
 {
     const auto isDrawn = [](drawing::AbstractShape *shape) { return shape->isUserDrawn() && !shape->isPlaceholder(); };
+    ShapeCopies copies;
     for (const drawing::AbstractShape *shape : collectSlideShapes(from, isDrawn)) {
-        if (drawing::AbstractShape *copy = copyShapeTo(to, shape))
+        if (drawing::AbstractShape *copy = copyShapeTo(to, shape)) {
             copy->setUserDrawn(true);
+            noteCopies(shape, copy, &copies);
+        }
     }
+    if (!copies.empty())
+        animateCopies(KEzuOperation(from), copies, to);
 }
 
 static void copyHeadersFooters(ISlideBase *from, ISlideBase *to)

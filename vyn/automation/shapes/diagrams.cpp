@@ -69,6 +69,7 @@ GroupShape *textToDiagram(AbstractShape *shape, const QString &layoutId)
     GroupShape *group = makeDiagram(tree, layoutId, &area, &model);
     if (!group)
         return nullptr;
+    group->setUserDrawn(shape->isUserDrawn());
     if (placeholder)
         takePlaceholder(group, placeholder);
     else

@@ -162,6 +162,7 @@ void InkDrawing::finish()
     AbstractShape *shape = m_drawing->getShapeTree()->createIndividualShape(drawing::ShapeRect);
     if (!shape)
         return;
+    shape->setUserDrawn(true);
     drawing::drawStroke(shape, line, ink);
     step.done = true;
 }

@@ -4,6 +4,8 @@
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_place.h"
 #include "core/store/raw_parts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -130,8 +132,20 @@ static void fillPlace(VynIndividualShape *picture, const VynIndividualShape *pla
     crop.store(picture);
 }
 
+constexpr uint32_t NoIndex = 0xFFFFFFFF;
+
+/// Its layout lost its place.
+static bool isPlaceless(const VynIndividualShape *shape)
+{
+    return shape->placeholderValue().hasIndex() && shape->placeholderValue().index() == NoIndex;
+}
+
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
+    // It kept the look of the lost place only until it got another one.
+    auto *text = isPlaceless(content) && content->textFrame() ? dynamic_cast<KTextStreamBase *>(content->textFrame()->textstream()) : nullptr;
+    if (text && text->GetTextBoxStyles())
+        text->SetTextBoxStyles(nullptr);
     const bool fills = isFilled(placeholder) && canFill(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;
@@ -227,8 +241,6 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
     }
 }
 
-constexpr uint32_t NoIndex = 0xFFFFFFFF;
-
 /// Where the design has its contents: beside them lie its ornaments.
 static std::pair<double, double> sideEdges(ISlideBase *slide)
 {
@@ -278,6 +290,11 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     for (VynIndividualShape *shape : fixed) {
         if (isHeaderFooterType(shape->placeholderType()) && shape->follow())
             shape->removeTransform2D();
+    }
+    for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
+        const VynIndividualShape *place = isPlaceless(shape) ? GetPlaceholderShape(layout, shape->placeholderType()) : nullptr;
+        if (place)
+            applyPlaceholderToShape(shape, place);
     }
     return hr;
 }
@@ -333,7 +350,15 @@ HRESULT takeLayoutFor(VynIndividualShape *object)
     return S_FALSE;
 }
 
-ISlideLayout *layoutOfType(IMaster *master, int type)
+static std::pair<int, int> placesOf(ISlideLayout *layout)
+{
+    PlaceholderShapes places;
+    collectContentPlaceholders(layout, places);
+    return countPlaces(places);
+}
+
+/// Null when the master has none.
+static ISlideLayout *findLayoutOfType(IMaster *master, int type)
 {
     // Scripts and old files know types that today's masters have under another one. Designs of strangers may not say what
     // a layout is for: there its titles and other places tell.
@@ -350,11 +375,6 @@ ISlideLayout *layoutOfType(IMaster *master, int type)
         }
         return nullptr;
     };
-    const auto placesOf = [](ISlideLayout *layout) {
-        PlaceholderShapes places;
-        collectContentPlaceholders(layout, places);
-        return countPlaces(places);
-    };
     ISlideLayout *found = find(type);
     const auto row = std::find_if(std::begin(kAlike), std::end(kAlike), [type](const auto &own) { return own.type == type; });
     const bool isKnown = row != std::end(kAlike);
@@ -368,7 +388,22 @@ ISlideLayout *layoutOfType(IMaster *master, int type)
     const int usual = found ? -1 : defaultLayoutPosition(type, master);
     if (usual >= 0 && usual < master->followLayoutCount() && (!isKnown || placesOf(master->followLayout(usual)).first == row->places.first))
         found = master->followLayout(usual);
+    return found;
+}
+
+ISlideLayout *layoutOfType(IMaster *master, int type)
+{
+    ISlideLayout *found = findLayoutOfType(master, type);
     return found ? found : CreateFollowLayout(master, type);
+}
+
+ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
+{
+    ISlideLayout *match = master->findMatchLayout(layout);
+    if (match || layout->slideLayoutType() == LayoutCustom)
+        return match;
+    match = findLayoutOfType(master, layout->slideLayoutType());
+    return match && placesOf(match).second >= placesOf(layout).second ? match : nullptr;
 }
 
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
@@ -376,13 +411,11 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     if (!master || (layout && layout->getFollowedSlide() == master))
         return master ? S_FALSE : E_INVALIDARG;
-    ISlideLayout *match = layout ? master->findMatchLayout(layout) : nullptr;
+    ISlideLayout *match = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
     zbase::tv_stdptr<ISlideLayout> copy;
-    // A layout that people made goes along: no other master knows its places.
-    if (!match && layout && layout->slideLayoutType() == LayoutCustom && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
+    // A layout that people made goes along, and one that they gave more places: no other master knows these.
+    if (!match && layout && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
         match = copy.get();
-    if (!match)
-        match = layoutOfType(master, layout ? layout->slideLayoutType() : int(vyLayoutObject));
     if (!match)
         return E_FAIL;
     const QString font = bodyFont(slide);

@@ -27,6 +27,8 @@ HRESULT takeLayoutFor(VynIndividualShape *object);
 
 /// The master's layout of a type (VySlideLayout) or the one that does its job; made where there is none.
 ISlideLayout *layoutOfType(IMaster *master, int type);
+/// The layout of another design that takes the place of this one. Null when none has room for what stands there.
+ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout);
 
 /// Gives the slide another master, with the layout there that answers to its own. S_FALSE when it follows it already.
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master);

@@ -6,11 +6,14 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <vector>
 
 static void resetFrame(drawing::AbstractTextFrame *frame)
 {
@@ -73,10 +76,29 @@ static void resetPlaceholder(VynIndividualShape *shape)
 
 HRESULT resetSlide(ISlide *slide)
 {
-    const HRESULT hr = changeSlideLayout(slide, dynamic_cast<ISlideLayout *>(slide->getFollowedSlide()));
+    std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> places;
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        if (const drawing::Transform2D *place = shape->transform2DFetcher())
+            places.emplace_back(shape, *place);
+    }
+    auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+    const HRESULT hr = changeSlideLayout(slide, layout);
     if (FAILED(hr))
         return hr;
-    for (VynIndividualShape *shape : slidePlaceholders(slide))
+    const auto hasPlace = [layout](const VynIndividualShape *shape) {
+        const VynIndividualShape *source = shape->follow();
+        return !source || source->getSlideBase() == layout || isHeaderFooterPlaceholder(shape);
+    };
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         resetPlaceholder(shape);
+        auto *text = shape->textFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+        if (text && text->GetTextBoxStyles() && hasPlace(shape))
+            text->SetTextBoxStyles(nullptr);
+    }
+    // What the layout has no place for would lie on what it has one for.
+    for (const auto &[shape, place] : places) {
+        if (shape->getParent() && !hasPlace(shape))
+            shape->setTransform2D(place);
+    }
     return S_OK;
 }

@@ -80,3 +80,37 @@ void releasePlaceholder(VynIndividualShape *shape)
     }
     shape->removePlaceholderValue();
 }
+
+static void handOnTextStyles(AbstractTextFrame *from, AbstractTextFrame *frame)
+{
+    const zav::KStyleSheet *said = from ? from->getTextFrameStyleSheet() : nullptr;
+    auto *text = said && frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr;
+    if (!text || (!text->GetTextBoxStyles() && FAILED(text->CreateTextBoxStyles(_zav_GetDataLayer(text), 0))))
+        return;
+    zav::KStyleSheet *sheet = static_cast<KTextInShapeStyles *>(text->GetTextBoxStyles())->ensureSheet(TextTypeOther);
+    for (int i = 0; i <= TxMaxLevel * 2 + 1; ++i) {
+        const zav::KStyle *style = said->level(i / 2, i % 2 == 0);
+        if (!style)
+            continue;
+        zav::KStyle *own = sheet->ensureLevel(i / 2, i % 2 == 0);
+        zav::KPropertyBagRef bag(i % 2 ? getDefaultTextPropTable() : getDefaultParaPropTable());
+        for (const zav::KStyle *each : { style, static_cast<const zav::KStyle *>(own) })
+            mergePropertyBags(each->bag(), bag.get());
+        own->SetPropertyBag(bag.get());
+        if (style->list() && !own->list())
+            own->setList(*style->list());
+    }
+}
+
+void handOnLook(VynIndividualShape *placeholder, VynIndividualShape *follower)
+{
+    follower->synTransform2dData();
+    const drawing::Geometry2D form = follower->geometryFetcher();
+    if (form.hasGeometry2DData() && !follower->geometry2D().hasGeometry2DData())
+        follower->setGeometry2D(form);
+    if (placeholder->hasFillProp() && !follower->hasFillProp())
+        follower->setFill(placeholder->fill());
+    if (!placeholder->outline().isNull() && follower->outline().isNull())
+        follower->setOutline(placeholder->outline());
+    handOnTextStyles(placeholder->textFrame(), follower->textFrame());
+}

@@ -17,6 +17,7 @@
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_creation.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -236,17 +237,14 @@ void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, Abstrac
     ShapeTree::beforeInsertModelInTransaction(parent, model, index);
 }
 
-/// What took its place and form from this placeholder keeps them, and doesn't turn to another one of the layout.
-static void detachFollowers(const VynIndividualShape *placeholder)
+/// What took its place and look from this placeholder keeps them, and doesn't turn to another one of the layout.
+static void detachFollowers(VynIndividualShape *placeholder)
 {
     constexpr uint32_t NoIndex = 0xFFFFFFFF;
     ISlideBase *page = placeholder->getSlideBase();
     const bool isOfLayout = page && page->getSlideLayer()->getLayerType() == LayerType::SlideLayout;
     for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
-        follower->synTransform2dData();
-        const drawing::Geometry2D form = follower->geometryFetcher();
-        if (form.hasGeometry2DData() && !follower->geometry2D().hasGeometry2DData())
-            follower->setGeometry2D(form);
+        handOnLook(placeholder, follower);
         if (isOfLayout)
             follower->setPlaceHolderIndex(NoIndex);
     }

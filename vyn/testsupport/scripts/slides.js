@@ -207,6 +207,46 @@ for (const path of [templates[0], templates[1], templates[0], templates[0]]) dre
 same([dressed.Designs.Count, dressed.SlideMaster.Shapes.Count], [1, plain + 1], "designs and shapes after three templates");
 same(dressed.SlideMaster.Shapes(dressed.SlideMaster.Shapes.Count).Name, "Logo of one", "logo");
 
+// What people drew on a master stays with another design, and moves as before
+const ours = Application.Presentations.Add(0);
+ours.Slides.Add(1, vyLayoutTitle);
+const steps = ours.SlideMaster.Shapes.AddTextbox(1, 10, 10, 200, 90);
+steps.TextFrame.TextRange.Text = "one\rtwo";
+steps.ConvertTextToSmartArt(Application.SmartArtLayouts(1));
+const badge = ours.SlideMaster.Shapes.AddShape(1, 10, 10, 20, 20);
+badge.Name = "Badge";
+ours.SlideMaster.TimeLine.MainSequence.AddEffect(badge, 10, 0, 3);
+const front = ours.Slides(1).CustomLayout;
+front.Shapes(2).Delete();
+front.Shapes.AddShape(1, 10, 10, 20, 20).Name = "Seal";
+const more = ours.SlideMaster.CustomLayouts(2);
+more.Shapes.AddPlaceholder(2, 500, 10, 100, 40);
+const priced = ours.Slides.AddSlide(2, more);
+ours.ApplyTemplate(templates[0]);
+same([...ours.SlideMaster.Shapes].filter(shape => shape.HasSmartArt).length, 1, "diagram made of a master's text");
+same([...ours.SlideMaster.TimeLine.MainSequence].map(effect => effect.Shape.Name), "Badge", "animation on a master");
+same([...ours.Slides(1).CustomLayout.Shapes].some(shape => shape.Name === "Seal"), true, "shape of a layout without its subtitle");
+same([priced.Shapes(3).Left, priced.Shapes(3).Width], [500, 100], "place that somebody added to a layout");
+
+// Texts look as before when their layout loses their place, and Reset doesn't lay them on others
+const orphaned = Application.Presentations.Add(), two = orphaned.SlideMaster.CustomLayouts(4);
+two.Shapes(3).TextFrame.TextRange.Font.Size = 13;
+const columns = orphaned.Slides.AddSlide(1, two), column = columns.Shapes(3);
+for (const shape of columns.Shapes)
+    shape.TextFrame.TextRange.Text = "words";
+const lies = () => [column.Left, column.Width, column.TextFrame.TextRange.Font.Size].map(Math.round);
+const there = lies();
+two.Shapes(3).Delete();
+same(lies(), there, "text whose layout lost its place");
+columns.Select();
+runCommand("ResetSlide");
+same(lies(), there, "text without a place after Reset");
+two.Shapes.AddPlaceholder(7, 20, 300, 150, 90);
+columns.CustomLayout = two;
+same(lies(), [20, 150, 24], "text that has a place again");
+orphaned.Saved = true;
+orphaned.Close();
+
 // A slide with a colour of its own, also in its file
 dressed.Slides.Add(2, vyLayoutTitle);
 const accents = deck => [1, 2].map(n => deck.Slides(n).ColorScheme.Colors(5).RGB);
