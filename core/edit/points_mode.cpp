@@ -176,10 +176,13 @@ protected:
         return point >= 0 && point < m_points.size() && m_points[bounds(point).second].closes == (command == OpenPath);
     }
 
+    int lastPoint() const override { return m_grabbed < m_points.size() ? m_grabbed : None; }
+
     bool run(ULONG command, int grab, const QPointF &at) override
     {
         const int line = grab - OnLine;
         m_changed = true;
+        m_grabbed = Nothing; // the others may get its number
         switch (command) {
         case OpenPath: return grab < Nothing && open(grab);
         case ClosePath: return close(grab > OnLine ? line : grab);

@@ -169,6 +169,12 @@ HRESULT ShapeMode::Get(const GUID *, ULONG code, void *, void *out)
 
 HRESULT ShapeMode::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
 {
+    if (event == KeyDown && (key == KeyDelete || key == KeyBackspace) && kind() == ShapeModeKind::Points && !isLeaving()) {
+        // Never the whole shape.
+        m_menuGrab = m_dragging ? None : lastPoint();
+        OnCommand(nullptr, DeletePoint, 0, nullptr);
+        return S_OK;
+    }
     if (event != KeyDown || (key != KeyEscape && key != KeyEnter))
         return NotHandled;
     if (m_dragging && key == KeyEscape) {

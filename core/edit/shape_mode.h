@@ -76,6 +76,8 @@ protected:
     virtual const WCHAR *menuFor(int grab) const { return nullptr; }
     virtual bool isChecked(ULONG command, int grab) const { return false; }
     virtual bool isOffered(ULONG command, int grab) const { return true; }
+    /// The point that was pressed last, which Delete means; None when there is none.
+    virtual int lastPoint() const { return None; }
     /// Changes what apply() writes. False when nothing came of it.
     virtual bool run(ULONG command, int grab, const QPointF &at) { return false; }
 

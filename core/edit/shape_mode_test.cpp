@@ -145,12 +145,18 @@ TEST_F(ShapeModes, pointsMoveComeAndGo)
     click(5000, 3000, CtrlKey);
     EXPECT_EQ(before, points());
     EXPECT_EQ(QRectF(1000, 1500, 3000, 2500), place(shape));
-    EXPECT_EQ(3, document->tool->GetUndoCount());
+    drag({ 4000, 3000 }, { 5000, 3000 });
+    for (int i = 0; i < 2; ++i) {
+        // The second one means nothing, above all not the shape.
+        pane->onKeyboard(KeyDown, KeyDelete, 0);
+        EXPECT_EQ(before, points());
+    }
+    EXPECT_EQ(5, document->tool->GetUndoCount());
 
     pane->onKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_EQ(ShapeModeKind::None, control->shapeMode());
     EXPECT_EQ(QList<AbstractShape *> { shape }, selected());
-    document->tool->Undo(0, 3);
+    document->tool->Undo(0, 5);
     EXPECT_EQ(QRectF(2000, 2000, 2000, 2000), place(shape));
 }
 

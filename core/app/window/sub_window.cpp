@@ -409,6 +409,13 @@ bool KMdiArea::event(QEvent *event)
     return isHandled;
 }
 
+bool KMdiArea::eventFilter(QObject *object, QEvent *event)
+{
+    // With no other document to go to, Ctrl+Tab is for the text.
+    const bool isTab = event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Tab;
+    return isTab && subWindowList().size() < 2 ? QAbstractScrollArea::eventFilter(object, event) : QMdiArea::eventFilter(object, event);
+}
+
 void KMdiArea::resizeEvent(QResizeEvent *event)
 {
     QMdiArea::resizeEvent(event);

@@ -120,6 +120,13 @@ VynIndividualShape *addPlaceholder(ISlide *slide, PlaceholderType type)
     return shape;
 }
 
+/// New slides take the layout of the one before, which may have none.
+VynIndividualShape *ensureTitle(ISlide *slide)
+{
+    const std::vector<VynIndividualShape *> shapes = slidePlaceholderShapes(slide, true);
+    return !shapes.empty() && isOutlineTitle(shapes.front()) ? shapes.front() : addPlaceholder(slide, PlaceholderTitle);
+}
+
 }
 
 Outline::Outline(KVynOutlineTextStream *text)
@@ -303,10 +310,7 @@ int Outline::splitSlideAt(int position)
         return position;
     if (!before) {
         const std::vector<VynIndividualShape *> old = slidePlaceholderShapes(slideAt(unit.slide), true), fresh = slidePlaceholderShapes(added.get(), true);
-        const bool hasTitle = !fresh.empty() && isOutlineTitle(fresh.front()), goesOn = title->GetLength() - 1 > pos;
-        // A slide whose layout has no title gets one, or all lines would stay in the first.
-        KTextStreamBase *target = hasTitle ? streamOf(fresh.front()) : goesOn ? streamOf(addPlaceholder(added.get(), PlaceholderTitle)) : nullptr;
-        if (target && goesOn) {
+        if (KTextStreamBase *target = title->GetLength() - 1 > pos ? streamOf(ensureTitle(added.get())) : nullptr) {
             copyRichRange(title, pos, title->GetLength() - 1 - pos, target, 0, NoFormats);
             deleteText(title, pos, title->GetLength() - 1 - pos);
         }
@@ -455,11 +459,9 @@ void Outline::promote(const Paragraph &paragraph)
     tv_stdptr<ISlide> added;
     if (!source || FAILED(insertSlide(m_presentation, paragraph.slide + 1, added.put())))
         return;
-    const std::vector<VynIndividualShape *> fresh = slidePlaceholderShapes(added.get(), true), old = slidePlaceholderShapes(slideAt(paragraph.slide), true);
-    KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
-    if (!title)
-        return;
-    copyRichRange(source, paragraph.start, paragraph.length, title, 0, NoFormats);
+    const std::vector<VynIndividualShape *> old = slidePlaceholderShapes(slideAt(paragraph.slide), true);
+    VynIndividualShape *title = ensureTitle(added.get());
+    copyRichRange(source, paragraph.start, paragraph.length, streamOf(title), 0, NoFormats);
     const int rest = paragraph.start + paragraph.length + 1, length = source->GetLength() - 1 - rest;
     if (length > 0) {
         if (KTextStreamBase *body = streamOf(ensureBody(paragraph.slide + 1)))
@@ -473,7 +475,7 @@ void Outline::promote(const Paragraph &paragraph)
     const int from = qMax(0, paragraph.start - 1);
     deleteText(source, from, source->GetLength() - 1 - from);
     // Whoever had typed in the old text goes along: it needn't be seen any more when it is empty now.
-    m_text->showPlaceholder(fresh.front());
+    m_text->showPlaceholder(title);
 }
 
 /// The slide goes, and all its text joins the one before.

@@ -150,6 +150,10 @@ TEST_F(OutlineTest, slidesWithoutATitleInTheirLayoutCanBeSplit)
     text->InsertText(start, 0, reinterpret_cast<const WCHAR *>(u"xyz"), 3, nullptr, 0);
     outline.splitSlideAt(start + 1);
     EXPECT_EQ("One|-a|--b|-c/Two|-d/Three/x/yz", shown());
+    outline.indent({ place("y"), 0 }, 1);
+    ASSERT_EQ("One|-a|--b|-c/Two|-d/Three/x|-yz", shown());
+    outline.indent({ place("y"), 0 }, -1);
+    EXPECT_EQ("One|-a|--b|-c/Two|-d/Three/x/yz", shown()) << "the way back";
 }
 
 TEST_F(OutlineTest, keysChangeSlidesAndBackInOneStep)

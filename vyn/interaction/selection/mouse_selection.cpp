@@ -53,6 +53,9 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         return NotHandled;
     const uint32_t action = mouseAction(event);
     if (action == MouseDragQuery) {
+        // Who copies another slide than the shown one doesn't mean both.
+        if (hit.part == PaneHit::OnSlide && shift & CtrlKey && !(shift & ShiftKey) && !m_wasSelected && m_control->selectTool()->GetSelectedCount() == 2)
+            m_control->selectTool()->AddToSelection(hit.target, true);
         const bool sweeps = host().pane->GetPaneKind() == SorterView && (hit.part == PaneHit::Gap || hit.part == PaneHit::Nothing);
         return sweeps || hit.part == PaneHit::OnSlide || hit.part == PaneHit::SectionHeader ? NotHandled : HRESULT(NoDrag);
     }

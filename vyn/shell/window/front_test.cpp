@@ -396,6 +396,9 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
             EXPECT_EQ(typed += 'x', words().chopped(1)) << &leaveAndReturn - ways << inNotes;
         }
     }
+    pressTab(0), type(Qt::Key_W, Qt::ControlModifier), settle();
+    type(Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_TRUE(notesOf(second).contains('\t')) << "with no other document to go to";
 }
 
 // The card of a comment had closed, and the letters were lost.

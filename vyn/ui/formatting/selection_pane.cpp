@@ -10,11 +10,13 @@
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/formatting/selection_filter.h"
 
 #include <QPainter>
+#include <QShortcut>
 #include <QVBoxLayout>
 
 namespace {
@@ -144,6 +146,16 @@ QWidget *KxTpVynSelectShapeCommand::createExtendedWidget(QWidget *parent)
     auto *pane = static_cast<KxTpSelectShape *>(KxTpSelectShapeCommand::createExtendedWidget(parent));
     m_box = new KxTpVynSelectShapeComboBox(this, pane);
     pane->getWidgetVBoxLayout()->insertWidget(1, m_box);
+    // What is chosen in the list is selected on the slide.
+    for (const Qt::Key key : { Qt::Key_Delete, Qt::Key_Backspace }) {
+        auto *removal = new QShortcut(key, pane);
+        removal->setContext(Qt::WidgetWithChildrenShortcut);
+        connect(removal, &QShortcut::activated, pane, [pane] {
+            if (canUse() && !shownDrawing()->selectedShapes().isEmpty())
+                shownDrawing()->exec(nullptr, CmdDeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);
+            pane->refresh();
+        });
+    }
     return pane;
 }
 

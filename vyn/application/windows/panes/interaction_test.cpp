@@ -281,6 +281,12 @@ TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
     EXPECT_NE(presentation->coreDocument()->slides()->item(8), nullptr);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(order(), before.join(' '));
+    // The keys are held from the start, and another slide is shown.
+    click(7);
+    const POINT start = pointOf(2, false);
+    for (const uint32_t action : { MousePress, MouseDragQuery })
+        pane->OnMouse(int(action), 0, LeftButton | CtrlKey, start.x, start.y);
+    EXPECT_EQ(selected(), "2: 2");
     // Ctrl and arrows do it without the mouse.
     click(1);
     key(KeyDownArrow, CtrlKey);
