@@ -391,7 +391,17 @@ HRESULT IKFontInfo::ClearFormats() const
     static const QList<uint32_t> kept { Chp::Language, Chp::AltLanguage, Chp::Math, Chp::MathScript, Chp::MathStyle,
         Chp::MathLiteral, Chp::MathNormal, Chp::MathBreak, Chp::MathStructure, Chp::Actions, Chp::FieldId, Chp::FieldType,
         Chp::FieldFormat, Chp::Proofing };
-    return m_text.changeRuns([](IKTextFont *font, const TextPiece &) { return font->ClearAll(kept); });
+    QList<uint32_t> keptRaised = kept;
+    keptRaised << Chp::Position;
+    HRESULT all = E_FAIL;
+    for (const TextPiece &piece : m_text.pieces()) {
+        const QList<uint32_t> &stays = txHasRaisedAmongOthers(piece.stream(), piece.where()) ? keptRaised : kept;
+        const HRESULT hr = TextTarget({ piece }).changeRuns([&](IKTextFont *font, const TextPiece &) { return font->ClearAll(stays); });
+        if (FAILED(hr))
+            return hr;
+        all = all == S_OK ? S_OK : hr;
+    }
+    return all;
 }
 
 HRESULT IKFontInfo::ClearWordArt() const

@@ -15,8 +15,6 @@
 
 #include <QMap>
 
-#include <optional>
-
 namespace {
 
 // What of a text's look travels. Links, fields, languages and equations stay.
@@ -44,26 +42,6 @@ void setHeld(zav::KPropertyBagRef &bag, uint32_t id, const Value &value)
 {
     const auto holder = zbase::adoptPtr(Holder::NewInstance(value));
     bag.set(id, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())));
-}
-
-/// Single letters that stand higher or lower than others are something written, "2029¹" or "CO₂", and no look.
-bool hasRaisedAmongOthers(AbstractTextStream *stream, const TxBeanGCPRange &where)
-{
-    TxBeanGCPRange last;
-    stream->GetCurTextPara(stream->LocateParaGCP(where.end() - 1), nullptr, &last);
-    const int end = std::min(where.end(), last.end() - 1); // without the closing mark
-    std::optional<ZVALUE> first;
-    TxBeanGCPRange span;
-    for (int at = where.start; at < end; at = span.end()) {
-        zav::KPropertyBagRef look;
-        if (FAILED(stream->GetCurChpx(stream->LocateSpanGCP(at), look.put(), &span)) || span.end() <= at)
-            return false;
-        const ZVALUE position = look ? look.value(Chp::Position) : 0;
-        if (first.value_or(position) != position)
-            return true;
-        first = position;
-    }
-    return false;
 }
 
 }
@@ -136,7 +114,7 @@ HRESULT KTextFormatPainter::pickUp(IKTextRange *range)
     for (const uint32_t id : kParagraphIds)
         format.paragraph.set(id, para->GetPropA(id, nullptr, nullptr));
     // What nothing says has to be said where it goes: something else may be inherited there.
-    if (hasRaisedAmongOthers(static_cast<AbstractTextStream *>(range->GetTextStream()), { qMin(start, end), qAbs(end - start) }))
+    if (txHasRaisedAmongOthers(static_cast<AbstractTextStream *>(range->GetTextStream()), { qMin(start, end), qAbs(end - start) }))
         format.characters.set(Chp::Position, 0);
     if (!font->GetPropA(Chp::FontSize, nullptr))
         format.characters.set(Chp::FontSize, TxDefaultFontSize);
@@ -165,7 +143,7 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
     }
     const TxBeanGCPRange where { start, end - start };
 
-    const bool keepsPositions = hasRaisedAmongOthers(stream, where);
+    const bool keepsPositions = txHasRaisedAmongOthers(stream, where);
     zav::KPropertyBagRef characters(getDefaultTextPropTable());
     for (const uint32_t id : kCharacterIds) {
         if (id != Chp::Position || !keepsPositions)

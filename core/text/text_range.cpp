@@ -5,6 +5,7 @@
 #include "core/text/text_frame.h"
 
 #include <algorithm>
+#include <optional>
 
 // ----------------------------------------------------------------------------------------------------- TxReplacement
 
@@ -320,6 +321,25 @@ bool txIsAll(ITextStream *stream, const TxBeanGCPRange &range)
 int txLastParagraph(ITextStream *stream, const TxBeanGCPRange &range)
 {
     return stream->LocateParaGCP(txIsAll(stream, range) ? stream->GetLength() - 1 : std::max(range.start, range.end() - 1));
+}
+
+bool txHasRaisedAmongOthers(AbstractTextStream *stream, const TxBeanGCPRange &where)
+{
+    TxBeanGCPRange last;
+    stream->GetCurTextPara(stream->LocateParaGCP(where.end() - 1), nullptr, &last);
+    const int end = std::min(where.end(), last.end() - 1); // without the closing mark
+    std::optional<ZVALUE> first;
+    TxBeanGCPRange span;
+    for (int at = where.start; at < end; at = span.end()) {
+        zav::KPropertyBagRef look;
+        if (FAILED(stream->GetCurChpx(stream->LocateSpanGCP(at), look.put(), &span)) || span.end() <= at)
+            return false;
+        const ZVALUE position = look ? look.value(Chp::Position) : 0;
+        if (first.value_or(position) != position)
+            return true;
+        first = position;
+    }
+    return false;
 }
 
 HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out)

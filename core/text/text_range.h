@@ -144,6 +144,8 @@ HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKT
 bool txIsAll(ITextStream *stream, const TxBeanGCPRange &range);
 /// The last paragraph that a format for the range is for: all of a text has its last one, even an empty one.
 int txLastParagraph(ITextStream *stream, const TxBeanGCPRange &range);
+/// Single letters that stand higher or lower than others are something written, "2029¹" or "CO₂", and no look.
+bool txHasRaisedAmongOthers(AbstractTextStream *stream, const TxBeanGCPRange &range);
 /// The word that the position stands in; empty at its ends and elsewhere.
 TxBeanGCPRange txWordAround(ITextStream *stream, int pos);
 /// Takes a format change at an insertion point; non-zero when it did, else the caller stores the font itself.

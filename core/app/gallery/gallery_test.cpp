@@ -158,7 +158,7 @@ TEST(Widgets, lengthsKeepTheirUnit)
     const struct {
         const char *typed;
         double points;
-    } cases[] = { { "5.08", 144 }, { "1 in", 72 }, { "2\"", 144 }, { "1.5 \u2033", 108 }, { "10mm", 28.3465 }, { "1000 cm", 1584 }, { "nonsense", 1584 } };
+    } cases[] = { { "5.08", 144 }, { "1 in", 72 }, { "2\"", 144 }, { "1.5 \u2033", 108 }, { "10mm", 28.3465 }, { "390 px", 292.5 }, { "1000 cm", 1584 }, { "nonsense", 1584 } };
     for (const auto &c : cases) {
         field.lineEdit()->setText(c.typed);
         field.lineEdit()->setModified(true);

@@ -390,10 +390,9 @@ void KRbTabWidget::syncTabs()
     }
     m_syncing = false;
     const int index = m_order.indexOf(next);
-    if (index < 0)
-        return;
-    m_tabs->setCurrentIndex(index);
-    showPage(next);
+    // Where that one is hidden as well, the bar has chosen another by itself.
+    m_tabs->setCurrentIndex(index < 0 ? m_tabs->currentIndex() : index);
+    showPage(tabAt(m_tabs->currentIndex()));
     m_left = left;
 }
 

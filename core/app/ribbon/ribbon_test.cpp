@@ -1,4 +1,5 @@
 #include "core/app/application/idle.h"
+#include "core/app/command/tab_command.h"
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/key_tips.h"
@@ -171,6 +172,17 @@ TEST_F(RibbonTest, keysGoFromATabToItsButtons)
         QCoreApplication::sendEvent(window.focusWidget(), &on);
         EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab;
     }
+}
+
+TEST_F(RibbonTest, theMarkedTabIsTheOneShownAfterOneWentAway)
+{
+    auto *ribbon = window.headerBar();
+    const QWidget *first = ribbon->currentPage();
+    ribbon->subTabBar()->setCurrentIndex(1);
+    ASSERT_NE(first, ribbon->currentPage());
+    ribbon->tabCommand(1)->setVisible(false);
+    EXPECT_EQ(0, ribbon->subTabBar()->currentIndex());
+    EXPECT_EQ(first, ribbon->currentPage());
 }
 
 TEST_F(RibbonTest, refreshIsCheap)

@@ -20,7 +20,7 @@ struct UnitSize {
     double points;
 };
 constexpr UnitSize Units[] = { { KUnitDefine::Inches, 72 }, { KUnitDefine::Centimeters, 72 / 2.54 },
-    { KUnitDefine::Millimeters, 72 / 25.4 }, { KUnitDefine::Points, 1 } };
+    { KUnitDefine::Millimeters, 72 / 25.4 }, { KUnitDefine::Points, 1 }, { "px", 0.75 } };
 
 double pointsOf(const QString &unit)
 {

@@ -394,7 +394,10 @@ TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)
     constexpr ULONG Reset = CmdResetSlide;
     insertNewSlide(nullptr);
     VynIndividualShape *title = placeholder(1, 0);
-    write(1, 0, "kept");
+    write(1, 0, "kept1");
+    const auto letter = [&](int at) { return wholeText(placeholder(1, 0)->textFrame()).part({ at, 1 }); };
+    TextTarget({ letter(4) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, 30, 0); });
+    TextTarget({ letter(0) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Bold, 1, 0); });
     const QRectF before = title->transform2DFetcher()->rect();
     title->setOffset({ 0, 0 });
     title->setExtents({ 100000, 100000 });
@@ -404,7 +407,9 @@ TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)
     title = placeholder(1, 0);
     EXPECT_EQ(before, title->transform2DFetcher()->rect());
     EXPECT_FALSE(title->hasFillProp());
-    EXPECT_EQ("kept", read(1, 0));
+    EXPECT_EQ("kept1", read(1, 0));
+    EXPECT_EQ(0, int(letter(0).font()->GetPropA(Chp::Bold, nullptr)));
+    EXPECT_EQ(30, int(letter(4).font()->GetPropA(Chp::Position, nullptr))) << "a footnote's number is no part of the word";
     EXPECT_EQ(2u, slidePlaceholders(document()->slides()->item(1)).size()) << "what was deleted comes back";
 }
 

@@ -235,7 +235,8 @@ void KxCommentWidget::runShortcut(const QKeySequence &keys)
     const bool saves = item && item->id == CmdSaveFile;
     // Whoever writes here doesn't mean what is selected on the slide.
     const bool undoes = QKeySequence::keyBindings(QKeySequence::Undo).contains(keys);
-    if (item && !saves && !undoes && !commandMay(item->id, WhileProtected))
+    const bool searches = item && (item->id == CmdReplace || item->id == CmdCheckSpelling); // all slides, wherever one is
+    if (item && !saves && !undoes && !searches && !commandMay(item->id, WhileProtected))
         return;
     const bool goesOn = saves && m_mode == Editing && !m_edit->toPlainText().isEmpty();
     const int caret = m_edit->textCursor().position();

@@ -1,5 +1,6 @@
 #include "vyn/ui/comments/comment_card.h"
 
+#include "core/app/window/shortcuts.h"
 #include "core/base/strings.h"
 #include "core/runtime/services.h"
 #include "vyn/model/slides/slide.h"
@@ -101,6 +102,15 @@ TEST_F(WindowTest, commandsHaveTheirKeysWhileACommentIsWritten)
     QApplication::sendEvent(edit, &press);
     EXPECT_EQ(1, ran);
     EXPECT_EQ(toQString(comment->GetText()), "Look here");
+
+    QShortcut *replace = window->shortcuts()->shortcutAt(QStringLiteral("Ctrl+H"));
+    ASSERT_NE(nullptr, replace);
+    replace->disconnect();
+    QObject::connect(replace, &QShortcut::activated, [&] { ++ran; });
+    control->comments()->edit(comment.get());
+    QKeyEvent replaces(QEvent::KeyPress, Qt::Key_H, Qt::ControlModifier, "\b");
+    QApplication::sendEvent(edit, &replaces);
+    EXPECT_EQ(2, ran) << "what a comment asks for is looked for in all slides";
 }
 
 // The next words replaced the slide's title.
