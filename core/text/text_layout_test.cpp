@@ -630,6 +630,51 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
     }
 }
 
+TEST(TextBlock, leansInDocumentsAsOnScreens)
+{
+    TxBlock::Run run;
+    run.text = QStringLiteral("Leaning");
+    run.size = 120;
+    const auto draw = [&run](QPaintDevice *device) {
+        QPainter painter(device);
+        painter.setWindow(0, 0, 800, 800);
+        painter.setWorldTransform(QTransform(1, 0.2, 0.0005, -0.3, 1, 0.0003, 300, 200, 1));
+        TxBlock({ run }).draw(&painter);
+    };
+    const auto ink = [](const QImage &image) {
+        QRegion dark;
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x)
+                dark |= qGray(image.pixel(x, y)) < 128 ? QRect(x, y, 1, 1) : QRect();
+        }
+        return dark.boundingRect();
+    };
+    QImage image(800, 800, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    draw(&image);
+    const QRect expected = ink(image);
+    ASSERT_GT(expected.width(), 200);
+
+    QTemporaryDir folder;
+    const QString path = folder.filePath("page");
+    {
+        QPdfWriter writer(path);
+        writer.setPageSize(QPageSize(QSizeF(800, 800), QPageSize::Point));
+        writer.setPageMargins({});
+        QPainter document(&writer);
+        zpt::PageDevice page(&document);
+        draw(&page);
+    }
+    QProcess::execute("pdftoppm", { "-r", "72", "-png", "-singlefile", path, path });
+    const QRect seen = ink(QImage(path + ".png"));
+    EXPECT_LE((seen.topLeft() - expected.topLeft()).manhattanLength(), 4);
+    EXPECT_LE((seen.bottomRight() - expected.bottomRight()).manhattanLength(), 4);
+    QProcess reader;
+    reader.start("pdftotext", { path, "-" });
+    ASSERT_TRUE(reader.waitForFinished());
+    EXPECT_EQ("Leaning", reader.readAll().simplified().toStdString());
+}
+
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
     const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "Plain office", "Outlined" };

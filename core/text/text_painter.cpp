@@ -158,14 +158,55 @@ bool hasPictures(const QRawFont &font)
     return known.value(family);
 }
 
+/// Pictures have no outline, and whoever asks the toolkit for one can't draw them any more: a disc stands for them.
+QPainterPath letterPath(const QRawFont &font, quint32 glyph)
+{
+    if (!hasPictures(font))
+        return font.pathForGlyph(glyph);
+    constexpr double Above = 0.78; // of the disc
+    const double size = font.advancesForGlyphIndexes({ glyph }).value(0).x();
+    QPainterPath path;
+    path.addEllipse(QRectF(0, -Above * size, size, size));
+    return path;
+}
+
+QPainterPath lettersPath(const QGlyphRun &run)
+{
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    for (int i = 0; i < run.glyphIndexes().size(); ++i)
+        append(path, letterPath(run.rawFont(), run.glyphIndexes().at(i)), QTransform::fromTranslate(run.positions().at(i).x(), run.positions().at(i).y()));
+    return path;
+}
+
+/// Letters would land elsewhere in documents; shapes don't. Searches find the words about where they are seen.
+void drawInPerspective(QPainter *painter, QPointF at, const QGlyphRun &run)
+{
+    const QPainterPath letters = lettersPath(run).translated(at);
+    painter->fillPath(letters, painter->pen().brush());
+    const zpt::UnseenText words(painter);
+    if (!words)
+        return;
+    const QTransform seen = painter->worldTransform();
+    const QPointF middle = letters.boundingRect().center(), place = seen.map(middle);
+    const QPointF across = seen.map(middle + QPointF(1, 0)) - place, down = seen.map(middle + QPointF(0, 1)) - place;
+    painter->setWorldTransform(QTransform::fromTranslate(-middle.x(), -middle.y())
+        * QTransform(across.x(), across.y(), down.x(), down.y(), place.x(), place.y()));
+    painter->drawGlyphRun(at, run);
+    painter->setWorldTransform(seen);
+}
+
 /// The toolkit draws pictures upright and on screens only, and once it was asked for anything else, no more at all.
 void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
 {
     constexpr double Largest = 512, Above = 1.25, High = 1.75; // pixels, and of the size; the heights that it tells are wrong
     const QPaintEngine *engine = painter->paintEngine();
     const QTransform place = painter->combinedTransform();
+    const bool isOnScreen = !engine || engine->type() == QPaintEngine::Raster, isPlain = !hasPictures(run.rawFont());
     const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
-    if ((isUpright && (!engine || engine->type() == QPaintEngine::Raster)) || !hasPictures(run.rawFont()))
+    if (isPlain && !isOnScreen && !place.isAffine())
+        return drawInPerspective(painter, at, run);
+    if (isPlain || (isUpright && isOnScreen))
         return painter->drawGlyphRun(at, run);
     const double size = run.rawFont().pixelSize();
     const QRectF letters = run.boundingRect(), box(letters.left() - size / 4, -Above * size, letters.width() + size / 2, High * size);
@@ -181,18 +222,6 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     painter->drawImage(box.translated(at), image);
     painter->setRenderHint(QPainter::SmoothPixmapTransform, wasSmooth);
-}
-
-/// Pictures have no outline, and whoever asks the toolkit for one can't draw them any more: a disc stands for them.
-QPainterPath letterPath(const QRawFont &font, quint32 glyph)
-{
-    if (!hasPictures(font))
-        return font.pathForGlyph(glyph);
-    constexpr double Above = 0.78; // of the disc
-    const double size = font.advancesForGlyphIndexes({ glyph }).value(0).x();
-    QPainterPath path;
-    path.addEllipse(QRectF(0, -Above * size, size, size));
-    return path;
 }
 
 QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)

@@ -15,6 +15,7 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -24,8 +25,8 @@ struct SlidePlan {
     double stay = 0;
 };
 
-/// clicks: when they came while the slide was rehearsed.
-SlidePlan planFor(const SlideTimeLine &line, double stay, const std::vector<int> &clicks)
+/// clicks: when they came while the slide was rehearsed. rest: how long all is seen at least as the last step leaves it.
+SlidePlan planFor(const SlideTimeLine &line, double stay, const std::vector<int> &clicks, double rest)
 {
     SlidePlan plan;
     const int count = line.stepCount(), waiting = count - (line.beginsByItself() ? 1 : 0);
@@ -39,6 +40,8 @@ SlidePlan planFor(const SlideTimeLine &line, double stay, const std::vector<int>
     plan.steps = line.spreadOver(stay);
     plan.stay = qMax(stay, plan.steps.back());
     plan.steps.pop_back();
+    if (count && std::isfinite(line.duration(0, count - 1)))
+        plan.stay = qMax(plan.stay, plan.steps.back() + line.duration(0, count - 1) + rest);
     return plan;
 }
 
@@ -61,8 +64,10 @@ double stayOf(ISlide *slide, const VideoRequest &request)
 
 SlidePlan planFor(ISlide *slide, const VideoRequest &request)
 {
-    const bool isRehearsed = request.usesOwnTimes && slideTransition(slide).advanceTime >= 0;
-    return planFor(SlideTimeLine(slide), stayOf(slide, request), isRehearsed ? rehearsedClicks(slide) : std::vector<int>());
+    constexpr double Rest = 1000;
+    const bool hasOwnTime = request.usesOwnTimes && slideTransition(slide).advanceTime >= 0;
+    return planFor(SlideTimeLine(slide), stayOf(slide, request), hasOwnTime ? rehearsedClicks(slide) : std::vector<int>(),
+        hasOwnTime ? 0 : Rest);
 }
 
 bool moves(const KEzuSlideTransition &transition)

@@ -3,6 +3,7 @@
 
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -16,6 +17,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/offscreen_interface.h"
 #include "vyn/show/video/show_offscreen.h"
@@ -134,6 +136,12 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     EXPECT_FALSE(exportVideo(presentation, request, [](int done, int) { return done < 500; }, &problem));
     EXPECT_TRUE(problem.isEmpty());
     EXPECT_EQ(4, QDir(folder.path()).entryList(QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot).size());
+
+    KEzuOperation timing(deck->slides()->item(0));
+    const unsigned title = deck->slides()->item(0)->getShapeTree()->childAt(0)->id();
+    timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { title })).setDuration(3000);
+    timing.store();
+    EXPECT_EQ(1000 + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "a click, what it moves, and a look at where that led";
 }
 
 TEST(ShowVideo, passesItsPicturesOnAsTheyAreTaken)
