@@ -1,5 +1,6 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
+#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_place.h"
@@ -397,13 +398,43 @@ ISlideLayout *layoutOfType(IMaster *master, int type)
     return found ? found : CreateFollowLayout(master, type);
 }
 
-ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
+static ISlideLayout *counterpart(IMaster *master, ISlideLayout *layout)
 {
     ISlideLayout *match = master->findMatchLayout(layout);
     if (match || layout->slideLayoutType() == LayoutCustom)
         return match;
     match = findLayoutOfType(master, layout->slideLayoutType());
     return match && placesOf(match).second >= placesOf(layout).second ? match : nullptr;
+}
+
+static QString nameOf(ISlideLayout *layout)
+{
+    const WCHAR *name = nullptr;
+    return SUCCEEDED(layout->getName(&name)) ? toQString(name) : QString();
+}
+
+/// Of several layouts with one counterpart, that of its name has it, or else the first.
+static bool isTaken(ISlideLayout *match, IMaster *master, ISlideLayout *layout)
+{
+    auto *own = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+    if (!own || nameOf(layout) == nameOf(match))
+        return false;
+    bool isBefore = true;
+    for (int i = 0; i < own->followLayoutCount(); ++i) {
+        ISlideLayout *other = own->followLayout(i);
+        isBefore = isBefore && other != layout;
+        if (other != layout && (isBefore || nameOf(other) == nameOf(match)) && counterpart(master, other) == match)
+            return true;
+    }
+    return false;
+}
+
+ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
+{
+    ISlideLayout *match = counterpart(master, layout);
+    const auto isDrawn = [](AbstractShape *shape) { return shape->isUserDrawn() && !shape->isPlaceholder(); };
+    // What people drew on each of them would lie one on the other.
+    return match && !collectSlideShapes(layout, isDrawn).empty() && isTaken(match, master, layout) ? nullptr : match;
 }
 
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
