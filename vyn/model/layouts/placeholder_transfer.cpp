@@ -15,6 +15,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -144,9 +145,12 @@ static bool isPlaceless(const VynIndividualShape *shape)
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
     // It kept the look of the lost place only until it got another one.
-    auto *text = isPlaceless(content) && content->textFrame() ? dynamic_cast<KTextStreamBase *>(content->textFrame()->textstream()) : nullptr;
+    drawing::AbstractTextFrame *frame = isPlaceless(content) ? content->textFrame() : nullptr;
+    auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     if (text && text->GetTextBoxStyles())
         text->SetTextBoxStyles(nullptr);
+    if (frame && frame->testTextAnchorType())
+        frame->resetTextAnchorType();
     const bool fills = isFilled(placeholder) && canFill(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;
@@ -302,10 +306,20 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
 
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
 {
+    std::vector<std::pair<VynIndividualShape *, VynIndividualShape *>> places;
+    for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
+        if (shape->follow() && !isPlaceless(shape))
+            places.emplace_back(shape, shape->follow());
+    }
     PlaceholderShapes left;
     const HRESULT hr = changeLayout(slide, layout, left);
     if (FAILED(hr))
         return hr;
+    // Small captions and headings don't become points of a list.
+    for (const auto &[shape, place] : places) {
+        if (std::count(left.begin(), left.end(), shape))
+            handOnLook(place, shape);
+    }
     moveShapesToSlideEdge(slide, left);
     fitPlaceholderTexts(slide);
     return hr;

@@ -244,6 +244,16 @@ same(lies(), there, "text without a place after Reset");
 two.Shapes.AddPlaceholder(7, 20, 300, 150, 90);
 columns.CustomLayout = two;
 same(lies(), [20, 150, 24], "text that has a place again");
+const compared = orphaned.Slides.AddSlide(2, orphaned.SlideMaster.CustomLayouts(5));
+for (const shape of compared.Shapes)
+    shape.TextFrame.TextRange.Text = "words";
+const caption = compared.Shapes(4).TextFrame;
+const looksLike = () => [caption.TextRange.Font.Size, caption.TextRange.Font.Bold, caption.TextRange.ParagraphFormat.Bullet.Visible, caption.VerticalAnchor];
+const captionWas = looksLike();
+for (const number of [2, 7, 5]) {
+    compared.CustomLayout = orphaned.SlideMaster.CustomLayouts(number);
+    same(looksLike(), captionWas, "heading on layout " + number);
+}
 orphaned.Saved = true;
 orphaned.Close();
 
