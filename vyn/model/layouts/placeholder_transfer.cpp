@@ -1,5 +1,6 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
+#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_place.h"
@@ -14,6 +15,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -143,9 +145,12 @@ static bool isPlaceless(const VynIndividualShape *shape)
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
     // It kept the look of the lost place only until it got another one.
-    auto *text = isPlaceless(content) && content->textFrame() ? dynamic_cast<KTextStreamBase *>(content->textFrame()->textstream()) : nullptr;
+    drawing::AbstractTextFrame *frame = isPlaceless(content) ? content->textFrame() : nullptr;
+    auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     if (text && text->GetTextBoxStyles())
         text->SetTextBoxStyles(nullptr);
+    if (frame && frame->testTextAnchorType())
+        frame->resetTextAnchorType();
     const bool fills = isFilled(placeholder) && canFill(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;
@@ -301,10 +306,20 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
 
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
 {
+    std::vector<std::pair<VynIndividualShape *, VynIndividualShape *>> places;
+    for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
+        if (shape->follow() && !isPlaceless(shape))
+            places.emplace_back(shape, shape->follow());
+    }
     PlaceholderShapes left;
     const HRESULT hr = changeLayout(slide, layout, left);
     if (FAILED(hr))
         return hr;
+    // Small captions and headings don't become points of a list.
+    for (const auto &[shape, place] : places) {
+        if (std::count(left.begin(), left.end(), shape))
+            handOnLook(place, shape);
+    }
     moveShapesToSlideEdge(slide, left);
     fitPlaceholderTexts(slide);
     return hr;
@@ -397,13 +412,43 @@ ISlideLayout *layoutOfType(IMaster *master, int type)
     return found ? found : CreateFollowLayout(master, type);
 }
 
-ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
+static ISlideLayout *counterpart(IMaster *master, ISlideLayout *layout)
 {
     ISlideLayout *match = master->findMatchLayout(layout);
     if (match || layout->slideLayoutType() == LayoutCustom)
         return match;
     match = findLayoutOfType(master, layout->slideLayoutType());
     return match && placesOf(match).second >= placesOf(layout).second ? match : nullptr;
+}
+
+static QString nameOf(ISlideLayout *layout)
+{
+    const WCHAR *name = nullptr;
+    return SUCCEEDED(layout->getName(&name)) ? toQString(name) : QString();
+}
+
+/// Of several layouts with one counterpart, that of its name has it, or else the first.
+static bool isTaken(ISlideLayout *match, IMaster *master, ISlideLayout *layout)
+{
+    auto *own = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+    if (!own || nameOf(layout) == nameOf(match))
+        return false;
+    bool isBefore = true;
+    for (int i = 0; i < own->followLayoutCount(); ++i) {
+        ISlideLayout *other = own->followLayout(i);
+        isBefore = isBefore && other != layout;
+        if (other != layout && (isBefore || nameOf(other) == nameOf(match)) && counterpart(master, other) == match)
+            return true;
+    }
+    return false;
+}
+
+ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
+{
+    ISlideLayout *match = counterpart(master, layout);
+    const auto isDrawn = [](AbstractShape *shape) { return shape->isUserDrawn() && !shape->isPlaceholder(); };
+    // What people drew on each of them would lie one on the other.
+    return match && !collectSlideShapes(layout, isDrawn).empty() && isTaken(match, master, layout) ? nullptr : match;
 }
 
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master)

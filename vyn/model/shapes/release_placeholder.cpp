@@ -112,5 +112,8 @@ void handOnLook(VynIndividualShape *placeholder, VynIndividualShape *follower)
         follower->setFill(placeholder->fill());
     if (!placeholder->outline().isNull() && follower->outline().isNull())
         follower->setOutline(placeholder->outline());
-    handOnTextStyles(placeholder->textFrame(), follower->textFrame());
+    AbstractTextFrame *from = placeholder->textFrame(), *frame = follower->textFrame();
+    handOnTextStyles(from, frame);
+    if (from && frame && from->testTextAnchorType() && !frame->testTextAnchorType())
+        frame->setTextAnchorType(from->textAnchorType());
 }

@@ -244,8 +244,38 @@ same(lies(), there, "text without a place after Reset");
 two.Shapes.AddPlaceholder(7, 20, 300, 150, 90);
 columns.CustomLayout = two;
 same(lies(), [20, 150, 24], "text that has a place again");
+const compared = orphaned.Slides.AddSlide(2, orphaned.SlideMaster.CustomLayouts(5));
+for (const shape of compared.Shapes)
+    shape.TextFrame.TextRange.Text = "words";
+const caption = compared.Shapes(4).TextFrame;
+const looksLike = () => [caption.TextRange.Font.Size, caption.TextRange.Font.Bold, caption.TextRange.ParagraphFormat.Bullet.Visible, caption.VerticalAnchor];
+const captionWas = looksLike();
+for (const number of [2, 7, 5]) {
+    compared.CustomLayout = orphaned.SlideMaster.CustomLayouts(number);
+    same(looksLike(), captionWas, "heading on layout " + number);
+}
 orphaned.Saved = true;
 orphaned.Close();
+
+// Layouts for chapters, made by copying one, stay as many as they were
+const book = Application.Presentations.Add();
+book.Slides.AddSlide(1, book.SlideMaster.CustomLayouts(2));
+for (const name of ["Red", "Blue"]) {
+    const window = book.Windows(1);
+    window.ViewType = 9;
+    window.ViewType = 2;
+    book.SlideMaster.CustomLayouts(2).Select();
+    runCommand("DuplicateLayout");
+    const chapter = book.SlideMaster.CustomLayouts(3);
+    chapter.Name = name;
+    chapter.Shapes.AddShape(1, 0, 0, 960, 30).Name = name + " bar";
+    book.Slides.AddSlide(book.Slides.Count + 1, chapter);
+}
+book.ApplyTemplate(templates[0]);
+same([...book.Slides].map(slide => [...slide.CustomLayout.Shapes].filter(shape => shape.Type !== 14).map(shape => shape.Name).join("+")),
+    ["", "Red bar", "Blue bar"], "what lies on the layouts of chapters");
+book.Saved = true;
+book.Close();
 
 // A slide with a colour of its own, also in its file
 dressed.Slides.Add(2, vyLayoutTitle);
