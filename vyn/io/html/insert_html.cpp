@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
+#include "core/text/list_format.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
@@ -79,7 +80,23 @@ static void importRunProperties(KTextFontBase *font, const HtmlFont &said, HtmlL
     }
 }
 
-static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlParagraph &said)
+/// How far words hang behind their sign, in points: alike on all levels of lists that belong together.
+static float hangingOf(KTextStreamBase *text, int position, const std::vector<HtmlParagraph> &paragraphs)
+{
+    constexpr float OfBullets = 18;
+    int size = TxDefaultFontSize, wide = 0;
+    bool hasNumbers = false;
+    for (const HtmlParagraph &one : paragraphs) {
+        hasNumbers = hasNumbers || one.list == HtmlParagraph::Number;
+        wide = wide || (one.list == HtmlParagraph::Number && txIsWideNumbering(one.numbering));
+    }
+    tv_stdptr<KTextFontBase> font;
+    if (SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(position), font.put(), nullptr)))
+        font->GetSize(&size);
+    return hasNumbers ? qMax(OfBullets, float(_TxGetFirstIndentByFontSize(size / TwipsPerPoint, true, wide) / TwipsPerPoint)) : OfBullets;
+}
+
+static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlParagraph &said, float hanging)
 {
     tv_stdptr<KTextParaBase> para;
     TxBeanGCPRange where;
@@ -87,7 +104,6 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
     if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && !said.toLeft && said.left <= 0 && said.firstLine == 0))
         return hr;
     if (said.list != HtmlParagraph::NoList) {
-        constexpr float Hanging = 18; // points
         int number = -1, second = 0;
         if (said.list == HtmlParagraph::Number) {
             text->SetAutonum(where.start, said.numbering, said.firstNumber, 1, 1, &number, &second);
@@ -96,8 +112,8 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
             para->SetListType(said.list == HtmlParagraph::Bullet ? TxBulletList : TxNoList);
         }
         para->SetOutline(said.level);
-        para->SetLeftIndent(Hanging * float(said.level + 1));
-        para->SetFirstLineIndent(Hanging * float(said.list == HtmlParagraph::Continued ? said.level + 1 : said.level));
+        para->SetLeftIndent(hanging * float(said.level + 1));
+        para->SetFirstLineIndent(hanging * float(said.list == HtmlParagraph::Continued ? said.level + 1 : said.level));
     } else if (said.left > 0 || said.firstLine != 0) {
         const double left = qMax(said.left, -said.firstLine); // nothing hangs out of the text
         para->SetLeftIndent(float(left));
@@ -123,6 +139,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         if (isBehindWords)
             around.remove(emphasis);
     }
+    float hanging = 0;
     for (const HtmlParagraph &paragraph : paragraphs) {
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {
@@ -147,8 +164,9 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
             ++position;
         }
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
+        hanging = hanging || paragraph.list == HtmlParagraph::NoList ? hanging : hangingOf(text, start, paragraphs);
         if (paragraph.list != HtmlParagraph::NoList || paragraphs.size() > 1 || before == 1)
-            formatParagraph(text, start, paragraph);
+            formatParagraph(text, start, paragraph, hanging);
     }
     const int added = text->GetLength() - before;
     return added > 0 ? added : position - begin;

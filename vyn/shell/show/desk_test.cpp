@@ -299,6 +299,9 @@ TEST_F(DeskTest, barsFollowProgramsAndPeople)
         core->GetCountDownToolBar()->SetVisible(1);
         kxVynCountDownWidget *const countDown = shown((kxVynCountDownWidget *)nullptr);
         ASSERT_TRUE(countDown) << i;
+        CountDownSharedState::instance().time = 90;
+        core->GetCountDownToolBar()->Restart();
+        EXPECT_EQ("00:01:30", countDown->findChild<QLabel *>()->text()) << "the next speaker's time";
         countDown->close();
         QCoreApplication::sendPostedEvents(countDown, QEvent::DeferredDelete);
         EXPECT_FALSE(core->GetCountDownToolBar()->IsVisible()) << "the user has closed it";
