@@ -10,6 +10,7 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/export/slides_text.h"
+#include "vyn/io/word_numbers.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -53,20 +54,13 @@ struct List {
 /// The sign of a level: its kind and how it is written.
 void sign(xml::Writer &x, const List &list, int level)
 {
-    constexpr struct {
-        char16_t one;
-        const char *kind;
-    } Kinds[] = { { u'a', "lowerLetter" }, { u'A', "upperLetter" }, { u'i', "lowerRoman" }, { u'I', "upperRoman" }, { u'\u4E00', "chineseCounting" },
-        { u'\u2460', "decimalEnclosedCircle" }, { u'\u2776', "decimalEnclosedCircle" }, { u'\uFF11', "decimalFullWidth" }, { u'\u05D0', "hebrew1" },
-        { u'\u0623', "arabicAlpha" }, { u'\u0915', "hindiConsonants" }, { u'\u0905', "hindiVowels" }, { u'\u0967', "hindiNumbers" },
-        { u'\u0E01', "thaiLetters" }, { u'\u0E51', "thaiNumbers" } };
     const bool hasNumbers = list.style != List::Bullets;
     QString text = hasNumbers ? numberText(list.style, 1) : QStringLiteral("\u2022");
     const char *kind = hasNumbers ? "decimal" : "bullet";
     const auto one = std::find_if(text.begin(), text.end(), [](QChar c) { return c.isLetterOrNumber(); });
     if (hasNumbers && one != text.end()) {
-        for (const auto &known : Kinds)
-            kind = known.one == one->unicode() ? known.kind : kind;
+        for (const WordNumbers &known : kWordNumbers)
+            kind = known.one == one->unicode() ? known.name : kind;
         text.replace(int(one - text.begin()), 1, QStringLiteral("%%1").arg(level + 1));
     }
     x.empty("w:numFmt").attribute("w:val", kind);

@@ -3,10 +3,12 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/markup/package.h"
+#include "core/text/numbering.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/export/slides_text.h"
+#include "vyn/io/import/outline_file.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -61,6 +63,10 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     const QByteArray signs = package->read("word/numbering.xml");
     EXPECT_TRUE(signs.contains("<w:start w:val=\"3\"/><w:numFmt w:val=\"decimal\"/><w:lvlText w:val=\"%1.\"/>")) << signs.constData();
     EXPECT_TRUE(signs.contains("<w:numFmt w:val=\"lowerLetter\"/><w:lvlText w:val=\"%1.\"/>"));
+    QString points;
+    for (const OutlineLine &line : readOutlineFile(path))
+        points += line.number ? numberText(line.numbering, line.number) + ' ' : QString();
+    EXPECT_EQ("3. 4. a. ", points) << "on the way back";
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }

@@ -6,9 +6,11 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/encoding.h"
+#include "core/text/numbering.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/io/import/word_file.h"
+#include "vyn/io/word_numbers.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -17,6 +19,7 @@
 #include <QXmlStreamReader>
 
 #include <algorithm>
+#include <array>
 #include <memory>
 
 using namespace xml::literals;
@@ -98,6 +101,67 @@ QHash<QString, int> readStyles(const QByteArray &part)
     return levels;
 }
 
+struct ListLevel {
+    int style = -1; ///< negative: no numbers
+    int first = 1, next = 1;
+};
+using Lists = QHash<QString, std::array<ListLevel, 9>>;
+
+/// text: "%2)" on the second level.
+int numberStyle(const QString &kind, QString text)
+{
+    if (kind == QLatin1String("bullet") || kind == QLatin1String("none"))
+        return -1;
+    QChar one = QLatin1Char('1');
+    for (const WordNumbers &known : kWordNumbers)
+        one = kind == QLatin1String(known.name) ? QChar(known.one) : one;
+    text.replace(QRegularExpression(QStringLiteral("%[1-9]")), one);
+    constexpr int Styles = 45, Usual = 3;
+    for (int style = 0; style < Styles; ++style) {
+        if (numberText(style, 1) == text)
+            return style;
+    }
+    return Usual;
+}
+
+Lists readLists(const QByteArray &part)
+{
+    Lists kinds, lists;
+    xml::Reader reader(part);
+    if (!reader.readRoot())
+        return lists;
+    for (xml::Children list(reader); list.next();) {
+        const bool isKind = reader.name() == "abstractNum"_x;
+        const QString id = value(reader, isKind ? "abstractNumId"_x : "numId"_x);
+        auto &levels = (isKind ? kinds : lists)[id];
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "abstractNumId"_x)
+                levels = kinds.value(value(reader, "val"_x));
+            if (reader.name() != "lvl"_x && reader.name() != "lvlOverride"_x)
+                continue;
+            ListLevel &level = levels[size_t(qBound(0, value(reader, "ilvl"_x).toInt(), 8))];
+            QString kind, text;
+            for (xml::Children format(reader); format.next();) {
+                const QString said = value(reader, "val"_x);
+                if (reader.name() == "start"_x || reader.name() == "startOverride"_x)
+                    level.first = level.next = qMax(1, said.toInt());
+                else if (reader.name() == "numFmt"_x)
+                    kind = said;
+                else if (reader.name() == "lvlText"_x)
+                    text = said;
+            }
+            if (!kind.isEmpty())
+                level.style = numberStyle(kind, text);
+        }
+    }
+    return lists;
+}
+
+struct Formats {
+    QHash<QString, int> styles;
+    Lists lists; ///< they count while paragraphs are read
+};
+
 void readRuns(xml::Reader &reader, QString &text)
 {
     for (xml::Children child(reader); child.next();) {
@@ -121,21 +185,41 @@ void readRuns(xml::Reader &reader, QString &text)
     }
 }
 
-OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles)
+OutlineLine readParagraph(xml::Reader &reader, Formats &formats)
 {
     OutlineLine line { NoHeading, {} };
+    QString list;
+    int listLevel = 0;
     xml::Reader runs = reader;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "pPr"_x)
             continue;
         for (xml::Children format(reader); format.next();) {
             if (reader.name() == "pStyle"_x)
-                line.level = styles.value(value(reader, "val"_x), line.level);
+                line.level = formats.styles.value(value(reader, "val"_x), line.level);
             else if (reader.name() == "outlineLvl"_x)
                 line.level = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
+            else if (reader.name() == "numPr"_x) {
+                for (xml::Children place(reader); place.next();) {
+                    if (reader.name() == "numId"_x)
+                        list = value(reader, "val"_x);
+                    else if (reader.name() == "ilvl"_x)
+                        listLevel = qBound(0, value(reader, "val"_x).toInt(), 8);
+                }
+            }
         }
     }
     readRuns(runs, line.text);
+    const auto found = formats.lists.find(list);
+    if (found != formats.lists.end() && !line.text.trimmed().isEmpty()) {
+        ListLevel &own = (*found)[size_t(listLevel)];
+        if (own.style >= 0) {
+            line.numbering = own.style;
+            line.number = own.next++;
+        }
+        for (size_t deeper = size_t(listLevel) + 1; deeper < found->size(); ++deeper)
+            (*found)[deeper].next = (*found)[deeper].first;
+    }
     return line;
 }
 
@@ -147,23 +231,23 @@ void joinRow(Lines &lines, size_t first)
     lines.resize(std::min(lines.size(), first + 1));
 }
 
-void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Lines &lines)
+void readBody(xml::Reader &reader, Formats &formats, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
         const size_t first = lines.size();
         switch (reader.name()) {
         case "p"_x:
-            lines.push_back(readParagraph(reader, styles));
+            lines.push_back(readParagraph(reader, formats));
             break;
         case "body"_x:
         case "sdt"_x:
         case "sdtContent"_x:
         case "tbl"_x:
         case "tc"_x:
-            readBody(reader, styles, lines);
+            readBody(reader, formats, lines);
             break;
         case "tr"_x:
-            readBody(reader, styles, lines);
+            readBody(reader, formats, lines);
             joinRow(lines, first);
             break;
         }
@@ -208,8 +292,9 @@ Lines readPackage(const opc::Package &package)
 {
     Lines lines;
     xml::Reader reader(package.read(QStringLiteral("word/document.xml")));
+    Formats formats { readStyles(package.read(QStringLiteral("word/styles.xml"))), readLists(package.read(QStringLiteral("word/numbering.xml"))) };
     if (reader.readRoot())
-        readBody(reader, readStyles(package.read(QStringLiteral("word/styles.xml"))), lines);
+        readBody(reader, formats, lines);
     return lines;
 }
 
@@ -272,13 +357,13 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         if (isText) {
             texts.push_back(outline.size());
             letters += line.text.size();
-            outline.push_back({ qMin(above + 1, Deepest), line.text });
+            outline.push_back({ qMin(above + 1, Deepest), line.text, line.numbering, line.number });
             continue;
         }
         above = qBound(0, line.level, qMin(above + 1, Deepest));
         if (!above)
             endSlide();
-        outline.push_back({ above, line.text });
+        outline.push_back({ above, line.text, line.numbering, line.number });
     }
     endSlide();
     return outline;

@@ -8,6 +8,7 @@ struct OutlineLine {
     static constexpr int Notes = -1;
     int level = 0;
     QString text;
+    int numbering = 0, number = 0; ///< its style, and the number that stands before the text; 0: none
 };
 
 /// Headings of a document for word processing with the text below them, or lines that begin with tabs. What is too much for

@@ -6,8 +6,11 @@
 #include "core/base/ptr.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/filter_service.h"
+#include "core/text/list_format.h"
+#include "core/text/numbering.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/import/outline_file.h"
@@ -53,12 +56,33 @@ void addLine(KTextStreamBase *text, const QString &line)
     insertPlainText(text, text->GetLength() - 1, line);
 }
 
+/// The last paragraph gets the number that the line has. numbering: of the lines before, first: where the list of each level began.
+void addNumber(KTextStreamBase *text, const OutlineLine &line, TxNumbering &numbering, int (&first)[TxMaxLevel + 1])
+{
+    const int level = qBound(0, line.level - 1, TxMaxLevel);
+    TxListEntry list { line.numbering, first[level], -1 };
+    const int next = numbering.next(level, line.number ? &list : nullptr);
+    if (!line.number)
+        return;
+    if (next != line.number) {
+        list.start = first[level] = line.number;
+        numbering.next(level, &list);
+    }
+    tv_stdptr<IKTextRange> place;
+    TxListFormat format;
+    format.type = TxNumberList;
+    format.sign = line.numbering;
+    format.first = first[level];
+    if (SUCCEEDED(_TxCreateTextRange(text, { text->GetLength() - 1, 0 }, place.put())))
+        txSetList(TextTarget(place.get()), format);
+}
+
 void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &body)
 {
     for (const OutlineLine &line : body) {
         auto *notes = line.level == OutlineLine::Notes ? dynamic_cast<KTextStreamBase *>(notesText(slide, true)) : nullptr;
         if (notes)
-            addLine(notes, line.text);
+            addLine(notes, line.number ? numberText(line.numbering, line.number) + QLatin1Char(' ') + line.text : line.text);
     }
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
@@ -70,6 +94,8 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
             insertPlainText(text, 0, title);
         if (isTitle || !text)
             continue;
+        TxNumbering numbering;
+        int first[TxMaxLevel + 1] = {};
         for (const OutlineLine &line : body) {
             if (line.level == OutlineLine::Notes)
                 continue;
@@ -77,6 +103,7 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
             zav::KPropertyBagRef level(getDefaultParaPropTable());
             level.set(Pap::Level, line.level - 1);
             text->SetParaProp({ text->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
+            addNumber(text, line, numbering, first);
         }
         fitText(shape);
         return;

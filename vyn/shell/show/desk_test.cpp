@@ -24,6 +24,7 @@
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
