@@ -51,8 +51,11 @@ ISlideBase *contentLayout(IPresentation *presentation, int position)
 
 void addLine(KTextStreamBase *text, const QString &line)
 {
-    if (text->GetLength() > 1)
+    if (text->GetLength() > 1) {
         text->InsertParagraph(text->GetLength() - 1);
+        // The number and the place of the one before are its own.
+        text->SetParaProp({ text->GetLength() - 1, 0 }, zav::KPropertyBagRef(getDefaultParaPropTable()).get(), TxReplace, 0, 0);
+    }
     insertPlainText(text, text->GetLength() - 1, line);
 }
 
