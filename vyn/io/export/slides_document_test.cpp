@@ -64,9 +64,12 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     EXPECT_TRUE(signs.contains("<w:start w:val=\"3\"/><w:numFmt w:val=\"decimal\"/><w:lvlText w:val=\"%1.\"/>")) << signs.constData();
     EXPECT_TRUE(signs.contains("<w:numFmt w:val=\"lowerLetter\"/><w:lvlText w:val=\"%1.\"/>"));
     QString points;
-    for (const OutlineLine &line : readOutlineFile(path))
+    for (const OutlineLine &line : readOutlineFile(path)) {
         points += line.number ? numberText(line.numbering, line.number) + ' ' : QString();
-    EXPECT_EQ("3. 4. a. ", points) << "on the way back";
+        for (const auto &[from, length] : line.struck)
+            points += '~' + line.text.mid(from, length) + "~ ";
+    }
+    EXPECT_EQ("3. ~ten~ 4. a. ", points) << "on the way back";
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }

@@ -162,6 +162,32 @@ struct Formats {
     Lists lists; ///< they count while paragraphs are read
 };
 
+/// Stand around words that are struck out until a line is whole. No text has such characters.
+constexpr QChar StruckFrom(0xFDD0), StruckTo(0xFDD1);
+
+bool isStruckOut(xml::Reader run)
+{
+    for (xml::Children child(run); child.next();) {
+        if (run.name() != "rPr"_x)
+            continue;
+        for (xml::Children format(run); format.next();) {
+            if (run.name() == "strike"_x || run.name() == "dstrike"_x)
+                return !QStringList { "0", "false", "off" }.contains(value(run, "val"_x));
+        }
+    }
+    return false;
+}
+
+void findStruckOut(OutlineLine &line)
+{
+    for (int from = 0; (from = line.text.indexOf(StruckFrom, from)) >= 0;) {
+        line.text.remove(from, 1);
+        const int to = line.text.indexOf(StruckTo, from);
+        line.text.remove(to, 1);
+        line.struck.push_back({ from, to - from });
+    }
+}
+
 void readRuns(xml::Reader &reader, QString &text)
 {
     for (xml::Children child(reader); child.next();) {
@@ -173,7 +199,13 @@ void readRuns(xml::Reader &reader, QString &text)
         case "br"_x:
             text += QLatin1Char(' ');
             break;
-        case "r"_x:
+        case "r"_x: {
+            QString own;
+            const bool isStruck = isStruckOut(reader);
+            readRuns(reader, own);
+            text += isStruck && !own.trimmed().isEmpty() ? StruckFrom + own + StruckTo : own;
+            break;
+        }
         case "hyperlink"_x:
         case "ins"_x:
         case "smartTag"_x:
@@ -350,6 +382,7 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
     };
     for (OutlineLine &line : lines) {
         line.text = line.text.simplified();
+        findStruckOut(line);
         const bool isText = hasHeadings && line.level == NoHeading;
         if (line.text.isEmpty() || (isText && above < 0))
             continue;
@@ -357,13 +390,13 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         if (isText) {
             texts.push_back(outline.size());
             letters += line.text.size();
-            outline.push_back({ qMin(above + 1, Deepest), line.text, line.numbering, line.number });
+            outline.push_back({ qMin(above + 1, Deepest), line.text, line.numbering, line.number, line.struck });
             continue;
         }
         above = qBound(0, line.level, qMin(above + 1, Deepest));
         if (!above)
             endSlide();
-        outline.push_back({ above, line.text, line.numbering, line.number });
+        outline.push_back({ above, line.text, line.numbering, line.number, line.struck });
     }
     endSlide();
     return outline;

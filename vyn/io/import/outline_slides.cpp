@@ -80,21 +80,48 @@ void addNumber(KTextStreamBase *text, const OutlineLine &line, TxNumbering &numb
         txSetList(TextTarget(place.get()), format);
 }
 
-void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &body)
+/// Once all is written: what comes behind struck words would be struck out, too.
+void strikeOut(KTextStreamBase *text, const std::vector<TxBeanGCPRange> &ranges)
 {
+    zav::KPropertyBagRef strike(getDefaultTextPropTable());
+    strike.set(Chp::Strike, 1);
+    for (const TxBeanGCPRange &range : ranges)
+        text->SetTextProp(range, strike.get(), TxMerge, 0, 0, nullptr);
+}
+
+/// Of the line that was written last.
+void noteStruckOut(KTextStreamBase *text, const OutlineLine &line, std::vector<TxBeanGCPRange> &ranges)
+{
+    for (const auto &[from, length] : line.struck)
+        ranges.push_back({ text->GetLength() - 1 - line.text.size() + from, length });
+}
+
+void fill(ISlide *slide, const OutlineLine &title, const std::vector<OutlineLine> &body)
+{
+    std::vector<TxBeanGCPRange> struck;
+    KTextStreamBase *spoken = nullptr;
     for (const OutlineLine &line : body) {
         auto *notes = line.level == OutlineLine::Notes ? dynamic_cast<KTextStreamBase *>(notesText(slide, true)) : nullptr;
-        if (notes)
-            addLine(notes, line.number ? numberText(line.numbering, line.number) + QLatin1Char(' ') + line.text : line.text);
+        if (!notes)
+            continue;
+        spoken = notes;
+        addLine(notes, line.number ? numberText(line.numbering, line.number) + QLatin1Char(' ') + line.text : line.text);
+        noteStruckOut(notes, line, struck);
     }
+    if (spoken)
+        strikeOut(spoken, struck);
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
         auto *text = shape->textFrame() && !isHeaderFooterType(type)
             ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream())
             : nullptr;
-        if (isTitle && text)
-            insertPlainText(text, 0, title);
+        struck.clear();
+        if (isTitle && text) {
+            insertPlainText(text, 0, title.text);
+            noteStruckOut(text, title, struck);
+            strikeOut(text, struck);
+        }
         if (isTitle || !text)
             continue;
         TxNumbering numbering;
@@ -103,11 +130,13 @@ void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &b
             if (line.level == OutlineLine::Notes)
                 continue;
             addLine(text, line.text);
+            noteStruckOut(text, line, struck);
             zav::KPropertyBagRef level(getDefaultParaPropTable());
             level.set(Pap::Level, line.level - 1);
             text->SetParaProp({ text->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
             addNumber(text, line, numbering, first);
         }
+        strikeOut(text, struck);
         fitText(shape);
         return;
     }
@@ -133,7 +162,7 @@ static HRESULT insertLines(const std::vector<OutlineLine> &lines, IPresentation 
         const HRESULT hr = insertSlide(presentation, position, slide.put(), contentLayout(presentation, position));
         if (FAILED(hr))
             return hr;
-        fill(slide.get(), line->text, { line + 1, next });
+        fill(slide.get(), *line, { line + 1, next });
         line = next;
         ++position;
         ++added;
