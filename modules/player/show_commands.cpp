@@ -397,14 +397,15 @@ void KShowView::chooseSlide()
         GoTo(place - 1);
 }
 
-void KShowView::playNamedShow(const QString &name, bool returns)
+HRESULT KShowView::PlayNamedShow(const QString &name, bool returns)
 {
     tv_stdptr<IKShowSlides> slides;
-    if (FAILED(m_show->GetNamedShow(name, slides.put())))
-        return;
+    if (!m_order || FAILED(m_show->GetNamedShow(name, slides.put())))
+        return E_FAIL;
     m_left.push_back({ *m_order, returns });
     m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, false, m_order->slide());
     showSlide(WithTransition);
+    return S_OK;
 }
 
 bool KShowView::resumeLeft()

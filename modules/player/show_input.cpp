@@ -102,7 +102,7 @@ void KShowView::follow(const SlideAction &action)
         else if (presentation)
             OpenedObjects::get().open(presentation, shape);
     } else if (action.kind == SlideAction::NamedShow) {
-        playNamedShow(action.show, action.returns);
+        PlayNamedShow(action.show, action.returns);
     } else if (!action.slide.isEmpty()) {
         if (goByLink(slideOfAction(m_order->slide(), action.slide)))
             showSlide(AsLeft);

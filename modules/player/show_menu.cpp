@@ -118,7 +118,7 @@ void KShowView::openMenu(const QPoint &point)
     const QStringList names = m_show->GetNamedShows();
     QMenu *shows = names.isEmpty() ? nullptr : menu->addMenu(text("&Custom Show"));
     for (const QString &name : names)
-        add(shows, withoutMnemonic(name), [=] { playNamedShow(name, false); });
+        add(shows, withoutMnemonic(name), [=] { PlayNamedShow(name, false); });
 
     menu->addSeparator();
     QMenu *screen = menu->addMenu(text("S&creen"));

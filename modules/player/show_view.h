@@ -70,6 +70,7 @@ public:
     int GetIndex() override { return m_order ? m_order->index() : 0; }
     int GetNextIndex() override;
     HRESULT GoTo(int index) override;
+    HRESULT PlayNamedShow(const QString &name, bool returns) override;
     HRESULT GetPlayedClick(int *click, int *milliseconds) override;
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
     HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
@@ -204,7 +205,6 @@ private:
     void fillLightsMenu(QMenu *menu);
     void chooseSlide();
     /// returns: afterwards the show goes on where it was left.
-    void playNamedShow(const QString &name, bool returns);
     /// Links that lead out of a named show end it: the show around it goes on from there.
     bool goByLink(ISlide *slide);
     /// Back to the last show that waits for the end of this one.

@@ -74,6 +74,8 @@ struct IKShowToolBar : IKCoreObject {
 /// The time that is left.
 struct IKCountDownToolBar : IKShowToolBar {
     static constexpr uint32_t ObjectKind = 21, InterfaceKind = 0;
+    /// Shows it with the time that was chosen last, also where another one runs.
+    virtual void Restart() = 0;
 };
 Z_NAMED_IID(IKCountDownToolBar)
 

@@ -124,6 +124,8 @@ struct IKShowProgress : IUnknown {
     /// Where the next slide lies in that list; its length when the show ends there, more where it is over or another goes on.
     virtual int GetNextIndex() = 0;
     virtual HRESULT GoTo(int index) = 0;
+    /// In place of what runs, which goes on afterwards when `returns`.
+    virtual HRESULT PlayNamedShow(const QString &name, bool returns) = 0;
     virtual bool CanGoBack() = 0;
     /// The step that plays now, counted in clicks: 0 for what begins with the slide. E_FAIL while none does.
     virtual HRESULT GetPlayedClick(int *click, int *milliseconds) = 0;

@@ -286,7 +286,8 @@ private:
     HRESULT _FinishLoad(bool withWindow);
     void rebuildSectionSlideLists();
 
-    HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
+    /// A running show only comes to the front, unless a custom one was asked for.
+    HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide, const QString &customShow = {});
     bool confirmCloudMediaDownloads(); ///< false: the show doesn't start yet
     void warnFlashObjects();
     HRESULT runPreview(const char *name, int parts, const KEzuOperation *timing);

@@ -199,8 +199,10 @@ class KCommand_CountDownShow final : public ShowCommandBase {
         if (!presentation || (call.id == CmdCountDownStartShow && runDialog(CountDownStartDialog, nullptr, nullptr) != DialogConfirmed))
             return S_OK;
         const HRESULT result = presentation->StartSlideShow(currentSlide());
-        if (vynoldapi::SlideShowWindow *window = presentation->showWindows()->activeWindow())
-            window->GetCountDownToolBar()->SetVisible(1);
+        if (vynoldapi::SlideShowWindow *window = presentation->showWindows()->activeWindow()) {
+            IKCountDownToolBar *bar = window->GetCountDownToolBar();
+            call.id == CmdCountDownStartShow ? bar->Restart() : bar->SetVisible(1);
+        }
         return result;
     }
 };

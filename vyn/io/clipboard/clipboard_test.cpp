@@ -94,6 +94,8 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
         para->GetOutline(&level);
         EXPECT_EQ(list, lists[i]) << i;
         EXPECT_EQ(level, levels[i]) << i;
+        constexpr int WidthOfTen = 20 * 20 * 3 / 2; // twips: three signs, each half as wide as high
+        EXPECT_GE(-TxIndent::amount(int(para->GetPropA(Pap::FirstIndent, nullptr, nullptr))), list == TxNumberList ? WidthOfTen : 0) << i;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "core/markup/package.h"
 #include "core/markup/xml_writer.h"
 #include "core/paint/picture_formats.h"
+#include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -28,6 +29,16 @@ using objtable::TableGraphic;
 
 namespace {
 
+// Kinds of numbers as documents for word processing name them, by what each writes for one. All others are "decimal".
+struct WordNumbers {
+    char16_t one;
+    const char *name;
+};
+constexpr WordNumbers kWordNumbers[] = { { u'a', "lowerLetter" }, { u'A', "upperLetter" }, { u'i', "lowerRoman" }, { u'I', "upperRoman" },
+    { u'\u4E00', "chineseCounting" }, { u'\u2460', "decimalEnclosedCircle" }, { u'\u2776', "decimalEnclosedCircle" }, { u'\uFF11', "decimalFullWidth" },
+    { u'\u05D0', "hebrew1" }, { u'\u0623', "arabicAlpha" }, { u'\u0915', "hindiConsonants" }, { u'\u0905', "hindiVowels" },
+    { u'\u0967', "hindiNumbers" }, { u'\u0E01', "thaiLetters" }, { u'\u0E51', "thaiNumbers" } };
+
 constexpr char Main[] = "word/document.xml", Styles[] = "word/styles.xml", Lists[] = "word/numbering.xml";
 #define OFFICE "http://schemas.openxmlformats.org/officeDocument/2006/relationships"
 #define DRAWING "http://schemas.openxmlformats.org/drawingml/2006/"
@@ -43,27 +54,52 @@ constexpr char kStyles[] = "<w:styles xmlns:w=\"" WORDS "\">"
     "<w:pPr><w:keepNext/><w:spacing w:before=\"240\" w:after=\"60\"/><w:outlineLvl w:val=\"1\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"24\"/></w:rPr></w:style>"
     "</w:styles>";
 
-/// One list for all slides: a level for each of theirs.
-QByteArray lists()
+struct List {
+    static constexpr int Bullets = -1;
+    int style = Bullets;
+    int level = 0, first = 1; ///< where its numbers begin
+};
+
+/// The sign of a level: its kind and how it is written.
+void sign(xml::Writer &x, const List &list, int level)
+{
+    const bool hasNumbers = list.style != List::Bullets;
+    QString text = hasNumbers ? numberText(list.style, 1) : QStringLiteral("\u2022");
+    const char *kind = hasNumbers ? "decimal" : "bullet";
+    const auto one = std::find_if(text.begin(), text.end(), [](QChar c) { return c.isLetterOrNumber(); });
+    if (hasNumbers && one != text.end()) {
+        for (const WordNumbers &known : kWordNumbers)
+            kind = known.one == one->unicode() ? known.name : kind;
+        text.replace(int(one - text.begin()), 1, QStringLiteral("%%1").arg(level + 1));
+    }
+    x.empty("w:numFmt").attribute("w:val", kind);
+    x.empty("w:lvlText").attribute("w:val", text);
+}
+
+QByteArray numberingPart(const std::vector<List> &lists)
 {
     xml::Writer x;
     x.start("w:numbering").attribute("xmlns:w", WORDS);
-    x.start("w:abstractNum").attribute("w:abstractNumId", 0);
-    x.empty("w:multiLevelType").attribute("w:val", "hybridMultilevel");
-    for (int level = 0; level <= TxMaxLevel; ++level) {
-        x.start("w:lvl").attribute("w:ilvl", level);
-        x.empty("w:start").attribute("w:val", 1);
-        x.empty("w:numFmt").attribute("w:val", "bullet");
-        x.empty("w:lvlText").attribute("w:val", QStringLiteral("\u2022"));
-        x.empty("w:lvlJc").attribute("w:val", "left");
-        x.start("w:pPr");
-        x.empty("w:ind").attribute("w:left", 360 * (level + 1)).attribute("w:hanging", 360);
-        x.end();
+    for (size_t i = 0; i < lists.size(); ++i) {
+        x.start("w:abstractNum").attribute("w:abstractNumId", int(i));
+        x.empty("w:multiLevelType").attribute("w:val", "hybridMultilevel");
+        for (int level = 0; level <= TxMaxLevel; ++level) {
+            x.start("w:lvl").attribute("w:ilvl", level);
+            x.empty("w:start").attribute("w:val", level == lists[i].level ? lists[i].first : 1);
+            sign(x, lists[i], level);
+            x.empty("w:lvlJc").attribute("w:val", "left");
+            x.start("w:pPr");
+            x.empty("w:ind").attribute("w:left", 360 * (level + 1)).attribute("w:hanging", 360);
+            x.end();
+            x.end();
+        }
         x.end();
     }
-    x.end();
-    x.start("w:num").attribute("w:numId", 1);
-    x.empty("w:abstractNumId").attribute("w:val", 0);
+    for (size_t i = 0; i < lists.size(); ++i) {
+        x.start("w:num").attribute("w:numId", int(i) + 1);
+        x.empty("w:abstractNumId").attribute("w:val", int(i));
+        x.end();
+    }
     return x.finish();
 }
 
@@ -79,8 +115,8 @@ public:
         m_links.append({ QStringLiteral("rId2"), QStringLiteral(OFFICE "/numbering"), QLatin1String(Lists) });
     }
 
-    void heading(const std::vector<LevelText> &text) { paragraph(text, "Heading1", -1); }
-    /// listed: paragraphs get the bullets that most slides have.
+    void heading(const std::vector<MarkedText> &text) { paragraph(text, "Heading1"); }
+    /// listed: paragraphs without a sign get the bullets that most slides have, too.
     void texts(AbstractTextStream *text, bool listed)
     {
         auto *stream = dynamic_cast<KTextStreamBase *>(text);
@@ -89,9 +125,10 @@ public:
             zbase::tv_stdptr<KTextParaBase> format;
             if (FAILED(stream->GetCurTextPara(i, format.put(), &range)))
                 break;
-            const std::vector<LevelText> words = levelTextsOf(stream, { range.start, qMax(0, range.length - 1) });
-            if (std::any_of(words.begin(), words.end(), [](const LevelText &piece) { return !piece.words.trimmed().isEmpty(); }))
-                paragraph(words, nullptr, listed && format ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1);
+            const std::vector<MarkedText> words = markedTextsOf(stream, { range.start, qMax(0, range.length - 1) });
+            if (std::any_of(words.begin(), words.end(), [](const MarkedText &piece) { return !piece.words.trimmed().isEmpty(); }))
+                paragraph(words, nullptr, listed || format->GetListType(nullptr) != TxNoList ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1,
+                    paragraphNumberAt(stream, range.start));
         }
     }
     void table(const TableGraphic *table)
@@ -168,7 +205,7 @@ public:
     {
         m_package.add(QLatin1String(Main), QStringLiteral(KIND "document.main+xml"), m_body.finish());
         m_package.add(QLatin1String(Styles), QStringLiteral(KIND "styles+xml"), kStyles);
-        m_package.add(QLatin1String(Lists), QStringLiteral(KIND "numbering+xml"), lists());
+        m_package.add(QLatin1String(Lists), QStringLiteral(KIND "numbering+xml"), numberingPart(m_lists));
         m_package.setRelationships(QLatin1String(Main), m_links);
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"), QStringLiteral(OFFICE "/officeDocument"), QLatin1String(Main) });
@@ -177,10 +214,21 @@ public:
     }
 
 private:
-    void paragraph(const std::vector<LevelText> &text, const char *style, int level)
+    /// The id of the list that goes on with this number, or begins with it.
+    int numberedList(const ParagraphNumber &number, int level)
+    {
+        Running &running = m_running[level];
+        if (number.shown != running.next || number.shown == number.first || m_lists[size_t(running.id) - 1].style != number.style) {
+            m_lists.push_back({ number.style, level, number.shown });
+            running.id = int(m_lists.size());
+        }
+        running.next = number.shown + 1;
+        return running.id;
+    }
+    void paragraph(const std::vector<MarkedText> &text, const char *style, int level = -1, const ParagraphNumber &number = {})
     {
         QString all;
-        for (const LevelText &piece : text)
+        for (const MarkedText &piece : text)
             all += piece.words;
         const bool toLeft = all.isRightToLeft();
         m_body.start("w:p");
@@ -191,7 +239,7 @@ private:
             } else if (level >= 0) {
                 m_body.start("w:numPr");
                 m_body.empty("w:ilvl").attribute("w:val", level);
-                m_body.empty("w:numId").attribute("w:val", 1);
+                m_body.empty("w:numId").attribute("w:val", number.shown ? numberedList(number, level) : 1);
                 m_body.end();
             }
             if (toLeft)
@@ -200,17 +248,24 @@ private:
                 m_body.empty("w:outlineLvl").attribute("w:val", level + 1); // points can become slides again
             m_body.end();
         }
-        for (const LevelText &piece : text)
+        for (const MarkedText &piece : text)
             run(piece, toLeft);
         m_body.end();
     }
-    void run(const LevelText &text, bool toLeft)
+    void run(const MarkedText &text, bool toLeft)
     {
         m_body.start("w:r");
-        if (toLeft || text.position) {
+        const TextMarks &marks = text.marks;
+        if (toLeft || !(marks == TextMarks())) {
             m_body.start("w:rPr");
-            if (text.position)
-                m_body.empty("w:vertAlign").attribute("w:val", text.position > 0 ? "superscript" : "subscript");
+            for (const auto &[isOn, element] : { std::pair { marks.bold, "w:b" }, { marks.bold, "w:bCs" }, { marks.italic, "w:i" }, { marks.italic, "w:iCs" }, { marks.strike, "w:strike" } }) {
+                if (isOn)
+                    m_body.empty(element);
+            }
+            if (marks.underline)
+                m_body.empty("w:u").attribute("w:val", "single");
+            if (marks.position)
+                m_body.empty("w:vertAlign").attribute("w:val", marks.position > 0 ? "superscript" : "subscript");
             if (toLeft)
                 m_body.empty("w:rtl");
             m_body.end();
@@ -230,21 +285,25 @@ private:
     opc::Relationships m_links;
     xml::Writer m_body;
     int m_pictures = 0;
+    std::vector<List> m_lists { List() }; ///< the bullets of all slides, then each list with numbers
+    struct Running {
+        int id = 1, next = 0;
+    } m_running[TxMaxLevel + 1];
 };
 
 /// In one line; empty without one.
-std::vector<LevelText> titleOf(ISlide *slide)
+std::vector<MarkedText> titleOf(ISlide *slide)
 {
-    std::vector<LevelText> title;
+    std::vector<MarkedText> title;
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         if ((type != PlaceholderTitle && type != PlaceholderCenterTitle) || shapeText(shape).trimmed().isEmpty())
             continue;
         if (auto *stream = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()))
-            title = levelTextsOf(stream, { 0, stream->GetLength() - 1 });
+            title = markedTextsOf(stream, { 0, stream->GetLength() - 1 });
         break;
     }
-    for (LevelText &piece : title)
+    for (MarkedText &piece : title)
         piece.words.replace(QLatin1Char('\n'), QLatin1Char(' '));
     return title;
 }
@@ -263,8 +322,8 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
         if (slide->isHidden())
             continue;
         const QString number = text("Slide %1").arg(i + 1);
-        const std::vector<LevelText> title = titleOf(slide);
-        document.heading(title.empty() ? std::vector<LevelText> { { number, 0 } } : title);
+        const std::vector<MarkedText> title = titleOf(slide);
+        document.heading(title.empty() ? std::vector<MarkedText> { { number, {} } } : title);
         document.picture(paintSlide(slide, { PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
         visitSlideTexts(
             slide,

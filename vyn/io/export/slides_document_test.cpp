@@ -3,10 +3,12 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/markup/package.h"
+#include "core/text/numbering.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/export/slides_text.h"
+#include "vyn/io/import/outline_file.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -24,6 +26,9 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     box->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
     auto *numbers = dynamic_cast<KTextStreamBase *>(factory->createNormalShape(drawing::ShapeRect, false)->makeTextFrame()->ensureTextStream());
     ASSERT_LT(0, insertHtml(numbers, 0, QStringLiteral("10<sup>-6</sup> g of CO<sub>2</sub> in the 1<sup>st</sup> year")));
+    // Minutes: what was struck out must not be valid again, and "see point 4" leads there.
+    auto *motion = dynamic_cast<KTextStreamBase *>(factory->createNormalShape(drawing::ShapeRect, false)->makeTextFrame()->ensureTextStream());
+    ASSERT_LT(0, insertHtml(motion, 0, QStringLiteral("<ol start=3><li><s>ten</s> <b><u>twelve</u></b> days<ul><li>x</ul><li>y</ol><ol type=a><li>z</ol>")));
     for (const bool isHidden : { true, false }) {
         drawing::AbstractShape *unseen = factory->createNormalShape(drawing::ShapeRect, false);
         unseen->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
@@ -47,9 +52,24 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     ASSERT_TRUE(package);
     const QByteArray text = package->read("word/document.xml");
     for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"",
-             "\"superscript\"/></w:rPr><w:t xml:space=\"preserve\">-6</w:t>", "\"subscript\"/></w:rPr><w:t xml:space=\"preserve\">2</w:t>" })
+             "\"superscript\"/></w:rPr><w:t xml:space=\"preserve\">-6</w:t>", "\"subscript\"/></w:rPr><w:t xml:space=\"preserve\">2</w:t>",
+             "<w:strike/></w:rPr><w:t xml:space=\"preserve\">ten</w:t>", "<w:b/><w:bCs/><w:u w:val=\"single\"/></w:rPr><w:t xml:space=\"preserve\">twelve</w:t>" })
         EXPECT_TRUE(text.contains(expected)) << expected;
     EXPECT_FALSE(text.contains("secret"));
+    QByteArray lists;
+    for (int at = 0; (at = text.indexOf("<w:numId w:val=\"", at)) >= 0; ++at)
+        lists += text.at(at + 16);
+    EXPECT_EQ("2123", lists);
+    const QByteArray signs = package->read("word/numbering.xml");
+    EXPECT_TRUE(signs.contains("<w:start w:val=\"3\"/><w:numFmt w:val=\"decimal\"/><w:lvlText w:val=\"%1.\"/>")) << signs.constData();
+    EXPECT_TRUE(signs.contains("<w:numFmt w:val=\"lowerLetter\"/><w:lvlText w:val=\"%1.\"/>"));
+    QString points;
+    for (const OutlineLine &line : readOutlineFile(path)) {
+        points += line.number ? numberText(line.numbering, line.number) + ' ' : QString();
+        for (const auto &[from, length] : line.struck)
+            points += '~' + line.text.mid(from, length) + "~ ";
+    }
+    EXPECT_EQ("3. ~ten~ 4. a. ", points) << "on the way back";
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }

@@ -3,7 +3,6 @@
 #include "core/base/units.h"
 #include "core/drawing/shape_place.h"
 #include "core/runtime/texts.h"
-#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -23,14 +22,14 @@ namespace {
 
 const QString kLineEnd = QStringLiteral("\r\n");
 
-QString withSigns(const LevelText &text)
+QString withSigns(const MarkedText &text)
 {
     static const QString usual = QStringLiteral("0123456789+-\u2212=()"), raised = QStringLiteral("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾"), lowered = QStringLiteral("₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎");
     QString words = text.words;
     for (QChar &sign : words) {
-        const int at = text.position ? usual.indexOf(sign) : -1;
+        const int at = text.marks.position ? usual.indexOf(sign) : -1;
         if (at >= 0)
-            sign = (text.position > 0 ? raised : lowered).at(at);
+            sign = (text.marks.position > 0 ? raised : lowered).at(at);
     }
     return words;
 }
@@ -39,7 +38,7 @@ QString textOf(const drawing::AbstractTextFrame *frame)
 {
     auto *stream = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     QString text;
-    for (const LevelText &piece : stream ? levelTextsOf(stream, { 0, stream->GetLength() - 1 }) : std::vector<LevelText>())
+    for (const MarkedText &piece : stream ? markedTextsOf(stream, { 0, stream->GetLength() - 1 }) : std::vector<MarkedText>())
         text += withSigns(piece);
     return text.replace(QLatin1Char('\n'), kLineEnd);
 }
@@ -104,27 +103,11 @@ void visitSlideTexts(
         visit(shapes, { QPointF(), getSlideSizeF(slide->getPresentation()) * EmuPerTwip }, text, table);
 }
 
-std::vector<LevelText> levelTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    std::vector<LevelText> pieces;
-    int start = range.start, position = 0;
-    const auto endPiece = [&](int end) {
-        if (end > start)
-            pieces.push_back({ plainTextOf(text, { start, end - start }), position });
-        start = end;
-    };
-    TxBeanGCPRange run;
-    for (int at = range.start; at < range.end(); at = run.end()) {
-        zbase::tv_stdptr<KTextFontBase> font;
-        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
-            break;
-        // Equations are told as a whole.
-        const int own = font->GetPropA(Chp::Math, nullptr) ? 0 : int(font->GetPropA(Chp::Position, nullptr));
-        if (own != position)
-            endPiece(at);
-        position = own;
-    }
-    endPiece(range.end());
+    std::vector<MarkedText> pieces;
+    for (const MarkedRange &piece : markedRangesOf(text, range))
+        pieces.push_back({ plainTextOf(text, piece.range), piece.marks });
     return pieces;
 }
 

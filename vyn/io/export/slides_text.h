@@ -1,14 +1,14 @@
 #pragma once
 
+#include "vyn/model/text/marked_text.h"
+
 #include <QString>
 
 #include <functional>
-#include <vector>
 
 class KTextStreamBase;
 struct IPresentation;
 struct ISlide;
-struct TxBeanGCPRange;
 namespace drawing {
 class AbstractShape;
 }
@@ -20,13 +20,12 @@ class TableGraphic;
 void visitSlideTexts(ISlide *slide, const std::function<void(const drawing::AbstractShape *)> &text,
     const std::function<void(const objtable::TableGraphic *)> &table);
 
-/// Words that stand equally high in their line.
-struct LevelText {
+struct MarkedText {
     QString words;
-    int position; ///< positive: raised, negative: lowered
+    TextMarks marks;
 };
 /// Fields and equations as people read them, a line feed between lines.
-std::vector<LevelText> levelTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 
 /// "Slide %1:"
 QString slideHeading();

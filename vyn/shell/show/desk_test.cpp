@@ -24,6 +24,7 @@
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -299,6 +300,9 @@ TEST_F(DeskTest, barsFollowProgramsAndPeople)
         core->GetCountDownToolBar()->SetVisible(1);
         kxVynCountDownWidget *const countDown = shown((kxVynCountDownWidget *)nullptr);
         ASSERT_TRUE(countDown) << i;
+        CountDownSharedState::instance().time = 90;
+        core->GetCountDownToolBar()->Restart();
+        EXPECT_EQ("00:01:30", countDown->findChild<QLabel *>()->text()) << "the next speaker's time";
         countDown->close();
         QCoreApplication::sendPostedEvents(countDown, QEvent::DeferredDelete);
         EXPECT_FALSE(core->GetCountDownToolBar()->IsVisible()) << "the user has closed it";

@@ -278,7 +278,9 @@ void KxVynShowWindowFullScreen::followCountDown()
         delete m_countDown;
         return;
     }
-    if (!m_countDown) {
+    if (m_countDown) {
+        m_countDown->startCountDown();
+    } else {
         m_countDown = new kxVynCountDownWidget(this);
         connect(m_countDown, &QObject::destroyed, this, [this] {
             m_countDown.clear(); // it is still known while it goes

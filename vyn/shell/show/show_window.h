@@ -9,6 +9,7 @@
 
 class KxRehearsalToolbar;
 class KxVynSlideView;
+class kxVynCountDownWidget;
 class QScreen;
 struct IKSlideShowWindow;
 
@@ -55,7 +56,8 @@ private:
     int m_forward = 0; ///< the greater, the later it came to the front
     bool m_isCovered = false; ///< by another show
     bool m_isAlone = true; ///< nothing else that speakers show has come before it
-    QPointer<QWidget> m_countDown, m_bar;
+    QPointer<kxVynCountDownWidget> m_countDown;
+    QPointer<QWidget> m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one
     QTimer m_unanswered; ///< a question over a kiosk, whose visitor may have left

@@ -54,7 +54,6 @@ kxVynCountDownWidget::kxVynCountDownWidget(QWidget *show)
     connect(&m_clock, &QTimer::timeout, this, &kxVynCountDownWidget::pass);
     startCountDown();
 
-    adjustSize();
     KxSettings store;
     store.beginGroup(s_group);
     const QPoint corner(show->width() - width(), 0);
@@ -81,6 +80,7 @@ void kxVynCountDownWidget::startCountDown()
     m_promptsAtEnd = chosen.promptAtEnd;
     pause(false);
     showTime();
+    adjustSize(); // another one may have ended with more words
 }
 
 void kxVynCountDownWidget::pause(bool on)

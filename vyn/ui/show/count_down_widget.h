@@ -12,13 +12,13 @@ class kxVynCountDownWidget : public ShowPanel {
 public:
     explicit kxVynCountDownWidget(QWidget *show);
     ~kxVynCountDownWidget() override;
+    /// From the time that the user chose last.
+    void startCountDown();
 
 protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
-    /// From the time that the user chose last.
-    void startCountDown();
     void pass();
     void pause(bool on);
     void chooseTime();

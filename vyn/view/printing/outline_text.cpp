@@ -6,9 +6,11 @@
 #include "core/drawing/theme.h"
 #include "core/maths/math_tree.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/numbering.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_format.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -16,48 +18,65 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_fields.h"
 
 #include <cmath>
 
+static QVector<TxBlock::Run> plainWords(const QString &text)
+{
+    TxBlock::Run run;
+    run.text = text;
+    return { run };
+}
+
 PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold, const QColor &ink)
+    : PlainLines(page, plainWords(text), points, bold, ink)
+{
+}
+
+PlainLines::PlainLines(ISlideBase *page, QVector<TxBlock::Run> words, double points, bool bold, const QColor &ink)
+    : m_words(std::move(words))
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
     const drawing::ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
-    if (fonts && !fonts->minorFont().latinFont().typeface.isEmpty())
-        m_run.font = fonts->minorFont().latinFont().typeface;
-    m_run.text = QString(text).replace(QLatin1Char('\v'), QLatin1Char('\n')).replace(QLatin1Char('\r'), QLatin1Char('\n'));
-    m_run.size = points * TwipsPerPoint;
-    m_run.bold = bold;
-    m_run.color = ink;
+    for (TxBlock::Run &run : m_words) {
+        if (fonts && !fonts->minorFont().latinFont().typeface.isEmpty())
+            run.font = fonts->minorFont().latinFont().typeface;
+        run.text.replace(QLatin1Char('\v'), QLatin1Char('\n')).replace(QLatin1Char('\r'), QLatin1Char('\n'));
+        run.size = points * TwipsPerPoint;
+        run.bold = run.bold || bold;
+        run.color = ink;
+    }
 }
 
 double PlainLines::width() const
 {
-    return TxBlock({ m_run }).linesWidth();
+    return TxBlock(m_words).linesWidth();
 }
 
 double PlainLines::height(double width) const
 {
-    return TxBlock({ m_run }, width).size().height();
+    return TxBlock(m_words, width).size().height();
 }
 
 QVector<double> PlainLines::lineTops(double width) const
 {
-    return TxBlock({ m_run }, width).lineTops();
+    return TxBlock(m_words, width).lineTops();
 }
 
 void PlainLines::draw(zpt::PainterExt *painter, const QRectF &place) const
 {
     const zpt::GraphicsStorer state(painter->painter());
     painter->translate(place.topLeft());
-    TxBlock({ m_run }, place.width()).draw(painter->painter());
+    TxBlock(m_words, place.width()).draw(painter->painter());
 }
 
 // ---- The outline
 
 constexpr double TitlePoints = 14, TextPoints = 12, LevelIndent = 360;
 constexpr double SignWidth = 240, SignHeight = 170, SignRoom = 420;
+static const QString Bullet = QStringLiteral("\u00B7");
 
 static int firstNumberOf(ISlideBase *slide)
 {
@@ -66,7 +85,7 @@ static int firstNumberOf(ISlideBase *slide)
     return first;
 }
 
-static QString numberText(ISlideBase *slide, int number)
+static QString slideNumber(ISlideBase *slide, int number)
 {
     int index = 0;
     slide->getIndex(&index);
@@ -81,31 +100,53 @@ static double numberWidth(ISlideBase *slide)
     return std::ceil(PlainLines(slide, widest, TitlePoints).width()) + 4 * TwipsPerPoint;
 }
 
-void OutlineText::add(ISlideBase *slide, const QString &text, bool isTitle, int level, bool hasBullet)
+/// Without what was struck out an outline would say something else.
+static QVector<TxBlock::Run> wordsOf(AbstractTextStream *text, const TxBeanGCPRange &range)
 {
+    QVector<TxBlock::Run> words;
+    for (const MarkedRange &piece : markedRangesOf(text, range)) {
+        TxBlock::Run run;
+        run.text = omath::withoutMarks(shownText(text, piece.range));
+        run.bold = piece.marks.bold;
+        run.italic = piece.marks.italic;
+        run.underline = piece.marks.underline;
+        run.position = piece.marks.position;
+        if (piece.marks.strike)
+            run.finish = [](TxCharFormat &format) { format.strike = 1; };
+        if (!run.text.isEmpty())
+            words.append(run);
+    }
+    return words;
+}
+
+void OutlineText::add(ISlideBase *slide, const QVector<TxBlock::Run> &words, bool isTitle, int level, const QString &sign)
+{
+    const bool isEmpty = words.isEmpty();
     // An empty line takes the room of a letter.
-    const PlainLines lines(slide, text.isEmpty() ? QStringLiteral(" ") : text, isTitle ? TitlePoints : TextPoints, isTitle, m_ink);
-    m_parts.push_back({ lines, m_numberWidth + SignRoom + level * LevelIndent, hasBullet && !text.isEmpty(), text.isEmpty() });
+    const PlainLines lines(slide, isEmpty ? plainWords(QStringLiteral(" ")) : words, isTitle ? TitlePoints : TextPoints, isTitle, m_ink);
+    std::optional<PlainLines> before;
+    if (!isEmpty && !sign.isEmpty())
+        before.emplace(slide, sign, TextPoints, sign == Bullet, m_ink);
+    m_parts.push_back({ lines, m_numberWidth + SignRoom + level * LevelIndent, before, isEmpty });
 }
 
 OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
     : m_ink(ink)
-    , m_number(slide, numberText(slide, number), TitlePoints, false, ink)
-    , m_bullet(slide, QStringLiteral("\u00B7"), TextPoints, true, ink)
+    , m_number(slide, slideNumber(slide, number), TitlePoints, false, ink)
     , m_numberWidth(numberWidth(slide))
 {
     const auto streamOf = [](VynIndividualShape *shape) -> AbstractTextStream * {
         const drawing::AbstractTextFrame *frame = shape->textFrame();
         return frame && frame->hasText() ? frame->textstream() : nullptr;
     };
-    QString title;
+    QVector<TxBlock::Run> title;
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         AbstractTextStream *stream = type == PlaceholderTitle || type == PlaceholderCenterTitle ? streamOf(shape) : nullptr;
         if (stream && title.isEmpty())
-            title = omath::withoutMarks(shownText(stream, { 0, stream->GetLength() - 1 }));
+            title = wordsOf(stream, { 0, stream->GetLength() - 1 });
     }
-    add(slide, title, true, 0, false);
+    add(slide, title, true, 0, {});
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         const bool isBody = type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
@@ -118,7 +159,9 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
             int level = 0, list = TxNoList;
             format->GetOutline(&level);
             format->GetListType(&list, nullptr);
-            add(slide, omath::withoutMarks(shownText(stream, { range.start, range.length - 1 })), false, level + 1, list != TxNoList);
+            const ParagraphNumber number = paragraphNumberAt(stream, range.start);
+            add(slide, wordsOf(stream, { range.start, range.length - 1 }), false, level + 1,
+                list == TxNumberList ? numberText(number.style, number.shown) : list != TxNoList ? Bullet : QString());
         }
     }
 }
@@ -174,8 +217,10 @@ void OutlineText::drawOutlineEntry(zpt::PainterExt *painter, const QRectF &place
                 painter->painter()->setClipRect(own, Qt::IntersectClip);
             part.lines.draw(painter, own.translated(0, -tops[first]));
         }
-        if (part.hasBullet && !first)
-            m_bullet.draw(painter, QRectF(own.left() - 180, top, 180, height));
+        if (part.sign && !first) {
+            const double room = qMax(180.0, part.sign->width() + 80);
+            part.sign->draw(painter, QRectF(own.left() - room, top, room, height));
+        }
         top += height;
     }
 }

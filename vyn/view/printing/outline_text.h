@@ -5,6 +5,7 @@
 #include <QRectF>
 
 #include <limits>
+#include <optional>
 #include <vector>
 
 struct ISlideBase;
@@ -16,6 +17,8 @@ class PainterExt;
 class PlainLines {
 public:
     PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false, const QColor &ink = Qt::black);
+    /// Words that say themselves how they are marked.
+    PlainLines(ISlideBase *page, QVector<TxBlock::Run> words, double points, bool bold, const QColor &ink);
     /// Where nothing wraps.
     double width() const;
     double height(double width) const;
@@ -23,7 +26,7 @@ public:
     void draw(zpt::PainterExt *painter, const QRectF &place) const;
 
 private:
-    TxBlock::Run m_run;
+    QVector<TxBlock::Run> m_words;
 };
 
 /// A slide as one entry of the outline: its number and a sign, its title, and the text of its contents by level.
@@ -42,12 +45,13 @@ private:
     struct Part {
         PlainLines lines;
         double indent;
-        bool hasBullet, isEmpty;
+        std::optional<PlainLines> sign; ///< a bullet or a number
+        bool isEmpty;
     };
-    void add(ISlideBase *slide, const QString &text, bool isTitle, int level, bool hasBullet);
+    void add(ISlideBase *slide, const QVector<TxBlock::Run> &words, bool isTitle, int level, const QString &sign);
 
     const QColor m_ink;
-    PlainLines m_number, m_bullet;
+    PlainLines m_number;
     double m_numberWidth; ///< the same for all slides of a presentation
     std::vector<Part> m_parts;
 };

@@ -98,7 +98,7 @@ HRESULT KVPresentation::StartNamedSlideShow(const QString &name)
 {
     const auto parameters = parametersOf(this);
     const HRESULT result = parameters ? parameters->chooseShow(name) : E_FAIL;
-    return FAILED(result) ? result : playShow(parameters.get(), 0);
+    return FAILED(result) ? result : playShow(parameters.get(), 0, name);
 }
 
 HRESULT KVPresentation::StartPresenterShow(int firstSlide)
@@ -127,12 +127,16 @@ HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
     return playShow(parameters.get(), firstSlide);
 }
 
-HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
+HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, const QString &customShow)
 {
     endPreview();
     if (auto *running = static_cast<KVSlideShowWindow *>(m_showWindows ? m_showWindows->activeWindow() : nullptr)) {
-        if (running->hasOwnWidget() || parameters->isInWindow())
+        if (running->hasOwnWidget() || parameters->isInWindow()) {
+            const auto show = zbase::queryInterface<IKShowProgress>(customShow.isEmpty() ? nullptr : running->GetActiveShowView());
+            if (show)
+                show->PlayNamedShow(customShow, false);
             return running->Activate();
+        }
         ExitSlideShow(); // who was reading wants to show it now
     }
     if (!m_model || m_player || !parameters)

@@ -380,6 +380,8 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     EXPECT_EQ(shown(), 3);
     press("N");
     EXPECT_EQ(shown(), 4) << "the show around it goes on";
+    ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));
+    EXPECT_EQ(shown(), 3) << "chosen in the window behind the running show";
 }
 
 TEST_F(ShowTest, wordsActOnceTheyAreSeen)

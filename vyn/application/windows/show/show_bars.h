@@ -30,7 +30,16 @@ private:
     int m_visible = 0;
 };
 
-using KVCountDownToolBar = KVShowToolBar<IKCountDownToolBar, NotifyCountDownBarVisible>;
+class KVCountDownToolBar : public KVShowToolBar<IKCountDownToolBar, NotifyCountDownBarVisible> {
+public:
+    void Restart() override
+    {
+        if (IsVisible())
+            announce(NotifyCountDownBarVisible);
+        else
+            SetVisible(1);
+    }
+};
 
 class KVReheraseToolBar : public KVShowToolBar<IKRehearsalToolBar, NotifyRehearsalBarVisible> {
 public:

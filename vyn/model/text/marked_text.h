@@ -1,0 +1,28 @@
+#pragma once
+// What copies of a text must not lose, however plain they are.
+#include "core/text/text_stream_face.h"
+
+#include <vector>
+
+struct TextMarks {
+    int position = 0; ///< positive: raised, negative: lowered
+    bool bold = false, italic = false, underline = false, strike = false;
+    friend bool operator==(const TextMarks &a, const TextMarks &b)
+    {
+        return a.position == b.position && a.bold == b.bold && a.italic == b.italic && a.underline == b.underline && a.strike == b.strike;
+    }
+};
+
+struct MarkedRange {
+    TxBeanGCPRange range;
+    TextMarks marks;
+};
+/// In order, each as long as it can be. Equations have no marks.
+std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGCPRange &range);
+
+struct ParagraphNumber {
+    int style = 3, first = 1; ///< of its list
+    int shown = 0; ///< 0: it has none
+};
+/// Of the paragraph that begins there.
+ParagraphNumber paragraphNumberAt(AbstractTextStream *text, int start);
