@@ -425,7 +425,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
     if (text != whole && paragraphs.isEmpty() && m_scene.texts.size() > before)
         m_scene.texts.back().whole = whole;
-    if (under && moved.isNull() && label.text.fill.isEmpty() && paragraphs.isEmpty() && !shows(label.look.fill) && m_scene.texts.size() > before)
+    if (under && moved.isNull() && label.text.fill.isEmpty() && !paragraphs.contains("Fill") && !shows(label.look.fill) && m_scene.texts.size() > before)
         m_scene.texts.back().under = formOf(under->look, under->style).fill;
 }
 

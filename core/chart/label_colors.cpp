@@ -13,6 +13,7 @@ namespace {
 
 constexpr char kFormat[] = "c:txPr/a:p/a:pPr/a:defRPr",
                kBefore[] = "c:before"; ///< what "c:txPr" was: under that name, others would take it for the one that counts
+constexpr char kMade[] = "c:made"; ///< the whole label is there for its colour alone
 
 bool hasOwnColor(const Node &label)
 {
@@ -25,8 +26,8 @@ void nameColor(Node &label, const QByteArray &fill, bool isMade)
     Node *before = extensionOf(label, kFoundColorExtension, true);
     if (const Node *said = isMade ? nullptr : label.find("c:txPr"))
         before->put(said->clone())->rename(kBefore);
-    else if (!isMade)
-        before->make(kBefore);
+    else
+        before->make(isMade ? kMade : kBefore);
     for (const char *part : { "c:txPr/a:bodyPr", "c:txPr/a:lstStyle" })
         label.make(part);
     setFillIn(*label.make(kFormat), fill);
@@ -90,7 +91,7 @@ void forgetLabelColors(Node &node)
 {
     for (const Node *label : node.all("c:dLbl")) {
         const Node *before = extensionOf(*label, kFoundColorExtension);
-        if (before && !before->find(kBefore) && isStillFound(*label))
+        if (before && before->find(kMade) && isStillFound(*label))
             node.remove(label);
     }
     if (Node *before = extensionOf(node, kFoundColorExtension)) {
