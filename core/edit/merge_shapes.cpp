@@ -155,6 +155,7 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
         zbase::tv_stdptr<IKShape> copy;
         if (FAILED(target->Clone(copy.put())))
             return {};
+        shapeOf(copy.get())->setNameValue({}); // the name stands for one
         parent->addChild(shapeOf(copy.get()));
         made.append(shapeOf(copy.get()));
     }

@@ -508,9 +508,13 @@ void AbstractTextframeVisual::autoFit(int)
         m_needReRender = true;
         break;
     }
-    case TextAutoFit::ShapeToText:
-        autoFit2Text();
+    case TextAutoFit::ShapeToText: {
+        // A bar without a word keeps its size, whether it ever had a text or not.
+        const AbstractShape *shape = frame->hostShape();
+        if (hasText() || isTextEditState() || !shape || shape->isTextBox() || shape->isPlaceholder())
+            autoFit2Text();
         break;
+    }
     case TextAutoFit::None:
         break;
     }

@@ -357,8 +357,7 @@ void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list
         const ConnectionInfo end = shape->endConnection();
         list.addInt(content::EndShape, int(end.shapeId)).addInt(content::EndSite, int(end.site));
     }
-    if (shape->hasCustomName())
-        list.addString(content::ShapeName, shape->nameValue());
+    list.addString(content::ShapeName, shape->hasCustomName() ? shape->nameValue() : shape->getEnglishName());
     if (!shape->description().isEmpty())
         list.addString(content::ShapeDescription, shape->description());
     if (const VynIndividualShape *placeholder = asPlaceholder(shape))

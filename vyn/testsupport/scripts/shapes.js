@@ -242,6 +242,13 @@ for (const number of [1, 2])
 runCommand("UniteShapes");
 same([open.Count, open(1).Type, Math.round(open(1).Width)], [1, 5, 90], "union of a group's members");
 
+// Pieces of a shape that has a name can be told apart.
+open(1).Name = "Whole";
+open.AddShape(9, 80, 20, 60, 40).Name = "Other";
+open.Range().Select();
+runCommand("FragmentShapes");
+same([...open].filter(shape => shape.Name === "Whole").length + " of " + open.Count, "1 of 3", "pieces with the old name");
+
 // Connectors follow what people turn, and leave nothing behind when their copies are undone.
 while (open.Count)
     open(1).Delete();

@@ -241,6 +241,15 @@ for (const action of [() => owners.font.Size = "big", () => owners.font.Baseline
     () => owners.bullet.Picture("/nothing/here.png")])
     fails(action, action);
 
+// A bar that would fit its text keeps its size until there is one
+const bar = slide.Shapes.AddShape(1, 10, 480, 100, 50);
+bar.TextFrame.AutoSize = 1;
+bar.TextFrame.TextRange.Font.Size = 10;
+same(bar.Height, 50, "height of an empty bar");
+bar.TextFrame.TextRange.Text = "Word";
+same(bar.Height < 50, true, "fitted to its word");
+bar.Delete();
+
 // The file keeps all of it
 const state = owners => cases.map(([name, member]) => member + " " + rounded(owners[name][member])).join("\n");
 const before = state(owners);
