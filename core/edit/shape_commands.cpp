@@ -201,7 +201,7 @@ HRESULT turn(const Target &target, double degrees)
 {
     KTransToolGuard step = target.step("Rotate Object");
     for (AbstractShape *shape : target.shapes) {
-        if (shape->testLock(LockRotate))
+        if (!shape->canRotate())
             continue;
         shape->notifyModelChanging(ChangeHint::Rotation);
         shape->setRotation(PositiveFixedAngle::fromDegree(shape->rotation().degree() + degrees));

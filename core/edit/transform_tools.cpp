@@ -34,7 +34,8 @@ QList<Item> itemsOf(ShapeTreeControl *control, ShapeLock lock)
     QList<Item> items;
     for (AbstractShape *shape : control->selectedShapes()) {
         ShapeVisual *visual = control->visualOf(shape);
-        if (visual && !shape->testLock(lock) && !shape->isHidden())
+        const bool isFree = lock == LockRotate ? shape->canRotate() : !shape->testLock(lock);
+        if (visual && isFree && !shape->isHidden())
             items.append({ shape, visual, visual->getAnchorRect(), visual->calcTransFromCurrent2Layer() });
     }
     return items;

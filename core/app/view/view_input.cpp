@@ -170,6 +170,8 @@ bool KxView::keepsKey(const QKeyEvent &event) const
     if (m_pointer->button != Qt::NoButton && event.key() == Qt::Key_Escape)
         return true;
     const bool editsText = m_caret && !m_caret->rect().isEmpty();
+    if (editsText && event.key() == Qt::Key_Tab && event.modifiers() == Qt::ControlModifier)
+        return true;
     if (!editsText || event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
         return false;
     return !event.text().isEmpty() || (event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown);

@@ -9,6 +9,7 @@
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QMimeData>
 #include <QPainter>
@@ -411,9 +412,15 @@ bool KMdiArea::event(QEvent *event)
 
 bool KMdiArea::eventFilter(QObject *object, QEvent *event)
 {
-    // With no other document to go to, Ctrl+Tab is for the text.
-    const bool isTab = event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Tab;
-    return isTab && subWindowList().size() < 2 ? QAbstractScrollArea::eventFilter(object, event) : QMdiArea::eventFilter(object, event);
+    // Ctrl+Tab goes to another document, unless it is typed into a text.
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Tab && QApplication::focusWidget()) {
+        QKeyEvent question(QEvent::ShortcutOverride, Qt::Key_Tab, static_cast<QKeyEvent *>(event)->modifiers());
+        question.ignore();
+        QApplication::sendEvent(QApplication::focusWidget(), &question);
+        if (question.isAccepted())
+            return QAbstractScrollArea::eventFilter(object, event);
+    }
+    return QMdiArea::eventFilter(object, event);
 }
 
 void KMdiArea::resizeEvent(QResizeEvent *event)

@@ -372,7 +372,6 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
 {
     const std::function<void()> ways[] = {
         [this] { pressTab(0), pressTab(1); },
-        [this] { type(Qt::Key_Tab, Qt::ControlModifier), type(Qt::Key_Tab, Qt::ControlModifier); },
         [this] { type(Qt::Key_N, Qt::ControlModifier), type(Qt::Key_W, Qt::ControlModifier); },
         [this] { press(window->headerBar()->fileButton()), type(Qt::Key_Escape); },
         [this] { zMessageBox(nullptr, QStringLiteral("?"), {}, BoxOk); },
@@ -396,9 +395,8 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
             EXPECT_EQ(typed += 'x', words().chopped(1)) << &leaveAndReturn - ways << inNotes;
         }
     }
-    pressTab(0), type(Qt::Key_W, Qt::ControlModifier), settle();
     type(Qt::Key_Tab, Qt::ControlModifier);
-    EXPECT_TRUE(notesOf(second).contains('\t')) << "with no other document to go to";
+    EXPECT_TRUE(notesOf(second).contains('\t')) << "it would go to the other document";
 }
 
 // The card of a comment had closed, and the letters were lost.

@@ -208,7 +208,7 @@ QRect KxFontMissRemindContainer::anchorRect(drawing::AbstractShape *shape) const
     }
     drawing::ShapeVisual *visual = below.isNull() ? getShapeVisual(shape) : nullptr;
     if (visual)
-        below = mapToGlobalOnLayer(visual, visual->rect().toAlignedRect()).adjusted(0, -px(12), 0, 0); // room for handles
+        below = mapToGlobalOnLayer(visual, visual->rect().toAlignedRect()).adjusted(0, -px(26), 0, 0); // room for the turning handle
     return QRect(below.topLeft() - QPoint(0, sizeHint().height() + gap), sizeHint());
 }
 

@@ -1052,6 +1052,8 @@ TEST_F(InteractionTest, writingWithATableSelectedBeginsInItsFirstCell)
     write('c', KeyEscape);
     EXPECT_EQ(textOf(0, 0), "ac");
     EXPECT_EQ(textOf(0, 1), "b");
+    pane->OnKeyboard(KeyDown, KeyRight, AltKey);
+    EXPECT_EQ(frame->rotation().value(), 0) << "no table can be turned";
 }
 
 TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
