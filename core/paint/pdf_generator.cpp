@@ -8,6 +8,7 @@
 #include "core/paint/page_device.h"
 #include "core/runtime/log.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -287,6 +288,32 @@ static void mendGradientMasks(QPDF &pdf)
     }
 }
 
+/// Documents hold the letters they use only. Printers and whoever joins documents take fonts of one name for the same, and
+/// would show the letters of another, unless the name says which part of the font it is.
+static void nameFonts(QPDF &pdf)
+{
+    for (QPDFObjectHandle &font : pdf.getAllObjects()) {
+        if (!font.isDictionary() || !font.getKey("/DescendantFonts").isArray())
+            continue;
+        QPDFObjectHandle letters = font.getKey("/DescendantFonts").getArrayItem(0), about = letters.getKey("/FontDescriptor");
+        QPDFObjectHandle file = about.isDictionary() ? about.getKey("/FontFile2") : QPDFObjectHandle::newNull();
+        if (!file.isStream())
+            continue;
+        const auto bytes = file.getRawStreamData();
+        const QByteArray sum = QCryptographicHash::hash(
+            QByteArray::fromRawData(reinterpret_cast<const char *>(bytes->getBuffer()), int(bytes->getSize())), QCryptographicHash::Md5);
+        std::string part = "/";
+        for (int i = 0; i < 6; ++i)
+            part += char('A' + uchar(sum[i]) % 26);
+        // Qt's own mark is the same in many documents.
+        const std::string name = about.getKey("/FontName").getName();
+        const QPDFObjectHandle whole = QPDFObjectHandle::newName(part + '+' + name.substr(name.find('+') == std::string::npos ? 1 : name.find('+') + 1));
+        font.replaceKey("/BaseFont", whole);
+        letters.replaceKey("/BaseFont", whole);
+        about.replaceKey("/FontName", whole);
+    }
+}
+
 void ZavPDFGenerator::writeBookmarks(QPDF &pdf) const
 {
     const std::vector<QPDFPageObjectHelper> pages = QPDFPageDocumentHelper(pdf).getAllPages();
@@ -353,6 +380,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         }
         cutPages(pdf, d->sizes);
         mendGradientMasks(pdf);
+        nameFonts(pdf);
         writeAnnotations(pdf);
         writeBookmarks(pdf);
         QPDFEmbeddedFileDocumentHelper files(pdf);

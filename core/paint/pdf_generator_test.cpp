@@ -10,6 +10,7 @@
 #include <QFile>
 #include <QImage>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QSet>
 #include <QTemporaryDir>
 
@@ -190,6 +191,11 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
     reader.start("pdftotext", { path, "-" });
     ASSERT_TRUE(reader.waitForFinished());
     EXPECT_EQ("seen", reader.readAll().trimmed().toStdString());
+    for (QPDFObjectHandle &font : read.getAllObjects()) {
+        if (font.isDictionary() && font.hasKey("/DescendantFonts")) {
+            EXPECT_TRUE(QRegularExpression("^/[A-Z]{6}\\+DejaVuSans$").match(font.getKey("/BaseFont").getName().c_str()).hasMatch()) << "it holds four letters";
+        }
+    }
 }
 
 TEST_F(PdfDocument, gradientsFadeWhereTheyShould)

@@ -191,16 +191,18 @@ QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &lo
     return lost;
 }
 
-/// What the files of one package are called: those of the same name from different folders must not replace each other.
+/// What the files of one package are called: those of the same name from different folders must not replace each other, and
+/// memory sticks and other systems must take them.
 class PackageNames {
 public:
     /// The file's own one, if it is free.
-    QString nameFor(const QString &path, const QString &wanted)
+    QString nameFor(const QString &path, QString wanted)
     {
         const auto known = m_names.constFind(path);
         if (known != m_names.constEnd())
             return known.value();
-        const QFileInfo info(wanted);
+        static const QRegularExpression refused(QStringLiteral("[\\x01-\\x1f\\\\:*?\"<>|]|[. ]$"));
+        const QFileInfo info(wanted.replace(refused, QStringLiteral("_")));
         QString name = wanted;
         for (int i = 2; m_used.contains(name.toLower()); ++i)
             name = QStringLiteral("%1-%2.%3").arg(info.completeBaseName()).arg(i).arg(info.suffix());

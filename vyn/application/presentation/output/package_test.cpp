@@ -165,6 +165,7 @@ TEST_F(PackageTest, mediaMayHaveAnyName)
         request.files += file.path;
     EXPECT_EQ(request.files.size(), 2 * names.size());
     ASSERT_EQ(packagePresentation(opened, request, [](int, int) { return true; }), S_OK);
+    EXPECT_TRUE(QFile::exists(program.file("package/Part 2_ why_.png"))) << "no memory stick takes the name as it is";
     ASSERT_TRUE(QDir(program.file("media")).removeRecursively());
     KVPresentation *packed = program.open(program.file("package/talk.pptx"));
     EXPECT_EQ(linkedFiles(packed).size(), 2 * names.size());
