@@ -647,20 +647,34 @@ struct Amount {
     QString pattern; ///< null when it was typed without any look
 };
 
+/// 1 234,50 and 1'234.50: what isn't a point or comma there parts thousands.
+bool hasOpenGroups(const QString &typed)
+{
+    static const QRegularExpression form(
+        QStringLiteral("(?<![0-9.,])(?<![0-9][\\s'\u2019])[1-9][0-9]{0,2}([\\s'\u2019])[0-9]{3}(\\1[0-9]{3})*(?![0-9'\u2019]|\\s[0-9])"), QRegularExpression::UseUnicodePropertiesOption);
+    return form.match(typed).hasMatch();
+}
+
 /// Amounts have a currency's sign on one side, and losses stand in brackets.
 std::optional<Amount> readAmount(const QString &typed, const QLocale &signs)
 {
-    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+-]?)(\\p{Sc}?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*(\\p{Sc}?)(\\))?\\s*$"));
+    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*(\\p{Sc}?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*(\\p{Sc}?)(\\))?\\s*$"),
+        QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression groupSigns(QStringLiteral("[\\s'\u2019]"), QRegularExpression::UseUnicodePropertiesOption);
     const QRegularExpressionMatch parts = form.match(typed);
-    const QString digits = parts.captured(4), before = parts.captured(3), after = parts.captured(6), share = parts.captured(5);
-    const bool isLoss = !parts.captured(1).isEmpty(), isNegative = isLoss || parts.captured(2) == QLatin1String("-");
+    const bool isOpen = hasOpenGroups(parts.captured(4));
+    const QString digits = isOpen ? parts.captured(4).remove(groupSigns) : parts.captured(4);
+    if (isOpen && digits.contains(signs.groupSeparator()))
+        return {};
+    const QString before = parts.captured(3), after = parts.captured(6), share = parts.captured(5);
+    const bool isLoss = !parts.captured(1).isEmpty(), isNegative = isLoss || (!parts.captured(2).isEmpty() && parts.captured(2) != QLatin1String("+"));
     bool good = false;
     const double number = signs.toDouble(digits, &good) / (share.isEmpty() ? 1 : 100);
     if (!good || !std::isfinite(number) || isLoss == parts.captured(7).isEmpty())
         return {};
     Amount amount { isNegative ? -number : number, share + before + after, {} };
     // Who types 4,305,000 wants to read it so on the axis, too.
-    const bool hasGroups = digits.contains(signs.groupSeparator());
+    const bool hasGroups = isOpen || digits.contains(signs.groupSeparator());
     if (!hasGroups && !isLoss && amount.sign.isEmpty())
         return amount;
     const QString decimals = digits.section(signs.decimalPoint(), 1);
@@ -706,7 +720,7 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
 static std::optional<Amount> readEither(const QString &text, const QLocale &signs)
 {
     const std::optional<Amount> amount = readAmount(text, signs);
-    return amount || !text.contains(QLatin1Char('.')) ? amount : readAmount(text, otherSigns(signs));
+    return amount || (!text.contains(QLatin1Char('.')) && !hasOpenGroups(text)) ? amount : readAmount(text, otherSigns(signs));
 }
 
 std::optional<double> typedAmount(const QString &text)

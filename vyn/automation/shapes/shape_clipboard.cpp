@@ -45,6 +45,7 @@
 #include "vyn/io/html/html_table.h"
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
@@ -257,6 +258,13 @@ private:
             return;
         if (look == HtmlLook::Own)
             normaliseHtmlFontSizes(&paragraphs);
+        // Documents say black for what stands on paper.
+        for (HtmlParagraph &paragraph : paragraphs) {
+            for (HtmlRun &run : paragraph.runs) {
+                if (run.font.color.isValid() && !run.font.highlight.isValid() && !isSeenOn(getSlideBase(m_tree), run.font.color))
+                    run.font.color = QColor();
+            }
+        }
         insertText(text, 0, paragraphs, look);
         fitBox(shape);
     }

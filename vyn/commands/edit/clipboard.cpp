@@ -441,6 +441,14 @@ drawing::TextFrameControl *writtenText()
     return edited && !isFakeTextFrameSp(edited->textFrame()->hostShape()) ? edited : nullptr;
 }
 
+/// A table alone fills an empty placeholder for any content, as it does when nothing is selected. A column is a list.
+bool fillsPlaceholder(const QMimeData *data, const Wish &wish)
+{
+    const auto shown = selection::page();
+    const bool mayBeTable = wish.type == PasteDefault && wish.mode != PasteMode::PlainText && !worksOnPages() && shown;
+    return mayBeTable && selectedPlaceholderFor(shown->getShapeTree(), PlaceholderTable) && cellsInHtml(htmlIn(data), HtmlLook::OfTarget).columns > 1;
+}
+
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)
 {
     const int pane = selection::activePaneKind();
@@ -460,7 +468,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !writtenText())))
         return pasteIntoSelectedCells(table, data, wish.mode);
-    if (isText(format)) {
+    if (isText(format) && !fillsPlaceholder(data, wish)) {
         if (drawing::TextFrameControl *edited = writtenText())
             return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
         AbstractShape *shape = worksOnPages() ? nullptr : selection::singleShape();

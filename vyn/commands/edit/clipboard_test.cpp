@@ -114,6 +114,21 @@ TEST_F(ClipboardCommandsTest, aPictureInMarkupLiesOnThePageAlsoWhileSomebodyType
     EXPECT_EQ(typed, textOf(page()->childAt(page()->childCount() - 2)));
 }
 
+TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)
+{
+    auto *place = dynamic_cast<VynIndividualShape *>(page()->childAt(1));
+    place->setPlaceholderType(PlaceholderObject);
+    const int before = page()->childCount();
+    for (const bool isTable : { false, true }) {
+        ASSERT_EQ(S_OK, selectShapes({ page()->childAt(1) }, true));
+        put("text/html", isTable ? "<table><tr><td>a<td>b<tr><td>c<td>d</table>" : "<table><tr><td>a<tr><td>b</table>");
+        run(Paste);
+        ASSERT_EQ(before, page()->childCount());
+        EXPECT_EQ(isTable, page()->childAt(1)->hasGraphicData());
+        second->undo().Undo(0, 1);
+    }
+}
+
 TEST_F(ClipboardCommandsTest, aPageWithManyPicturesFitsOnTheSlide)
 {
     const QByteArray dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";

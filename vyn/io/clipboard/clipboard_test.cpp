@@ -368,6 +368,26 @@ TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
     EXPECT_FALSE(hasCells(&list, PasteMode::Usual)) << "a point is no row of a table";
 }
 
+TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
+{
+    QMimeData data;
+    data.setText("a");
+    data.setData("text/rtf", "{\\rtf1}");
+    data.setHtml("<p style='color:#0000ff'>title</p><p><span style='color:#000000'>usual </span><span style='color:#ff0000'>red</span> "
+                 "<span style='color:#ffffff'>gone</span></p><p>x <span style='background:#ffff00'>marked</span></p>");
+    const auto target = box();
+    KTextStreamBase *text = textOf(target.get());
+    ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
+    QString colored;
+    int start = 0;
+    for (const TxSpan &span : text->data().spans) {
+        if (span.chp.has(Chp::TextColor))
+            colored += '[' + text->data().text.mid(start, span.length) + ']';
+        start += span.length;
+    }
+    EXPECT_EQ("[red][marked]", colored.toStdString());
+}
+
 TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
 {
     QMimeData data;

@@ -191,7 +191,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         // What takes the place of a part of an equation finds its format beside it.
         const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));
         const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), data->text()) : std::vector<HtmlParagraph>();
-        count = !html.isEmpty() ? insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::OfTarget : HtmlLook::Own)
+        count = !html.isEmpty() ? insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::Emphasised : HtmlLook::Own)
             : !words.empty()    ? insertText(text, old.start, words, HtmlLook::OfTarget)
                                 : insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)

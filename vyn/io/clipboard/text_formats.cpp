@@ -12,12 +12,14 @@
 #include "core/text/text_stream.h"
 #include "core/layer/clipboard.h"
 #include "vyn/io/html/rich_text.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
 
+#include <QHash>
 #include <QMimeData>
 #include <QUrl>
 
@@ -199,10 +201,34 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
     return added;
 }
 
+/// What most letters of a line have is no emphasis, and neither is what can't be read here.
+static void keepEmphasis(ISlideBase *page, HtmlParagraph *paragraph)
+{
+    QHash<QString, int> letters;
+    const auto nameOf = [](const QColor &color) { return color.isValid() ? color.name() : QStringLiteral("#000000"); };
+    for (const HtmlRun &run : paragraph->runs)
+        letters[nameOf(run.font.color)] += run.text.size();
+    QString usual;
+    for (auto color = letters.begin(); color != letters.end(); ++color)
+        usual = color.value() > letters.value(usual) ? color.key() : usual;
+    for (HtmlRun &run : paragraph->runs) {
+        const bool isMarked = run.font.highlight.isValid();
+        if (!isMarked && (nameOf(run.font.color) == usual || !page || !isSeenOn(page, run.font.color)))
+            run.font.color = QColor();
+    }
+}
+
 int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look)
 {
     const KImportHtml page(html, {}, KImportHtml::OnlyText);
-    return page.pieces().empty() ? -1 : insertText(text, position, page.pieces().front().paragraphs, look);
+    if (page.pieces().empty())
+        return -1;
+    std::vector<HtmlParagraph> paragraphs = page.pieces().front().paragraphs;
+    for (HtmlParagraph &paragraph : paragraphs) {
+        if (look == HtmlLook::Emphasised)
+            keepEmphasis(getSlideBase(text->GetTextFrame()), &paragraph);
+    }
+    return insertText(text, position, paragraphs, look);
 }
 
 std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain)

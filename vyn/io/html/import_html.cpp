@@ -218,6 +218,17 @@ bool isSign(const QString &text)
     return form.match(text).hasMatch() && (text[0] == ':' || text[0] > QChar(0x2000));
 }
 
+bool isAmongWords(const xmlNode *node)
+{
+    const xmlNode *line = node->parent;
+    while (line && line->parent && !blocks().contains(nameOf(line)))
+        line = line->parent;
+    const xmlNode *at = line;
+    while (at && (at->type != XML_TEXT_NODE || xmlIsBlankNode(at)))
+        at = following(at, line, true);
+    return at;
+}
+
 /// The reading of an Asian word, which pages print above it. Some bring their own brackets for those who can't.
 bool needsBrackets(const xmlNode *node)
 {
@@ -314,7 +325,7 @@ private:
             m_endsInBlank = true;
             return false;
         }
-        if (const QString sign = attributeOf(node, "alt").trimmed(); name == QLatin1String("math") || (name == QLatin1String("img") && isSign(sign))) {
+        if (const QString sign = attributeOf(node, "alt").trimmed(); name == QLatin1String("math") || (name == QLatin1String("img") && isSign(sign) && isAmongWords(node))) {
             append(name == QLatin1String("math") ? formulaText(node) : sign, m_opened.font);
             m_endsInBlank = false;
             return false;

@@ -46,6 +46,7 @@ struct HtmlPiece {
 
 enum class HtmlLook {
     OfTarget, ///< bold and the like stay; sizes, colours and fonts are those of the place it comes to
+    Emphasised, ///< the same, but words within a line that have another colour keep it
     Own
 };
 

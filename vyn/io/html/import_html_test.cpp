@@ -57,6 +57,7 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<ruby>a<rt>b</rt></ruby>c<ruby>d<rp>[</rp><rt>e</rt><rp>]</rp></ruby>", "T [a(b)cd[e]]" },
         { "<meta charset=utf-8><ul><li>a</ul>", "T [*0 a]" }, // as browsers copy a list
         { "<p>hi <img src=http://x/y.png alt='😀'> all", "T [hi 😀 all]" },
+        { "<span> <img src=a.png alt='😀'></span>", "P a.png" },
         { "<p>a <span><math><mfrac><mn>1</mn><mn>2</mn></mfrac> <msup><mi>v</mi><mn>2</mn></msup><annotation>no</annotation></math></span>"
           "<span aria-hidden=true>12v2</span> b", "T [a 1/2v^2 b]" },
         { "", "" },

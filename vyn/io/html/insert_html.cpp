@@ -47,7 +47,7 @@ static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const QS
 static void importRunProperties(KTextFontBase *font, const HtmlFont &said, HtmlLook look)
 {
     // Spreadsheets say of each figure that it isn't bold.
-    const int least = look == HtmlLook::OfTarget ? 1 : 0;
+    const int least = look == HtmlLook::Own ? 0 : 1;
     if (said.bold >= least)
         font->SetBold(said.bold);
     if (said.italic >= least)
@@ -62,17 +62,21 @@ static void importRunProperties(KTextFontBase *font, const HtmlFont &said, HtmlL
         font->SetPosition(said.position > 0 ? 0.3f : -0.25f);
     if (look == HtmlLook::OfTarget)
         return;
-    int around = 0;
-    if (said.size >= 1)
-        font->SetSize(qRound(qMin(said.size, 4000.0) * TwipsPerPoint));
-    else if (said.larger != 1 && SUCCEEDED(font->GetSize(&around)) && around)
-        font->SetSize(qRound(around * qBound(0.1, said.larger, 10.0) / TwipsPerPoint) * TwipsPerPoint);
-    if (!said.family.isEmpty()) {
-        for (const int slot : { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Complex })
-            font->SetName(wstr(said.family), slot);
+    if (look == HtmlLook::Own) {
+        int around = 0;
+        if (said.size >= 1)
+            font->SetSize(qRound(qMin(said.size, 4000.0) * TwipsPerPoint));
+        else if (said.larger != 1 && SUCCEEDED(font->GetSize(&around)) && around)
+            font->SetSize(qRound(around * qBound(0.1, said.larger, 10.0) / TwipsPerPoint) * TwipsPerPoint);
+        if (!said.family.isEmpty()) {
+            for (const int slot : { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Complex })
+                font->SetName(wstr(said.family), slot);
+        }
     }
-    if (said.color.isValid() && said.link.isEmpty())
-        font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(said.color)));
+    // Who marks words thinks of black ones on paper.
+    const QColor color = said.color.isValid() || !said.highlight.isValid() ? said.color : said.highlight.lightness() < 128 ? QColor(Qt::white) : QColor(Qt::black);
+    if (color.isValid() && said.link.isEmpty())
+        font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(color)));
     if (said.highlight.isValid()) {
         auto *holder = drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(said.highlight)));
         font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(holder), 0);

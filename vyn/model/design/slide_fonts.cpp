@@ -68,16 +68,25 @@ void followDesign(ISlideBase *slide, const QString &fontBefore)
         fitPlaceholderTexts(slide);
 }
 
+static QColor groundOf(ISlideBase *page)
+{
+    const VynBackground *ground = page->getEffectiveBackground();
+    const drawing::SchemeColorInterpreter colors = page->getShapeTree()->colorScheme();
+    if (!ground || !ground->fill().isNull())
+        return ground ? drawing::FillFetcher(colors, ground->fill()).fillColor() : QColor();
+    return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
+}
+
+constexpr double Seen = 1.5; // contrast
+
+bool isSeenOn(ISlideBase *page, const QColor &ink)
+{
+    const QColor ground = groundOf(page);
+    return !ground.isValid() || drawing::contrast(ink, ground) >= Seen;
+}
+
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
 {
-    constexpr double Seen = 1.5;
-    const auto groundOf = [](ISlideBase *page) {
-        const VynBackground *ground = page->getEffectiveBackground();
-        const drawing::SchemeColorInterpreter colors = page->getShapeTree()->colorScheme();
-        if (!ground || !ground->fill().isNull())
-            return ground ? drawing::FillFetcher(colors, ground->fill()).fillColor() : QColor();
-        return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
-    };
     const QColor before = groundOf(source), now = groundOf(slide);
     const drawing::SchemeColorInterpreter colorsBefore = source->getShapeTree()->colorScheme(), colorsNow = slide->getShapeTree()->colorScheme();
     const auto isGone = [&](const drawing::Fill &ink) {

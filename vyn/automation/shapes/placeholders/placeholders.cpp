@@ -226,7 +226,7 @@ static bool takes(VynIndividualShape *placeholder, PlaceholderType type)
         && (placeholder->placeholderType() == type || placeholder->placeholderType() == PlaceholderObject);
 }
 
-static VynIndividualShape *selectedPlaceholderFor(ShapeTree *tree, PlaceholderType type)
+VynIndividualShape *selectedPlaceholderFor(ShapeTree *tree, PlaceholderType type)
 {
     AbstractSelection *selection = isOnSlide(tree) ? activeSelectionOf(tree) : nullptr;
     VynIndividualShape *selected = selection && selection->getSelectModelCount() == 1

@@ -56,6 +56,7 @@ HRESULT deleteByUser(const QList<drawing::AbstractShape *> &shapes);
 /// anything. Null when there is none.
 VynIndividualShape *emptyPlaceholderFor(
     drawing::ShapeTree *tree, PlaceholderType type, const drawing::AbstractShape *content = nullptr);
+VynIndividualShape *selectedPlaceholderFor(drawing::ShapeTree *tree, PlaceholderType type);
 /// Puts a new shape in its place; false when there is none.
 bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type);
 /// The same for a table, chart, picture or medium, and for the selected placeholder only.
