@@ -66,10 +66,10 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     QString points;
     for (const OutlineLine &line : readOutlineFile(path)) {
         points += line.number ? numberText(line.numbering, line.number) + ' ' : QString();
-        for (const auto &[from, length] : line.struck)
-            points += '~' + line.text.mid(from, length) + "~ ";
+        for (int i = 0; i < line.text.size(); ++i)
+            points += line.lookAt(i) == OutlineLine::Struck ? QString(line.text[i]) : QString();
     }
-    EXPECT_EQ("3. ~ten~ 4. a. ", points) << "on the way back";
+    EXPECT_EQ("3. ten4. a. ", points) << "on the way back";
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }
