@@ -65,11 +65,11 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     EXPECT_TRUE(signs.contains("<w:numFmt w:val=\"lowerLetter\"/><w:lvlText w:val=\"%1.\"/>"));
     QString points;
     for (const OutlineLine &line : readOutlineFile(path)) {
-        points += line.number ? numberText(line.numbering, line.number) + ' ' : QString();
+        points += line.numbering >= 0 ? numberText(line.numbering, line.number) + ' ' : QString();
         for (int i = 0; i < line.text.size(); ++i)
             points += line.lookAt(i) == OutlineLine::Struck ? QString(line.text[i]) : QString();
     }
-    EXPECT_EQ("3. ten4. a. ", points) << "on the way back";
+    EXPECT_EQ("3. ten4. a. ", points.toStdString()) << "on the way back";
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
 }

@@ -81,7 +81,6 @@ const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObj
     CmdDrawCustomLine, CmdDrawCustomCurve, CmdDrawCustomFreeform, CmdDrawCustomScribble, CmdDrawCustomLineByRebuild,
     CmdDrawCustomCurveByRebuild, CmdDrawCustomFreeformByRebuild, CmdDrawCustomScribbleByRebuild, CmdConvertObjectToPath,
     CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth, // the pen of the next border
-    CmdExitEditText, CmdDecreaseIndent, // in the outline, where text is always edited, and titles are on top
     CmdEquationProfessional, CmdEquationProfessionalPopup, CmdEquationCenteredAsGroupAlignPopup };
 /// What new diagrams and charts look like anyway; and a point without others below is all of its branch.
 const QSet<uint32_t> kSoInNewObjects { CmdFillColor, CmdRecentFillColor, CmdFormatAlignCenter, CmdOrgChartSelectBranch };
@@ -387,7 +386,8 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             const HRESULT result = runCommand(CommandCall::here(info.id));
             prepareTestAnswers({});
             const bool isNewObject = situation == In::Diagram || situation == In::DiagramPoint || situation == In::Series;
-            const bool claimsWork = result == S_OK && !opened && !kMayChangeNothing.contains(info.id)
+            // An outline without words has nothing to format.
+            const bool claimsWork = result == S_OK && !opened && situation != In::Outline && !kMayChangeNothing.contains(info.id)
                 && !(isNewObject && kSoInNewObjects.contains(info.id));
             EXPECT_FALSE(claimsWork && was == trace(info.id)) << "did nothing: " << where.constData();
             tidy();
