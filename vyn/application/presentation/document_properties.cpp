@@ -98,7 +98,7 @@ void count(const drawing::GroupShape *group, TextCount &total)
 
 }
 
-void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation)
+void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation, QString *storedTitle)
 {
     if (!builtin)
         return;
@@ -108,11 +108,11 @@ void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentat
     const int revision = get(PropRevision).toQString().toInt();
     int slides = 0;
     presentation->slides()->getCount(&slides);
-    if (!revision && slides && get(PropTitle).toQString().isEmpty()) {
-        const QString title = getSlideTitleText(presentation->slides()->item(0));
-        if (!title.isEmpty())
-            set(PropTitle, title);
-    }
+    const QString title = slides ? getSlideTitleText(presentation->slides()->item(0)) : QString(), known = get(PropTitle).toQString();
+    // A title that was taken from the first slide follows it: the next customer's file must not name the last one.
+    if (!title.isEmpty() && (known.isEmpty() ? !revision : known == *storedTitle))
+        set(PropTitle, title);
+    *storedTitle = title;
     if (!revision && get(PropCreated).vt == VT_EMPTY)
         set(PropCreated, now);
     const KVariant since = get(PropEditingSince);

@@ -12,5 +12,6 @@ QString integrityCheckValue(IKDocumentProperties *custom);
 /// Language and version of the program that saved it last.
 void stampBuildVersion(IKDocumentProperties *custom);
 
-/// Counts the save and tells who made it and what the document holds now.
-void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation);
+/// Counts the save and tells who made it and what the document holds now. storedTitle: the first slide's, the last time; gets
+/// that of today.
+void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation, QString *storedTitle);

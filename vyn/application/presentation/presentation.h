@@ -350,5 +350,6 @@ private:
     bool m_openedFromFile = false;
     bool m_replaceable = false;
     bool m_originalKept = false; ///< a copy of the file as it was opened
+    QString m_storedTitle; ///< of the first slide, when it was last opened or saved
     bool m_closing = false;
 };

@@ -113,4 +113,20 @@ same(fails(() => title.Left, "a shape of a closed presentation"), "Shape.Left ca
     same([slides(1).Shapes.Count, slides(1).Shapes(1).TextFrame.TextRange.Text], count + ",mine", "what a handler marked, done again");
     deck.Close();
 }
+// The title that a file got from its first slide follows that, until somebody gives another.
+{
+    const offer = Application.Presentations.Add(0), title = () => offer.BuiltInDocumentProperties("Title");
+    const cover = offer.Slides.Add(1, vyLayoutTitle).Shapes(1).TextFrame.TextRange;
+    const titles = ["For Berger", "For Rossi"].map(words => {
+        cover.Text = words;
+        offer.SaveAs(arguments[0] + "/" + words + ".pptx");
+        return title().Value;
+    });
+    title().Value = "Offer";
+    cover.Text = "For Weber";
+    offer.Save();
+    same([...titles, title().Value], "For Berger,For Rossi,Offer", "titles of files");
+    offer.Close();
+}
+
 print("edited, undone, saved and found again");

@@ -95,6 +95,8 @@ HRESULT KVPresentation::_FinishLoad(bool withWindow)
     m_settingUp = false;
     if (FAILED(hr))
         return hr;
+    if (ISlide *first = m_model->slides()->item(0))
+        m_storedTitle = getSlideTitleText(first);
     if (IKDocumentProperties *builtin = properties(BuiltinProperties))
         setDocumentProperty(builtin, PropEditingSince, KVariant::fromDate(_XGetCurrentTime()));
     if (withWindow)

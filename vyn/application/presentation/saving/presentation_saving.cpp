@@ -257,7 +257,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     // The first file of a new one is still the same document.
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
-    updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document);
+    updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document, &p->m_storedTitle);
     const QString formerPassword = request.hasPassword ? setOpenPassword(document, request.password) : QString();
     updatePreview(document);
     // What is being typed ends here.

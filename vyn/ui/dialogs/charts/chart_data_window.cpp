@@ -196,6 +196,13 @@ public:
             }
         }, [&](Node &root, const Workbook &book) { show(root, book, range); });
     }
+    /// People choose whole columns; the empty cells below are none of them.
+    Range filled(Range range) const
+    {
+        range.bottom = std::max(range.top, std::min(range.bottom, m_book.rowCount(range.sheet) - 1));
+        range.right = std::max(range.left, std::min(range.right, m_book.columnCount(range.sheet) - 1));
+        return range;
+    }
     void showOnly(const Range &range, bool inColumns)
     {
         edit({}, [&](Node &root, const Workbook &book) { setSource(root, book, range, inColumns); });
@@ -205,8 +212,11 @@ public:
         edit({}, [](Node &root, const Workbook &book) { switchRowsAndColumns(root, book); });
     }
     /// For the error bars that are selected in the chart.
-    void useForErrors(const char *side, const Range &cells)
+    void useForErrors(const char *side, const Range &chosen)
     {
+        Range cells = filled(chosen);
+        if (cells.count() > 1 && m_book.cell(cells.sheet, cells.top, cells.left).kind == Cell::Text) // its heading
+            ++(cells.rows() > 1 ? cells.top : cells.left);
         edit({}, [&](Node &root, const Workbook &book) {
             if (Node *bars = elementOf(root, m_chart->selectedElement(), true))
                 setErrorCells(*bars, root, book, side, cells);
@@ -536,7 +546,7 @@ public:
             return action;
         };
         add("Use Selected Cells", [this] {
-            const Range range = m_view->selected();
+            const Range range = m_model->filled(m_view->selected());
             if (range.count() > 1)
                 m_model->showOnly(range, m_model->inColumns());
         })->setToolTip(words("The chart shows the selected cells"));
