@@ -411,6 +411,17 @@ void paintAbsent(QPainter *painter, const QPainterPath &path, const FillFetcher 
     painter->restore();
 }
 
+/// Nothing else gets into files: people cut off what nobody is to see.
+static void drawSection(QPainter *painter, const QImage &image, const QRectF &place, const QRectF &section)
+{
+    const QRectF seen = place & section;
+    if (seen.isEmpty())
+        return;
+    const QSizeF unit(image.width() / place.width(), image.height() / place.height());
+    painter->drawImage(seen, image,
+        QRectF((seen.x() - place.x()) * unit.width(), (seen.y() - place.y()) * unit.height(), seen.width() * unit.width(), seen.height() * unit.height()));
+}
+
 void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
     const QRectF place = stretchedTo(fill, area);
@@ -424,12 +435,7 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
     const QRectF box = path.boundingRect();
     if (area.transform.isIdentity() && isPlainRect(path, box)) {
         // Most pictures: no brush, so that the edges keep their own pixels.
-        const QRectF seen = place & box;
-        const QSizeF unit(image.width() / place.width(), image.height() / place.height());
-        const QRectF source((seen.x() - place.x()) * unit.width(), (seen.y() - place.y()) * unit.height(),
-            seen.width() * unit.width(), seen.height() * unit.height());
-        painter->drawImage(seen, image, source);
-        return;
+        return drawSection(painter, image, place, box);
     }
     QPainterPath seen = path;
     const QRectF covered = area.transform.mapRect(place);
@@ -446,7 +452,7 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
     painter->save();
     painter->setClipPath(seen, Qt::IntersectClip);
     painter->setTransform(area.transform, true);
-    painter->drawImage(place, image);
+    drawSection(painter, image, place, area.transform.inverted().mapRect(seen.boundingRect()));
     painter->restore();
 }
 

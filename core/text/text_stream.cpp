@@ -228,7 +228,9 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
                 chp = clean;
         }
     }
-    if (isUserEdit() && !replaced && pos > 0 && endsLink(pos)) {
+    // But what takes the place of linked words is linked to its last letter.
+    const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1);
+    if (isUserEdit() && !replaced && !goesOn && pos > 0 && endsLink(pos)) {
         if (!chp)
             chp = m_data.spans.at(m_data.spanAt(pos - 1)).chp;
         chp.remove(Chp::Actions);
@@ -243,9 +245,11 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
                 chp.remove(id);
         }
     }
-    if (n == 1 && *text >= 0x20)
-        return replace(pos, replaced, QStringView(reinterpret_cast<const QChar *>(text), 1), chp);
-    return replace(pos, replaced, cleanText(text, n), chp);
+    const HRESULT hr = n == 1 && *text >= 0x20 ? replace(pos, replaced, QStringView(reinterpret_cast<const QChar *>(text), 1), chp)
+                                               : replace(pos, replaced, cleanText(text, n), chp);
+    if (isUserEdit() && n == 1 && *text >= 0x20 && (replaced || goesOn) && endsLink(pos + 1))
+        m_linkTypedTo = pos + 1;
+    return hr;
 }
 
 HRESULT KTextStreamBase::InsertParagraph(int pos, WCHAR mark)

@@ -151,6 +151,7 @@ private:
     Services &services();
 
     TxData m_data;
+    int m_linkTypedTo = -1; ///< the end of linked words that somebody is typing; -1: of none
     std::unique_ptr<Services> m_services; ///< what few texts need
     int m_ioMode = 0;
     int m_changeDepth = 0;

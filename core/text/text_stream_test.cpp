@@ -302,6 +302,23 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
     }
 }
 
+TEST(TextStream, whatIsTypedOverALinkIsLinkedAsAWhole)
+{
+    Document document("call 12 now");
+    const auto actions = zbase::adoptPtr(new zbase::KUnknown<IUnknown>);
+    document.format({ 5, 2 }, Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+    const TxUserEdit typing(document.stream.get());
+    document.insert(5, 2, "3");
+    for (const int pos : { 6, 7 })
+        document.insert(pos, 0, "4");
+    document.insert(0, 0, "x");
+    document.insert(9, 0, "y");
+    QString linked;
+    for (int i = 0; i < 11; ++i)
+        linked += document.formatAt(i, Chp::Actions) ? 'L' : '-';
+    EXPECT_EQ("------LLL--", linked.toStdString());
+}
+
 TEST(TextStream, whatIsTypedOverAWordLooksLikeIt)
 {
     Document document("plain bold\rnext");

@@ -477,6 +477,8 @@ HRESULT KVPresentation::HasHiddenSlide(int *out)
 
 void KVPresentation::setFullPath(const QString &path)
 {
+    if (path != m_path)
+        m_exportPath.clear(); // the next customer's PDF must not replace the last one's
     m_path = path;
     if (hasFile())
         realPath(path); // which is known from then on
