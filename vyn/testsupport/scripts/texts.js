@@ -145,6 +145,14 @@ for (const [kind, expected] of [[3, "ZERO ONE TWO THREE"], [1, "Zero one two thr
     same(whole.Text, expected, "letters");
 }
 same(whole.Characters(13, 5).Font.Italic, -1, "format of changed letters");
+const turkish = slide.Shapes.AddTextbox(1, 50, 450, 400, 40);
+turkish.TextFrame.TextRange.Text = "ılık içki";
+turkish.TextFrame.TextRange.LanguageID = 0x41F;
+for (const [kind, expected] of [[3, "ILIK İÇKİ"], [4, "Ilık İçki"], [5, "ıLIK iÇKİ"], [2, "ılık içki"]]) {
+    turkish.TextFrame.TextRange.ChangeCase(kind);
+    same(turkish.TextFrame.TextRange.Text, expected, "Turkish letters");
+}
+turkish.Delete();
 box.TextFrame.TextRange.AddPeriods();
 same(box.TextFrame.TextRange.Text, "zero one two three.", "text with a period");
 box.TextFrame.TextRange.RemovePeriods();
