@@ -258,6 +258,15 @@ bar.TextFrame.TextRange.Text = "Word";
 same(bar.Height < 50, true, "fitted to its word");
 bar.Delete();
 
+// Texts of slides that nobody sees are fitted, too
+const unseen = deck.Slides.Add(deck.Slides.Count + 1, 12).Shapes.AddTextbox(1, 10, 10, 200, 20);
+unseen.TextFrame.TextRange.Text = "many words that break into lines";
+unseen.TextFrame.TextRange.Font.Name = "Liberation Mono";
+const tall = unseen.Height;
+deck.Fonts.Replace("Liberation Mono", "Liberation Sans Narrow");
+same(unseen.Height < tall, true, "height of a text in a narrower font");
+deck.Slides(deck.Slides.Count).Delete();
+
 // The file keeps all of it
 const state = owners => cases.map(([name, member]) => member + " " + rounded(owners[name][member])).join("\n");
 const before = state(owners);
