@@ -260,7 +260,7 @@ bar.Delete();
 
 // Texts of slides that nobody sees are fitted, too
 const unseen = deck.Slides.Add(deck.Slides.Count + 1, 12).Shapes.AddTextbox(1, 10, 10, 200, 20);
-unseen.TextFrame.TextRange.Text = "many words that break into lines";
+unseen.TextFrame.TextRange.Text = "many words that break into lines ".repeat(4);
 unseen.TextFrame.TextRange.Font.Name = "Liberation Mono";
 const tall = unseen.Height;
 deck.Fonts.Replace("Liberation Mono", "Liberation Sans Narrow");
