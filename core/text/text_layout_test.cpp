@@ -366,7 +366,33 @@ TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
     } cases[] = { { 4, 2000 }, { 6, 4000 }, { 12, 2000 }, { 19, 4000 } };
     for (const auto &one : cases)
         EXPECT_NEAR(one.stop, cache->caret(one.position).x(), 80) << one.position;
+    // The sign is that of the text, whatever computer shows it.
+    constexpr int German = 0x407, English = 0x409;
+    const struct {
+        const char *price;
+        int language, before; ///< letters before the stop
+    } prices[] = { { "12,50 E", German, 2 }, { "1.204,00", German, 5 }, { "1.204", German, 5 }, { "12,50 E", English, 2 },
+        { "1,204", English, 5 }, { "1,204.5", English, 5 } };
+    for (const auto &one : prices) {
+        Text priced(QStringLiteral("a\t") + one.price);
+        priced.format(0, priced.stream->GetLength(), { { Chp::Language, one.language } });
+        priced.stream->SetParaProp({ 0, 1 }, bag.get(), TxMerge, 0, 0);
+        EXPECT_NEAR(2000, priced.layOut(6000)->caret(2 + one.before).x(), 80) << one.price << one.language;
+    }
     KSharedBlock::unref(block);
+}
+
+TEST(TextLayout, capitalsAreThoseOfTheLanguage)
+{
+    const struct {
+        int language;
+        const char *capitals;
+    } cases[] = { { 0x409, "IÇI ILIK" }, { 0x41F, "İÇİ ILIK" }, { 0x42C, "İÇİ ILIK" } };
+    for (const auto &one : cases) {
+        Text text(QString::fromUtf8("içi ılık"));
+        text.format(0, 8, { { Chp::Language, one.language }, { Chp::Capitals, 2 } });
+        EXPECT_EQ(one.capitals, text.layOut(0)->paragraphs()[0].layout->source().text.toStdString());
+    }
 }
 
 TEST(TextLayout, signsAmongKanaAreJapanese)

@@ -1,3 +1,4 @@
+#include "core/runtime/dirs.h"
 #include "core/store/block.h"
 #include "core/text/fonts.h"
 #include "core/text/line_ends.h"
@@ -5,6 +6,7 @@
 
 #include <QFontMetricsF>
 #include <QLocale>
+#include <QRegularExpression>
 #include <QTextCharFormat>
 #include <QTextLayout>
 
@@ -111,8 +113,18 @@ static bool hasDecimalStops(const TxParaFormat &para)
         [](const auto &stop) { return stop.kind == TxTabStops::Decimal; });
 }
 
+/// By the text's language, since it looks the same on every computer. Prices in translated menus often keep the other sign.
+static QChar decimalSign(const QString &column, int language)
+{
+    static const QRegularExpression price(QStringLiteral("\\d([.,])\\d{1,2}(?!\\d)"));
+    const QChar own = QLocale(zrt::i18n::lcidToLocale(language)).decimalPoint();
+    const QString other = column.contains(own) ? QString() : price.match(column).captured(1);
+    return other.isEmpty() ? own : other.at(0);
+}
+
 /// text: from where its first line starts.
-static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString &text, double start, double width, double unit)
+static QList<QTextOption::Tab> tabStops(
+    const TxParaFormat &para, const QString &text, int language, double start, double width, double unit)
 {
     const TxTabStops stops = ownStops(para);
     QList<QTextOption::Tab> tabs;
@@ -127,8 +139,7 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString 
         const double at = stops.positions[i];
         last = qMax(last, at);
         if (at > start)
-            tabs.append(QTextOption::Tab((at - start) / unit, kinds[stops.stops[i].kind & 3],
-                stops.stops[i].kind == TxTabStops::Decimal ? QLocale().decimalPoint() : QChar()));
+            tabs.append(QTextOption::Tab((at - start) / unit, kinds[stops.stops[i].kind & 3]));
     }
     const double distance = stops.defaultDistance > 0 ? stops.defaultDistance : 1440;
     const double end = width > 0 ? start + width : last + 40 * distance;
@@ -150,7 +161,10 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, const QString 
     // Whole numbers and words end where others have their point. Qt would look for it in the next columns.
     const QStringList columns = text.section(QChar(QChar::LineSeparator), 0, 0).split(QChar(TxTab));
     for (int i = 0; i < tabs.size(); ++i) {
-        if (tabs[i].type == QTextOption::DelimiterTab && !columns.value(i + 1).contains(tabs[i].delimiter))
+        if (tabs[i].type != QTextOption::DelimiterTab)
+            continue;
+        tabs[i].delimiter = decimalSign(columns.value(i + 1), language);
+        if (!columns.value(i + 1).contains(tabs[i].delimiter))
             tabs[i].type = QTextOption::RightTab;
     }
     return tabs;
@@ -218,7 +232,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setAlignment(Qt::AlignLeft | Qt::AlignAbsolute);
     if (layout->text().contains(QChar(TxTab)))
-        option.setTabs(tabStops(para, layout->text(), start, m_source.width, m_unit));
+        option.setTabs(tabStops(para, layout->text(), first.language, start, m_source.width, m_unit));
     layout->setTextOption(option);
     return layout;
 }

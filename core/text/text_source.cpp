@@ -9,6 +9,7 @@
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/letter_case.h"
 #include "core/text/math_face.h"
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
@@ -653,7 +654,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         }
         // Capitals are written here: Qt knows them for a whole layout only.
         if (f.capitals && length == 1 && out.text.at(i).isLower()) {
-            out.text[i] = out.text.at(i).toUpper();
+            out.text[i] = upperCase(out.text.at(i), f.language);
             if (f.capitals == 1 && !out.text.at(i).isLower())
                 now.size = SmallCapital;
         } else if (f.capitals == 1 && i > from && (joins || !out.text.at(i).isLetter())) {

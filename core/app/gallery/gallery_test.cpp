@@ -251,6 +251,37 @@ TEST(Widgets, aNumberTypedOverItsUnitCounts)
     EXPECT_EQ("7 cm", box.text());
 }
 
+TEST(Widgets, clicksOnTheUnitMarkTheNumber)
+{
+    QWidget window;
+    KUnitCtrl length(&window);
+    KDoubleSpinBoxBase number(&window);
+    number.setSuffix(QStringLiteral(" cm"));
+    window.show();
+    const auto check = [](auto &field) {
+        for (const int clicks : { 2, 3 }) {
+            field.setValue(2);
+            QLineEdit *edit = field.lineEdit();
+            QPoint unit(0, edit->height() / 2);
+            while (unit.x() < edit->width() && edit->cursorPositionAt(unit) < edit->text().size() - 1)
+                unit.rx()++;
+            for (int i = 1; i <= clicks; ++i) {
+                for (const QEvent::Type type : { i == 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, QEvent::MouseMove, QEvent::MouseButtonRelease }) {
+                    QMouseEvent event(type, unit, Qt::LeftButton, type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {});
+                    QCoreApplication::sendEvent(edit, &event);
+                }
+            }
+            for (const QChar c : { QLatin1Char('5'), QLatin1Char('\r') }) {
+                QKeyEvent key(QEvent::KeyPress, c == QLatin1Char('5') ? Qt::Key_5 : Qt::Key_Return, Qt::NoModifier, QString(c));
+                QCoreApplication::sendEvent(&field, &key);
+            }
+            EXPECT_EQ(5, field.value()) << clicks;
+        }
+    };
+    check(number);
+    check(length);
+}
+
 TEST(Widgets, whatIsTypedOutlivesNewsFromOutside)
 {
     QWidget window;

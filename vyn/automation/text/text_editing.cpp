@@ -6,6 +6,7 @@
 #include "core/text/font_info.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/letter_case.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_selection.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -273,7 +274,8 @@ HRESULT alignAsFirst(drawing::AbstractTextFrame *frame)
 
 // ---- Letters and periods ----
 
-static QString inCase(const QString &text, LetterCase wanted)
+/// languages: of each letter.
+static QString inCase(const QString &text, const QVector<int> &languages, LetterCase wanted)
 {
     QString out = text;
     bool starts = true;
@@ -282,8 +284,9 @@ static QString inCase(const QString &text, LetterCase wanted)
         const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower())
             || ((wanted == LetterCase::Sentence || wanted == LetterCase::Title) && starts);
         // Letters that become two, as the German ß, stay: nothing may move.
+        const bool isPair = wanted == LetterCase::Title && c != QLatin1Char('i'); // such as ǆ, which begins a word as ǅ
         if (c.isLetter())
-            out[i] = upper ? (wanted == LetterCase::Title ? c.toTitleCase() : c.toUpper()) : c.toLower();
+            out[i] = !upper ? lowerCase(c, languages[i]) : isPair ? c.toTitleCase() : upperCase(c, languages[i]);
         const bool endsSentence = c == QLatin1Char('\r') || QStringLiteral(".!?").contains(c);
         const bool endsWord = !c.isLetterOrNumber() && c != QLatin1Char('\'') && c != QChar(0x2019);
         starts = wanted == LetterCase::Title ? endsWord : endsSentence || (starts && !c.isLetterOrNumber());
@@ -296,8 +299,15 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted)
     if (wanted < LetterCase::Sentence || wanted > LetterCase::Toggled)
         return E_INVALIDARG;
     return editEach(text, nullptr, [=](const TextPiece &piece, TxBeanGCPRange *) {
-        const QString old = piece.text(), changed = inCase(old, wanted);
+        const QString old = piece.text();
         const int start = piece.start();
+        QVector<int> languages(old.size());
+        TextTarget({ piece }).readRuns([&](IKTextFont *font, const TextPiece &run) {
+            for (int i = qMax(0, run.start() - start), end = qMin(old.size(), run.start() + run.length() - start); i < end; ++i)
+                languages[i] = font->GetLanguageID();
+            return S_OK;
+        });
+        const QString changed = inCase(old, languages, wanted);
         HRESULT hr = S_OK;
         // Letter by letter, since each keeps its format.
         for (int i = 0; i < old.size() && SUCCEEDED(hr); ++i) {

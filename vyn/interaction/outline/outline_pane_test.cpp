@@ -382,3 +382,32 @@ TEST_F(OutlinePaneTest, lettersTakeEachCaseInTurn)
         EXPECT_EQ(text(), expected);
     }
 }
+
+TEST_F(OutlinePaneTest, textsOfSlidesThatNobodySawAreFitted)
+{
+    ASSERT_TRUE(view);
+    constexpr int Slides = 3, Steps = 9;
+    const QString words = QStringLiteral("many words that break ").repeated(12);
+    KVynOutlineTextStream *text = outline()->textFrame()->outline();
+    {
+        KTransToolGuard step(&second->undo(), u"type");
+        Outline slides(text);
+        for (int i = 0, at = slides.EnsureTitleShape(0) ? 0 : -1; i < Slides; ++i) {
+            at = slides.gotoNextPlaceholder(at);
+            text->InsertText(at, 0, reinterpret_cast<const WCHAR *>(words.utf16()), words.size(), nullptr, 0);
+            at = i + 1 < Slides ? slides.gotoNextPlaceholder(at + words.size()) : at;
+        }
+        step.done = 1;
+    }
+    QCoreApplication::processEvents();
+    auto *shown = static_cast<KVDocumentWindow *>(program->application->activeWindow());
+    ASSERT_EQ(S_OK, shown->runCommand(CmdSelectAll));
+    for (int i = 0; i < Steps; ++i)
+        ASSERT_EQ(S_OK, shown->runCommand(CmdIncreaseFontSize));
+    int bodies = 0;
+    for (const KVynObjUnit &unit : text->units()) {
+        bodies += !unit.isTitle;
+        EXPECT_TRUE(unit.isTitle || unit.text->GetTextFrame()->fontScale() < 0.9) << unit.slide;
+    }
+    EXPECT_EQ(bodies, Slides);
+}

@@ -396,13 +396,17 @@ WCHAR KVynOutlineTextStream::GetTextChar(int pos)
 HRESULT KVynOutlineTextStream::GetTextFonts(const TxBeanGCPRange *range, int flag, IKTextFont **out)
 {
     const std::vector<TxPart> parts = range ? partsOf(*range) : std::vector<TxPart>();
-    return parts.empty() ? E_FAIL : parts.front().text->GetTextFonts(&parts.front().range, flag, out);
+    if (parts.empty())
+        return range ? GetTextFontByIndex(LocateSpanGCP(range->start), flag, out, nullptr) : E_FAIL;
+    return parts.front().text->GetTextFonts(&parts.front().range, flag, out);
 }
 
 HRESULT KVynOutlineTextStream::GetTextParas(const TxBeanGCPRange *range, int flag, IKTextPara **out)
 {
     const std::vector<TxPart> parts = range ? partsOf(*range) : std::vector<TxPart>();
-    return parts.empty() ? E_FAIL : parts.front().text->GetTextParas(&parts.front().range, flag, out);
+    if (parts.empty())
+        return range ? GetTextParaByIndex(LocateParaGCP(range->start), flag, out, nullptr) : E_FAIL;
+    return parts.front().text->GetTextParas(&parts.front().range, flag, out);
 }
 
 int KVynOutlineTextStream::LocateSpanGCP(int pos)

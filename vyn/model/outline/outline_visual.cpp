@@ -1,6 +1,7 @@
 #include "vyn/model/outline/outline_visual.h"
 
 #include "core/layer/layer_control.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/text/math_face.h"
 #include "core/text/text_selection.h"
 #include "vyn/model/outline/outline_commands.h"
@@ -30,11 +31,10 @@ ITextStream *VynOutlineVisual::getITextStreamForRender() const
     return &m_text;
 }
 
-void fitSlideText(const drawing::AbstractTextFrame *frame)
+void fitSlideText(drawing::AbstractTextFrame *frame)
 {
-    const auto &visuals = frame->visuals();
-    auto *visual = visuals.empty() ? nullptr : dynamic_cast<drawing::AbstractTextframeVisual *>(visuals.front().visual);
-    if (visual)
+    const VisualsForNow measured(frame);
+    if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
         visual->autoFit(0);
 }
 

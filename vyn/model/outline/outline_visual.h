@@ -31,8 +31,8 @@ private:
     mutable OutlineTextStreamProxy m_text;
 };
 
-/// Fits the text of a placeholder into its frame where it is shown; elsewhere it is fitted when that happens.
-void fitSlideText(const drawing::AbstractTextFrame *frame);
+/// Fits the text of a placeholder into its frame, whether its slide is shown or not: paper and files have it, too.
+void fitSlideText(drawing::AbstractTextFrame *frame);
 
 /// The input side of an outline's text. It lies in no tree: its pane stands above it.
 class VynOutlineTextFrameControl : public VynTextFrameControl {

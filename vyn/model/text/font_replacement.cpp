@@ -5,6 +5,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/text/font_table.h"
 #include "core/text/math_face.h"
 #include "core/text/text_frame.h"
@@ -13,6 +14,7 @@
 #include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -56,10 +58,27 @@ public:
             return;
         }
         auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
-        if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr)
+        if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr) {
+            const bool before = std::exchange(m_done, false);
             inText(text);
+            if (m_done || m_isInherited)
+                m_texts.push_back(frame);
+            m_done |= before;
+        }
         for (AbstractModel *child : model->children())
             inModel(child, isInObject);
+    }
+    /// Masters come first.
+    void nowInSlides() { m_isInherited = m_done; }
+    void inSlide(ISlide *slide)
+    {
+        m_texts.clear();
+        inModel(slide->getSlideLayer());
+        const VisualsForNow measured(slide->getSlideLayer());
+        for (const drawing::AbstractTextFrame *frame : m_texts) {
+            if (drawing::AbstractShape *shape = frame->hostShape())
+                fitText(shape);
+        }
     }
     void inStyles(IKTextStyles *styles)
     {
@@ -196,6 +215,8 @@ private:
     const FontReplaceRequest &m_request;
     HRESULT m_failure = S_OK;
     bool m_done = false;
+    bool m_isInherited = false; ///< texts without fonts of their own got others, too
+    std::vector<drawing::AbstractTextFrame *> m_texts; ///< of a slide, with other fonts
 };
 
 }
@@ -228,8 +249,9 @@ HRESULT replaceFonts(IPresentation *presentation, const FontReplaceRequest &want
         change.inStyles(ofAll.get());
     inMaster(presentation->notesMaster());
     inMaster(presentation->handoutMaster());
+    change.nowInSlides();
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        change.inModel(slide->getSlideLayer());
+        change.inSlide(slide);
         if (INotesPage *notes = slide->getNotesPage())
             change.inModel(notes->getSlideLayer());
     }

@@ -8,6 +8,7 @@
 #include "core/layer/model.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/letter_case.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -133,8 +134,10 @@ void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
             QString characters = content.mid(run.start, run.length).remove(QLatin1Char('\r'));
             if (font && font->GetPropA(Chp::FieldType, nullptr))
                 characters = shownText(text, run) + plainCharacters(); // tomorrow it says something else
-            if (font && font->GetPropA(Chp::Capitals, nullptr))
-                characters += characters.toUpper();
+            if (font && font->GetPropA(Chp::Capitals, nullptr)) {
+                for (const QChar letter : QString(characters))
+                    characters += upperCase(letter, font->GetLanguageID());
+            }
             if (font && !characters.isEmpty())
                 inRun(font.get(), characters, theme);
         } while (text->NextSpan(span) == S_OK);

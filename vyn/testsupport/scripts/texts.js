@@ -145,6 +145,14 @@ for (const [kind, expected] of [[3, "ZERO ONE TWO THREE"], [1, "Zero one two thr
     same(whole.Text, expected, "letters");
 }
 same(whole.Characters(13, 5).Font.Italic, -1, "format of changed letters");
+const turkish = slide.Shapes.AddTextbox(1, 50, 450, 400, 40);
+turkish.TextFrame.TextRange.Text = "ılık içki";
+turkish.TextFrame.TextRange.LanguageID = 0x41F;
+for (const [kind, expected] of [[3, "ILIK İÇKİ"], [4, "Ilık İçki"], [5, "ıLIK iÇKİ"], [2, "ılık içki"]]) {
+    turkish.TextFrame.TextRange.ChangeCase(kind);
+    same(turkish.TextFrame.TextRange.Text, expected, "Turkish letters");
+}
+turkish.Delete();
 box.TextFrame.TextRange.AddPeriods();
 same(box.TextFrame.TextRange.Text, "zero one two three.", "text with a period");
 box.TextFrame.TextRange.RemovePeriods();
@@ -249,6 +257,15 @@ same(bar.Height, 50, "height of an empty bar");
 bar.TextFrame.TextRange.Text = "Word";
 same(bar.Height < 50, true, "fitted to its word");
 bar.Delete();
+
+// Texts of slides that nobody sees are fitted, too
+const unseen = deck.Slides.Add(deck.Slides.Count + 1, 12).Shapes.AddTextbox(1, 10, 10, 200, 20);
+unseen.TextFrame.TextRange.Text = "many words that break into lines ".repeat(4);
+unseen.TextFrame.TextRange.Font.Name = "Liberation Mono";
+const tall = unseen.Height;
+deck.Fonts.Replace("Liberation Mono", "Liberation Sans Narrow");
+same(unseen.Height < tall, true, "height of a text in a narrower font");
+deck.Slides(deck.Slides.Count).Delete();
 
 // The file keeps all of it
 const state = owners => cases.map(([name, member]) => member + " " + rounded(owners[name][member])).join("\n");
