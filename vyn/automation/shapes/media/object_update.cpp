@@ -47,7 +47,8 @@ QImage trimmed(const QImage &page)
         const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(first), isInk);
         used |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
     }
-    return used.isEmpty() ? page : page.copy(used);
+    const QRect blank = page.rect() & QRect(0, 0, 240, 80); // a whole white page would cover the slide
+    return page.copy(used.isEmpty() ? blank : used);
 }
 
 struct Request {
