@@ -125,7 +125,7 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     const auto make = [&folder](const QByteArray &name, int age) {
         const QByteArray path = QFile::encodeName(folder.path()) + '/' + name;
         const timespec then[2] = { { ::time(nullptr) - age, 0 }, { ::time(nullptr) - age, 0 } };
-        if (name.endsWith("begun"))
+        if (name.contains('/'))
             ::mkdir(path.left(path.lastIndexOf('/')).constData(), 0700);
         ::close(::open(path.constData(), O_CREAT | O_WRONLY, 0600));
         ::utimensat(AT_FDCWD, path.constData(), then, 0);
@@ -138,8 +138,15 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     make(".vyn-" + nobody + "-dddddd.pdf", Hour);
     make(".~" + nobody + "-0.tmp", Hour);
     make("mine.tmp", Hour);
+    make("vyn-object-" + nobody + "-eeeeee/a.doc", 25 * Hour);
+    make("vyn-object-" + nobody + "-ffffff/a.doc", Hour); // perhaps still open there
+    make("vyn-object-" + nobody + "-gggggg/a.doc", 25 * Hour);
+    make("vyn-object-" + nobody + "-gggggg/mine.doc", 25 * Hour);
+    const QByteArray usual = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(folder.path()));
     patternBeside(folder.path());
-    QStringList left { ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc", "mine.tmp" };
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+    QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc", "mine.tmp" };
     left.sort();
     EXPECT_EQ(left, QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name));
 }

@@ -51,20 +51,39 @@ static QDateTime lastWritten(const QFileInfo &file)
     return last;
 }
 
+/// A process of this machine, by the name of its file.
+static bool hasEnded(const QFileInfo &file)
+{
+    static const QRegularExpression ofProcess(QStringLiteral("^(?:\\.~|\\.vyn-|vyn-object-)(\\d+)-"));
+    const int process = ofProcess.match(file.fileName()).captured(1).toInt();
+    return process > 0 && ::kill(process, 0) != 0 && errno == ESRCH;
+}
+
+/// Objects of slides that were open in other programs. People may still work on them there, or have put files of their own beside.
+static void removeOpenedObjects()
+{
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    for (const QFileInfo &folder : QDir(QDir::tempPath()).entryInfoList({ QStringLiteral("vyn-object-*-*") }, QDir::Dirs | QDir::NoSymLinks)) {
+        QDir inside(folder.filePath());
+        if (hasEnded(folder) && lastWritten(folder) < yesterday && inside.entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size() <= 1)
+            inside.removeRecursively();
+    }
+}
+
 void removeLeftovers(const QString &folder)
 {
     constexpr int Minutes = 10; // people on other machines may be at work here: theirs are younger
-    static const QRegularExpression ofProcess(QStringLiteral("^\\.(?:~|vyn-)(\\d+)-"));
     const QDateTime old = QDateTime::currentDateTime().addSecs(-60 * Minutes);
     const QStringList patterns { QStringLiteral(".~*-*.tmp"), QStringLiteral(".vyn-*-*") };
     for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden)) {
-        const int process = ofProcess.match(file.fileName()).captured(1).toInt();
-        const bool isLeft = process > 0 && ::kill(process, 0) != 0 && errno == ESRCH && lastWritten(file) < old;
+        const bool isLeft = hasEnded(file) && lastWritten(file) < old;
         if (isLeft && file.isDir() && !file.isSymLink())
             QDir(file.filePath()).removeRecursively();
         else if (isLeft)
             QFile::remove(file.filePath());
     }
+    if (folder == QDir::tempPath())
+        removeOpenedObjects();
 }
 
 QString patternBeside(const QString &folder)

@@ -254,6 +254,16 @@ QSizeF naturalSize(const QImage &picture)
     return { picture.width() * PerMeter / qMax(1, picture.dotsPerMeterX()), picture.height() * PerMeter / qMax(1, picture.dotsPerMeterY()) };
 }
 
+/// Clear pixels to its right and below, where it is smaller than that (EMU): what got shorter isn't enlarged.
+QImage withRoom(const QImage &picture, const QSizeF &least)
+{
+    constexpr int Most = 4000; // pixels
+    const QSizeF natural = naturalSize(picture);
+    const QSize room(int(qMin<double>(Most, picture.width() * least.width() / natural.width())),
+        int(qMin<double>(Most, picture.height() * least.height() / natural.height())));
+    return picture.convertToFormat(QImage::Format_ARGB32).copy(QRect(QPoint(), picture.size().expandedTo(room)));
+}
+
 }
 
 struct KVynOleCoreObject::Markup {
@@ -491,8 +501,27 @@ HRESULT KVynOleCoreObject::SetContentDisplay(const QImage &picture)
     return SetPresentationPicture(picture);
 }
 
-HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &picture)
+HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &newPicture)
 {
+    const Markup markup = read();
+    const QSizeF size = m_shape->extents();
+    const auto before = [&](const char *attribute, double missing) {
+        const double stored = markup.object ? markup.object->attribute(attribute).toDouble() : 0;
+        return stored > 0 ? stored : qMax(missing, 1.0);
+    };
+    const QSizeF old(before("imgW", size.width()), before("imgH", size.height()));
+    // Slides fill their frame, whatever size programs measure.
+    const bool isSlide = progId().startsWith(QLatin1String("PowerPoint."));
+    const QImage picture = isIcon() || isSlide ? newPicture : withRoom(newPicture, old);
+    const QSizeF natural = naturalSize(picture);
+    QRectF frame(m_shape->offset(), size);
+    if (isIcon()) {
+        frame.setSize({ natural.width() * size.width() / old.width(), natural.height() * size.height() / old.height() });
+        frame.moveCenter(QRectF(m_shape->offset(), size).center());
+    } else if (!isSameForm(natural, old)) {
+        frame.setHeight(size.height() * natural.height() / old.height() * old.width() / natural.width());
+    }
+
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     zbase::tv_stdptr<IKBlipAtom> atom;
     IKDrawingCanvas *canvas = m_shape->GetCanvas();
@@ -501,23 +530,8 @@ HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &picture)
         hr = data->pictureStore()->createFromImage(BlipPng, picture, atom.put());
     if (FAILED(hr))
         return hr;
-    const Markup markup = read();
-    const QSizeF natural = naturalSize(picture), size = m_shape->extents();
-    const auto before = [&](const char *attribute, double missing) {
-        const double stored = markup.object ? markup.object->attribute(attribute).toDouble() : 0;
-        return stored > 0 ? stored : missing;
-    };
-    // Where nobody wrote how large the old picture was, the object keeps its width.
-    const double perWidth = natural.width() / qMax(size.width(), 1.0);
-    const QSizeF old(before("imgW", natural.width()), before("imgH", size.height() * perWidth));
-    // Programs measure slides in different ways. Only one of another form needs another frame.
-    const bool isSlide = !isIcon() && progId().startsWith(QLatin1String("PowerPoint."));
-    const QSizeF fitted = isSlide && isSameForm(natural, old)
-        ? size
-        : QSizeF(natural.width() * size.width() / old.width(), natural.height() * size.height() / old.height());
-    const QPointF center = m_shape->offset() + QPointF(size.width(), size.height()) / 2;
-    m_shape->setExtents(fitted);
-    m_shape->setOffset(center - QPointF(fitted.width(), fitted.height()) / 2);
+    m_shape->setExtents(frame.size());
+    m_shape->setOffset(frame.topLeft());
 
     drawing::Fill fill = m_shape->picture();
     if (fill.isNull())

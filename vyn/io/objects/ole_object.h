@@ -63,7 +63,7 @@ public:
     HRESULT SetIconDisplay(const QString &iconFile, int index, const QString &label);
     /// What it holds instead of a sign for it.
     HRESULT SetContentDisplay(const QImage &picture);
-    /// What is seen of it. The frame keeps its centre and how much people scaled it.
+    /// What is seen of it. The frame keeps its place and width, that of a sign its centre.
     HRESULT SetPresentationPicture(const QImage &picture);
     /// Leaves nothing but the picture.
     void becomePicture();

@@ -7,6 +7,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 
@@ -45,7 +46,7 @@ QString KAxVynServer::titleIn(KVPresentation *container)
 
 static QString folderStart() { return QDir::tempPath() + QLatin1String("/vyn-object-"); }
 
-QString KAxVynServer::folderTemplate() { return folderStart() + QLatin1String("XXXXXX"); }
+QString KAxVynServer::folderTemplate() { return folderStart() + QStringLiteral("%1-XXXXXX").arg(QCoreApplication::applicationPid()); }
 
 bool KAxVynServer::isServedFile(const QString &path) { return path.startsWith(folderStart()); }
 

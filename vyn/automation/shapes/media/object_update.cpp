@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -7,6 +8,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/call_journal.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
@@ -22,13 +24,15 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include <set>
+
 using drawing::AbstractShape;
 
 namespace {
 
 const NamedText kStep { "Update Object" };
 
-/// Without the margins of the page.
+/// Without the margins of the page. Some converters add an edge of clear pixels beside the paper.
 QImage trimmed(const QImage &page)
 {
     const QImage pixels = page.convertToFormat(QImage::Format_ARGB32);
@@ -36,14 +40,15 @@ QImage trimmed(const QImage &page)
     QRect used;
     for (int y = 0; y < pixels.height(); ++y) {
         const auto *row = reinterpret_cast<const QRgb *>(pixels.constScanLine(y)), *end = row + pixels.width();
-        const auto isInk = [empty](QRgb pixel) { return pixel != empty; };
+        const auto isInk = [empty](QRgb pixel) { return qAlpha(pixel) && pixel != empty; };
         const auto *first = std::find_if(row, end, isInk);
         if (first == end)
             continue;
         const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(first), isInk);
         used |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
     }
-    return used.isEmpty() ? page : page.copy(used);
+    const QRect blank = page.rect() & QRect(0, 0, 240, 80); // a whole white page would cover the slide
+    return page.copy(used.isEmpty() ? blank : used);
 }
 
 struct Request {
@@ -100,9 +105,11 @@ public:
         const auto make = [picture, file = request.file](KPptBreakIO *work) { return Request { {}, file }.makePicture(work, picture.get()); };
         const QString title = QCoreApplication::translate("vyn_vynuil", "Painting “%1”").arg(QFileInfo(request.file.name).fileName());
         m_work.start(title, make, [this, picture](HRESULT hr) {
+            deleteLater();
             if (SUCCEEDED(hr))
                 show(*picture);
-            deleteLater();
+            else if (hr != IoStoppedByUser)
+                tellFailure();
         });
     }
 
@@ -115,6 +122,15 @@ private:
         const bool isNext = !m_request.file.isLinked && undo.newestSerial() == m_serial;
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), kStep, isNext ? CommitMerge : CommitStep);
         step.done = m_request.apply(picture, false) == S_OK;
+    }
+
+    /// Once for each object: people save often.
+    void tellFailure() const
+    {
+        static const NamedText old { "“%1” was changed, but no program here can show it anew. The slide keeps its old picture." };
+        static std::set<const AbstractShape *> told;
+        if (told.insert(m_request.shape.get()).second)
+            m_presentation->application()->showMessageBox(old.text().arg(QFileInfo(m_request.file.name).fileName()), BoxWarning);
     }
 
     KVPresentation *const m_presentation;

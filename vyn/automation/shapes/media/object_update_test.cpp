@@ -32,6 +32,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeData>
+#include <QPainter>
 #include <QThread>
 #include <QUrl>
 
@@ -459,7 +460,17 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
         KVynOleCoreObject::embed(object, { "sheet.xlsx", "PK\3\4 not really" }, false);
         step.done = 1;
     }
-    picture();
+    const QRectF frame(object->offset(), object->extents());
+    // Some converters draw a clear edge round their paper.
+    QImage page(400, 600, QImage::Format_ARGB32);
+    page.setDotsPerMeterX(3780);
+    page.setDotsPerMeterY(3780);
+    page.fill(Qt::transparent);
+    QPainter painter(&page);
+    painter.fillRect(0, 0, 399, 599, Qt::white);
+    painter.fillRect(50, 50, 150, 90, Qt::red);
+    painter.end();
+    ASSERT_TRUE(page.save(program.file("picture.png")));
     script.open(QIODevice::WriteOnly);
     script.write("#!/bin/sh\ncp \"$(dirname \"$0\")/picture.png\" \"$1/$(basename \"$2\" .xlsx).png\"\n");
     script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
@@ -469,12 +480,20 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     const int steps = presentation->undo().GetUndoCount();
     ASSERT_EQ(S_OK, updateObject(presentation, object, { "sheet.xlsx", "PK\3\4 changed" }, ObjectPicture::Later));
     EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "PK\3\4 changed") << "saving doesn't wait for a picture";
-    for (int i = 0; i < 500 && centre(object) != 0xFF0000u; ++i) {
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        QThread::msleep(10);
-    }
-    EXPECT_EQ(centre(object), 0xFF0000u);
+    const auto waitFor = [](const std::function<bool()> &isDone) {
+        for (int i = 0; i < 500 && !isDone(); ++i) {
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+            QThread::msleep(10);
+        }
+        return isDone();
+    };
+    EXPECT_TRUE(waitFor([&] { return centre(object) == 0xFF0000u; }));
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1);
+    EXPECT_EQ(QRectF(object->offset(), object->extents()), frame);
+
+    ASSERT_TRUE(QFile::remove(program.file("picture.png")));
+    ASSERT_EQ(S_OK, updateObject(presentation, object, { "sheet.xlsx", "PK\3\4 again" }, ObjectPicture::Later));
+    EXPECT_TRUE(waitFor([this] { return !program.shell.told.isEmpty(); })) << "the slide shows what isn't so any more";
 }
 
 TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)
