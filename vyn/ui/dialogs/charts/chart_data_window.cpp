@@ -6,6 +6,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/chart/cell_formula.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
@@ -26,6 +27,7 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QMimeData>
 #include <QPainter>
 #include <QPointer>
@@ -81,6 +83,7 @@ public:
         m_chart = chart;
         m_marked = -1;
         m_markedCells.clear();
+        m_outdated.clear();
         takeCells();
         read();
     }
@@ -100,14 +103,18 @@ public:
         Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
     }
     const Workbook &book() const { return m_book; }
+    /// Cells whose figures didn't follow what was typed.
+    const QStringList &outdated() const { return m_outdated; }
 
     /// Takes over what undoing and others changed. False once the chart is gone.
     bool refresh()
     {
         if (!m_chart->frame() || !m_chart->getRootModel())
             return false;
-        if (m_chart->markup().constData() != m_known.constData() || m_chart->workbook() != m_knownBook)
+        if (m_chart->markup().constData() != m_known.constData() || m_chart->workbook() != m_knownBook) {
+            m_outdated.clear();
             read();
+        }
         return true;
     }
 
@@ -194,7 +201,16 @@ public:
                         book.set(m_range.sheet, row + i, column + k, number);
                 }
             }
-        }, [&](Node &root, const Workbook &book) { show(root, book, range); });
+        }, [&](Node &root, const Workbook &book) {
+            const auto isTypedOver = [&](const QString &place) {
+                const Range cell = Range::parse(place);
+                return book.cell(m_range.sheet, cell.top, cell.left).formula.isEmpty();
+            };
+            m_outdated += outdatedCells(m_range.sheet, m_book, book);
+            m_outdated.removeDuplicates();
+            m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
+            show(root, book, range);
+        });
     }
     /// People choose whole columns; the empty cells below are none of them.
     Range filled(Range range) const
@@ -239,6 +255,7 @@ public:
             begin -= before;
             end = std::max(begin, end - before - inside);
         }
+        m_outdated.clear(); // they lie elsewhere now
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
             if (rows != m_inColumns && !takesEachLine(root, m_book, m_range, m_inColumns, m_labels)) {
                 shiftCells(root, range.sheet, at, count, rows);
@@ -359,6 +376,7 @@ private:
     int m_rows = 0, m_columns = 0;
     int m_marked = -1;
     std::vector<Range> m_markedCells;
+    QStringList m_outdated;
 };
 
 class SheetView final : public QTableView {
@@ -530,6 +548,7 @@ public:
         , m_view(new SheetView(this))
         , m_model(new SheetModel(chart, this))
         , m_rows(nullptr)
+        , m_outdated(new QLabel(this))
     {
         setWindowTitle(words("Chart Data"));
         setWndClassName(this, "KxChartDataDlg");
@@ -564,12 +583,20 @@ public:
         auto *all = new QVBoxLayout(this);
         all->addWidget(bar);
         all->addWidget(m_view, 1);
+        all->addWidget(m_outdated);
+        m_outdated->setWordWrap(true);
+        m_outdated->hide();
         resize(qRound(KQIVStyle::dpiScaled(760)), qRound(KQIVStyle::dpiScaled(260)));
         m_view->setCurrentIndex(m_model->index(std::max(0, m_model->range().top), std::max(0, m_model->range().left)));
         connect(m_model, &QAbstractItemModel::dataChanged, this, [this] {
             m_rows->setChecked(!m_model->inColumns());
             widenColumns();
             hideLines();
+            constexpr int MostNamed = 10;
+            const QStringList places = m_model->outdated();
+            m_outdated->setText(words("These cells keep their old figures, as their formulas can't be worked out here: %1")
+                                    .arg(places.mid(0, MostNamed).join(QLatin1String(", ")) + (places.size() > MostNamed ? QStringLiteral(", …") : QString())));
+            m_outdated->setVisible(!places.isEmpty());
         });
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
@@ -643,6 +670,7 @@ private:
     SheetView *m_view;
     SheetModel *m_model;
     QAction *m_rows;
+    QLabel *m_outdated;
     QList<QAction *> m_errors;
 };
 
