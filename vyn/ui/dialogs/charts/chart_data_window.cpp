@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 #include "core/chart/cell_formula.h"
 #include "core/chart/chart_cells.h"
+#include "core/chart/chart_filter.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
@@ -188,6 +189,9 @@ public:
         const bool isNew = hasContent && !m_book.rowCount(m_range.sheet);
         if (isNew && (lines.size() > 1 || width > 1))
             range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
+        int &end = m_inColumns ? range.right : range.bottom;
+        while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
+            --end;
         const QLocale signs = signsOf(lines, exact);
         edit([&](Workbook &book) {
             if (isNew)
@@ -275,6 +279,18 @@ public:
     }
 
 private:
+    /// Whether error bars or labels take theirs from that line: it is no series.
+    bool isBeside(int line) const
+    {
+        for (const Node *series : allSeriesOf(m_chart->shown())) {
+            for (const Node *formula : formulasBeside(*series)) {
+                const Range cells = Range::parse(formula->text());
+                if (cells.sheet == m_range.sheet && line >= (m_inColumns ? cells.left : cells.top) && line <= (m_inColumns ? cells.right : cells.bottom))
+                    return true;
+            }
+        }
+        return false;
+    }
     /// How many from `begin` on, and before `end`, the chart has points for.
     int shownLines(int begin, int end, bool rows) const
     {
