@@ -447,7 +447,9 @@ std::optional<Cell> calculated(const QString &formula, const QString &sheet, con
 /// Whether a cell that the formula names says something else than before.
 static bool asksForChanged(const QString &formula, const QString &sheet, const Workbook &before, const Workbook &now)
 {
-    bool hasChanged = false;
+    // Whole columns and those of tables have no places here: whatever has changed may be theirs.
+    static const QRegularExpression columns(QStringLiteral("\\[|(?<![\\p{L}\\p{N}_.$])\\$?[A-Za-z]{1,3}:\\$?[A-Za-z]{1,3}(?![\\p{L}\\p{N}_(])"));
+    bool hasChanged = columns.match(formula).hasMatch();
     CellPlace begin;
     withMovedPlaces(formula, [&](CellPlace &place) {
         begin = place.endsRange ? begin : place;
