@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace chart {
 
@@ -23,7 +24,39 @@ int columnOf(const QString &letters)
 struct Operand {
     Cell value;
     Range cells;
+    bool isWrong = false; ///< an error, which counts only where the value is wanted
 };
+using Operands = std::vector<Operand>;
+
+/// As spreadsheets sort: numbers before texts. Empty cells are like 0 and like no text.
+int orderOf(const Cell &a, const Cell &b)
+{
+    const bool isText = a.kind == Cell::Text, isOtherText = b.kind == Cell::Text;
+    if (isText != isOtherText && a.kind != Cell::Empty && b.kind != Cell::Empty)
+        return isText ? 1 : -1;
+    return isText || isOtherText ? a.text.compare(b.text, Qt::CaseInsensitive) : (a.number > b.number) - (a.number < b.number);
+}
+
+/// What SUMIF and its kind look for: a value, or one after a sign, ">=10"; "*" and "?" stand for other letters.
+bool isMeant(const Cell &cell, const Cell &wanted)
+{
+    static const QRegularExpression form(QStringLiteral("^(<>|<=|>=|<|>|=)?(.*)$"), QRegularExpression::DotMatchesEverythingOption);
+    const QRegularExpressionMatch parts = form.match(wanted.kind == Cell::Text ? wanted.text : wanted.value());
+    const QString sign = parts.captured(1);
+    Cell other;
+    bool isNumber = false;
+    other.text = parts.captured(2);
+    other.number = other.text.toDouble(&isNumber);
+    other.kind = isNumber ? Cell::Number : Cell::Text;
+    const bool isAlike = (cell.kind == Cell::Number) == isNumber && (cell.kind != Cell::Empty || other.text.isEmpty());
+    if (sign.isEmpty() || sign == QLatin1String("=") || sign == QLatin1String("<>")) {
+        const QString pattern = QRegularExpression::escape(other.text).replace(QLatin1String("\\*"), QLatin1String(".*")).replace(QLatin1String("\\?"), QLatin1String("."));
+        const QRegularExpression words(QRegularExpression::anchoredPattern(pattern), QRegularExpression::CaseInsensitiveOption);
+        return (isAlike && (isNumber ? cell.number == other.number : words.match(cell.text).hasMatch())) != (sign == QLatin1String("<>"));
+    }
+    const int order = orderOf(cell, other);
+    return isAlike && cell.kind != Cell::Empty && ((order == 0 && sign.size() == 2) || (sign[0] == QLatin1Char('<') ? order < 0 : order > 0));
+}
 
 /// Reads a formula from left to right and works it out on the way.
 class Calculation {
@@ -37,21 +70,26 @@ public:
     std::optional<Cell> run()
     {
         const Cell result = single(compared());
-        return m_isGood && rest().isEmpty() ? std::optional<Cell>(result) : std::nullopt;
+        return m_isGood && !m_isWrong && rest().isEmpty() ? std::optional<Cell>(result) : std::nullopt;
     }
 
 private:
-    /// What follows no longer counts.
+    /// It asks for more than is known here; what follows no longer counts.
     Cell fail()
     {
         m_isGood = false;
         m_at = m_text.size();
         return {};
     }
+    Cell wrong()
+    {
+        m_isWrong = true;
+        return {};
+    }
     Cell number(double value)
     {
         if (!std::isfinite(value))
-            return fail();
+            return wrong();
         Cell cell;
         cell.kind = Cell::Number;
         cell.number = value;
@@ -65,10 +103,11 @@ private:
         return cell;
     }
     /// Cells with errors hold their names.
-    Cell sound(const Cell &cell) { return cell.kind == Cell::Text && cell.text.startsWith(QLatin1Char('#')) ? fail() : cell; }
+    Cell sound(const Cell &cell) { return cell.kind == Cell::Text && cell.text.startsWith(QLatin1Char('#')) ? wrong() : cell; }
     Cell single(const Operand &operand)
     {
         const Range &cells = operand.cells;
+        m_isWrong |= operand.isWrong;
         if (cells.isEmpty())
             return operand.value;
         const bool isOne = cells.top == cells.bottom && cells.left == cells.right;
@@ -79,7 +118,7 @@ private:
         const Cell cell = single(operand);
         bool isNumber = cell.kind != Cell::Text;
         const double value = isNumber ? cell.number : cell.text.toDouble(&isNumber);
-        return isNumber ? value : fail().number;
+        return isNumber ? value : wrong().number;
     }
 
     QString rest()
@@ -111,10 +150,8 @@ private:
             const bool isLess = !isUneven && !isAtMost && !isAtLeast && take("<"), isMore = !isUneven && !isAtMost && !isAtLeast && !isLess && take(">");
             if (!isUneven && !isAtMost && !isAtLeast && !isLess && !isMore && !take("="))
                 return left;
-            const Cell a = single(left), b = single(joined());
-            if ((a.kind == Cell::Text) != (b.kind == Cell::Text))
-                return { fail(), {} };
-            const int order = a.kind == Cell::Text ? a.text.compare(b.text, Qt::CaseInsensitive) : (a.number > b.number) - (a.number < b.number);
+            const Cell a = single(left);
+            const int order = orderOf(a, single(joined()));
             left = { number(isUneven ? order : isAtMost ? order <= 0 : isAtLeast ? order >= 0 : isLess ? order < 0 : isMore ? order > 0 : !order), {} };
             left.value.number = left.value.number != 0;
         }
@@ -180,7 +217,8 @@ private:
     Operand atom()
     {
         static const QRegularExpression digits(QStringLiteral("[0-9]*\\.?[0-9]+(?:[Ee][+-]?[0-9]+)?")), words(QStringLiteral("\"((?:[^\"]|\"\")*)\"")),
-            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("([A-Za-z]+)\\s*\\("));
+            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("([A-Za-z]+)\\s*\\(")),
+            truth(QStringLiteral("(?:(TRUE)|FALSE)\\b(?!\\()"), QRegularExpression::CaseInsensitiveOption);
         if (take("(")) {
             const Operand inner = compared();
             return take(")") ? inner : Operand { fail(), {} };
@@ -197,6 +235,8 @@ private:
         }
         if (const auto match = take(digits); match.hasMatch())
             return { number(match.captured().toDouble()), {} };
+        if (const auto match = take(truth); match.hasMatch())
+            return { number(!match.captured(1).isEmpty()), {} };
         if (const auto match = take(function); match.hasMatch())
             return { call(match.captured(1).toUpper()), {} };
         return { fail(), {} };
@@ -204,60 +244,188 @@ private:
 
     Cell call(const QString &name)
     {
-        std::vector<Operand> arguments;
+        Operands arguments;
         while (m_isGood && !take(")")) {
             if (!arguments.empty() && !take(","))
                 return fail();
+            const bool wasWrong = std::exchange(m_isWrong, false);
             arguments.push_back(compared());
+            arguments.back().isWrong |= std::exchange(m_isWrong, wasWrong);
         }
-        const size_t count = arguments.size();
-        if (name == QLatin1String("IF") && (count == 2 || count == 3))
-            return amount(arguments[0]) != 0 ? single(arguments[1]) : count == 3 ? single(arguments[2]) : number(0);
-        if ((name == QLatin1String("ROUND") && count == 2) || (name == QLatin1String("INT") && count == 1)) {
-            const double value = amount(arguments[0]), scale = count == 2 ? std::pow(10, std::trunc(amount(arguments[1]))) : 1;
-            return number(count == 1 ? std::floor(value) : std::round(value * scale) / scale);
+        struct Function {
+            const char *name;
+            size_t least, most; ///< arguments
+            Cell (*run)(Calculation &, const Operands &);
+        };
+        using C = Calculation;
+        using A = const Operands &;
+        constexpr size_t Any = 255;
+        static constexpr Function functions[] = {
+            { "IF", 2, 3, [](C &c, A a) { return c.amount(a[0]) != 0 ? c.single(a[1]) : a.size() == 3 ? c.single(a[2]) : c.number(0); } },
+            { "IFERROR", 2, 2, [](C &c, A a) {
+                 const bool wasWrong = std::exchange(c.m_isWrong, false);
+                 const Cell value = c.single(a[0]);
+                 return std::exchange(c.m_isWrong, wasWrong) ? c.single(a[1]) : value;
+             } },
+            { "AND", 1, Any, [](C &c, A a) { return c.number(!c.has(c.numbersOf(a), false)); } },
+            { "OR", 1, Any, [](C &c, A a) { return c.number(c.has(c.numbersOf(a), true)); } },
+            { "NOT", 1, 1, [](C &c, A a) { return c.number(c.amount(a[0]) == 0); } },
+            { "ABS", 1, 1, [](C &c, A a) { return c.number(std::abs(c.amount(a[0]))); } },
+            { "INT", 1, 1, [](C &c, A a) { return c.number(std::floor(c.amount(a[0]))); } },
+            { "SQRT", 1, 1, [](C &c, A a) { return c.number(std::sqrt(c.amount(a[0]))); } },
+            { "POWER", 2, 2, [](C &c, A a) { return c.number(std::pow(c.amount(a[0]), c.amount(a[1]))); } },
+            { "MOD", 2, 2, [](C &c, A a) {
+                 const double value = c.amount(a[0]), by = c.amount(a[1]);
+                 return c.number(value - by * std::floor(value / by));
+             } },
+            { "ROUND", 2, 2, [](C &c, A a) { return c.rounded(a, std::round); } },
+            { "ROUNDUP", 2, 2, [](C &c, A a) { return c.rounded(a, std::ceil); } },
+            { "ROUNDDOWN", 2, 2, [](C &c, A a) { return c.rounded(a, std::floor); } },
+            { "PMT", 3, 5, [](C &c, A a) {
+                 const double rate = c.amount(a[0]), count = c.amount(a[1]), now = c.amount(a[2]), then = a.size() > 3 ? c.amount(a[3]) : 0;
+                 const double growth = std::pow(1 + rate, count), early = a.size() > 4 && c.amount(a[4]) != 0 ? 1 + rate : 1;
+                 return c.number(rate == 0 ? -(now + then) / count : -(now * growth + then) * rate / (early * (growth - 1)));
+             } },
+            { "SUM", 1, Any, [](C &c, A a) { return c.number(sumOf(c.numbersOf(a))); } },
+            { "COUNT", 1, Any, [](C &c, A a) { return c.number(double(c.numbersOf(a).size())); } },
+            { "AVERAGE", 1, Any, [](C &c, A a) { return c.average(c.numbersOf(a)); } },
+            { "PRODUCT", 1, Any, [](C &c, A a) {
+                 const std::vector<double> values = c.numbersOf(a);
+                 return c.number(values.empty() ? 0 : std::accumulate(values.begin(), values.end(), 1.0, std::multiplies<>()));
+             } },
+            { "MIN", 1, Any, [](C &c, A a) { return c.sorted(a, [](const std::vector<double> &values) { return values.front(); }); } },
+            { "MAX", 1, Any, [](C &c, A a) { return c.sorted(a, [](const std::vector<double> &values) { return values.back(); }); } },
+            { "MEDIAN", 1, Any, [](C &c, A a) {
+                 return c.sorted(a, [](const std::vector<double> &values) { return (values[(values.size() - 1) / 2] + values[values.size() / 2]) / 2; });
+             } },
+            { "SUMPRODUCT", 1, Any, [](C &c, A a) { return c.sumOfProducts(a); } },
+            { "SUMIF", 2, 3, [](C &c, A a) { return c.number(sumOf(c.numbersWhere(a))); } },
+            { "AVERAGEIF", 2, 3, [](C &c, A a) { return c.average(c.numbersWhere(a)); } },
+            { "COUNTIF", 2, 2, [](C &c, A a) {
+                 const Cell wanted = c.single(a[1]);
+                 const std::vector<Cell> cells = c.cellsIn(a[0].cells);
+                 return c.number(double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return isMeant(cell, wanted); })));
+             } },
+            { "MATCH", 2, 3, [](C &c, A a) {
+                 const double way = a.size() > 2 ? c.amount(a[2]) : 1;
+                 return way < 0 ? c.fail() : c.number(c.placeOf(c.single(a[0]), a[1].cells, way != 0) + 1);
+             } },
+            { "VLOOKUP", 3, 4, [](C &c, A a) {
+                 Range first = a[1].cells;
+                 first.right = first.left;
+                 const int row = c.placeOf(c.single(a[0]), first, a.size() < 4 || c.amount(a[3]) != 0);
+                 return c.cellIn(a[1].cells, row, c.amount(a[2]) - 1);
+             } },
+            { "INDEX", 2, 3, [](C &c, A a) {
+                 const bool isAcross = a.size() == 2 && a[0].cells.rows() == 1;
+                 const double place = c.amount(a[1]) - 1;
+                 return c.cellIn(a[0].cells, isAcross ? 0 : place, isAcross ? place : a.size() == 3 ? c.amount(a[2]) - 1 : 0);
+             } },
+        };
+        for (const Function &each : functions) {
+            if (name == QLatin1String(each.name) && arguments.size() >= each.least && arguments.size() <= each.most)
+                return each.run(*this, arguments);
         }
-        if (name == QLatin1String("ABS") && count == 1)
-            return number(std::abs(amount(arguments[0])));
-        return summary(name, numbersOf(arguments));
-    }
-    Cell summary(const QString &name, const std::vector<double> &values)
-    {
-        double sum = 0, product = 1;
-        for (const double value : values)
-            sum += value, product *= value;
-        if (name == QLatin1String("SUM"))
-            return number(sum);
-        if (name == QLatin1String("COUNT"))
-            return number(double(values.size()));
-        if (name == QLatin1String("AVERAGE"))
-            return number(sum / double(values.size()));
-        if (name == QLatin1String("PRODUCT"))
-            return number(values.empty() ? 0 : product);
-        if (name == QLatin1String("MIN"))
-            return number(values.empty() ? 0 : *std::min_element(values.begin(), values.end()));
-        if (name == QLatin1String("MAX"))
-            return number(values.empty() ? 0 : *std::max_element(values.begin(), values.end()));
         return fail();
     }
-    /// Texts and empty cells of ranges don't count.
-    std::vector<double> numbersOf(const std::vector<Operand> &arguments)
+
+    static bool has(const std::vector<double> &values, bool truth)
+    {
+        return std::any_of(values.begin(), values.end(), [truth](double value) { return (value != 0) == truth; });
+    }
+    static double sumOf(const std::vector<double> &values) { return std::accumulate(values.begin(), values.end(), 0.0); }
+    Cell average(const std::vector<double> &values) { return number(sumOf(values) / double(values.size())); }
+    Cell sorted(const Operands &arguments, double (*choose)(const std::vector<double> &))
+    {
+        std::vector<double> values = numbersOf(arguments);
+        std::sort(values.begin(), values.end());
+        return number(values.empty() ? 0 : choose(values));
+    }
+    /// Away from zero and back to it, whatever its sign. 7.000000000000001 is a 7 that was worked out.
+    Cell rounded(const Operands &arguments, double (*round)(double))
+    {
+        const double value = amount(arguments[0]), scale = std::pow(10, std::trunc(amount(arguments[1])));
+        return number(std::copysign(round(QString::number(std::abs(value) * scale, 'g', 15).toDouble()) / scale, value));
+    }
+    std::vector<Cell> cellsIn(const Range &cells)
     {
         constexpr int MostCells = 100000;
+        std::vector<Cell> all;
+        if (cells.isEmpty() || qint64(cells.rows()) * cells.columns() > MostCells) {
+            fail();
+            return all;
+        }
+        for (int row = cells.top; row <= cells.bottom; ++row) {
+            for (int column = cells.left; column <= cells.right; ++column)
+                all.push_back(m_book.cell(cells.sheet, row, column));
+        }
+        return all;
+    }
+    Cell cellIn(const Range &cells, double row, double column)
+    {
+        if (cells.isEmpty())
+            return fail();
+        const bool isInside = row >= 0 && column >= 0 && row < cells.rows() && column < cells.columns();
+        return isInside ? sound(m_book.cell(cells.sheet, cells.top + int(row), cells.left + int(column))) : wrong();
+    }
+    /// In a row or column; -1: nowhere. isSorted: the last that isn't behind it will do.
+    int placeOf(const Cell &wanted, const Range &line, bool isSorted)
+    {
+        int place = -1, index = 0;
+        for (const Cell &cell : cellsIn(line)) {
+            const int order = cell.kind == wanted.kind ? orderOf(cell, wanted) : 1;
+            if (order == 0 || (isSorted && order < 0))
+                place = index;
+            if (order == 0 && !isSorted)
+                break;
+            ++index;
+        }
+        if (place < 0)
+            wrong();
+        return place;
+    }
+    Cell sumOfProducts(const Operands &arguments)
+    {
+        std::vector<double> products;
+        for (const Operand &argument : arguments) {
+            const std::vector<Cell> cells = cellsIn(argument.cells);
+            products.resize(&argument == &arguments.front() ? cells.size() : products.size(), 1);
+            if (cells.size() != products.size())
+                return wrong();
+            for (size_t i = 0; i < cells.size(); ++i)
+                products[i] *= sound(cells[i]).number;
+        }
+        return number(sumOf(products));
+    }
+    /// SUMIF and AVERAGEIF look at some cells, and may take the numbers from others that lie alike.
+    std::vector<double> numbersWhere(const Operands &arguments)
+    {
+        const Cell wanted = single(arguments[1]);
+        const Range &from = arguments[0].cells;
+        Range values = arguments.back().cells;
+        if (arguments.size() == 2)
+            values = from;
+        values.bottom = values.top + from.rows() - 1, values.right = values.left + from.columns() - 1;
+        const std::vector<Cell> cells = cellsIn(from), others = cellsIn(values);
+        std::vector<double> numbers;
+        for (size_t i = 0; i < std::min(cells.size(), others.size()); ++i) {
+            if (isMeant(cells[i], wanted) && sound(others[i]).kind == Cell::Number)
+                numbers.push_back(others[i].number);
+        }
+        return numbers;
+    }
+    /// Texts and empty cells of ranges don't count.
+    std::vector<double> numbersOf(const Operands &arguments)
+    {
         std::vector<double> values;
         for (const Operand &argument : arguments) {
-            const Range &cells = argument.cells;
-            if (cells.isEmpty())
+            if (argument.cells.isEmpty()) {
                 values.push_back(amount(argument));
-            if (qint64(cells.rows()) * cells.columns() > MostCells) {
-                fail();
-                return {};
+                continue;
             }
-            for (int row = cells.top; row <= cells.bottom; ++row) {
-                for (int column = cells.left; column <= cells.right; ++column) {
-                    if (const Cell cell = sound(m_book.cell(cells.sheet, row, column)); cell.kind == Cell::Number)
-                        values.push_back(cell.number);
-                }
+            for (const Cell &cell : cellsIn(argument.cells)) {
+                if (sound(cell).kind == Cell::Number)
+                    values.push_back(cell.number);
             }
         }
         return values;
@@ -266,7 +434,7 @@ private:
     const QString m_text, m_sheet;
     const Workbook &m_book;
     int m_at = 0, m_depth = 0;
-    bool m_isGood = true;
+    bool m_isGood = true, m_isWrong = false;
 };
 
 }
@@ -274,6 +442,40 @@ private:
 std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book)
 {
     return Calculation(formula, sheet, book).run();
+}
+
+/// Whether a cell that the formula names says something else than before.
+static bool asksForChanged(const QString &formula, const QString &sheet, const Workbook &before, const Workbook &now)
+{
+    // Whole columns and those of tables have no places here: whatever has changed may be theirs.
+    static const QRegularExpression columns(QStringLiteral("\\[|(?<![\\p{L}\\p{N}_.$])\\$?[A-Za-z]{1,3}:\\$?[A-Za-z]{1,3}(?![\\p{L}\\p{N}_(])"));
+    bool hasChanged = columns.match(formula).hasMatch();
+    CellPlace begin;
+    withMovedPlaces(formula, [&](CellPlace &place) {
+        begin = place.endsRange ? begin : place;
+        const QString name = begin.sheet.isEmpty() ? sheet : begin.sheet;
+        const int rows = std::max(before.rowCount(name), now.rowCount(name));
+        for (int row = begin.row; row <= std::min(place.row, rows) && !place.beginsRange; ++row) {
+            for (int column = begin.column; column <= place.column; ++column)
+                hasChanged = hasChanged || before.cell(name, row, column).value() != now.cell(name, row, column).value();
+        }
+        return true;
+    });
+    return hasChanged;
+}
+
+QStringList outdatedCells(const QString &sheet, const Workbook &before, const Workbook &now)
+{
+    QStringList places;
+    const int rows = now.rowCount(sheet), columns = now.columnCount(sheet);
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
+            const Cell &cell = now.cell(sheet, row, column);
+            if (cell.kind == Cell::Number && !cell.formula.isEmpty() && !calculated(cell.formula, sheet, now) && asksForChanged(cell.formula, sheet, before, now))
+                places.append(Range::columnName(column) + QString::number(row + 1));
+        }
+    }
+    return places;
 }
 
 QString withMovedPlaces(const QString &formula, const std::function<bool(CellPlace &)> &move)

@@ -7,9 +7,12 @@
 
 namespace chart {
 
-/// The value of a formula that stands on a sheet: arithmetic, comparisons, joined texts and the functions that sum up figures.
+/// The value of a formula that stands on a sheet: arithmetic, comparisons, joined texts and the functions that people use with charts.
 /// Nothing when it asks for more, or can't be worked out.
 std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book);
+
+/// Cells whose figures are old: what they ask for has changed, but their formulas can't be worked out. "C2"
+QStringList outdatedCells(const QString &sheet, const Workbook &before, const Workbook &now);
 
 /// A cell that a formula names. "$" before a row or column keeps it in copies of the formula.
 struct CellPlace {

@@ -172,6 +172,21 @@ void setLabelCells(Node &series, const Workbook &book, const Range &cells)
     fillLabelCells(*labels, book);
 }
 
+std::vector<Node *> formulasBeside(const Node &series)
+{
+    std::vector<Node *> formulas;
+    const auto add = [&formulas](const Node *owner, const char *path) {
+        if (Node *formula = owner ? owner->find(path) : nullptr)
+            formulas.push_back(formula);
+    };
+    for (const Node *bars : series.all("c:errBars")) {
+        for (const char *path : { "c:plus/c:numRef/c:f", "c:minus/c:numRef/c:f" })
+            add(bars, path);
+    }
+    add(extensionOf(series, kDataExtension), "c15:datalabelsRange/c15:f");
+    return formulas;
+}
+
 static void refreshBelow(Node &node, const Workbook &book)
 {
     for (const auto &child : node.children()) {

@@ -7,6 +7,9 @@ namespace chart {
 /// Values or names of a series from cells, as numbers where they are some.
 void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers);
 
+/// Formulas of what lies beside the values of a series: how far its error bars reach, and what its labels say.
+std::vector<Node *> formulasBeside(const Node &series);
+
 /// The cells as the chart sees them: it may want the hidden ones, too.
 Workbook shownCells(const Node &root, const Workbook &workbook);
 

@@ -1011,13 +1011,27 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
         series->remove(along);
         if (first)
             takeOver(*series->make(along), book, { numbers ? block(first - 1) : block(0, first) }, false);
-        takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { block(line) }, true);
+        const char *const values = numbers ? "c:yVal" : "c:val";
+        const Range old = cellsOf(*series, values), now = block(line);
+        takeOver(*series->make(values), book, { now }, true);
+        // What lies beside the values is as long as they are.
+        for (Node *formula : formulasBeside(*series)) {
+            Range beside = Range::parse(formula->text());
+            if (inColumns && beside.top == old.top && beside.bottom == old.bottom)
+                beside.top = now.top, beside.bottom = now.bottom;
+            else if (!inColumns && beside.left == old.left && beside.right == old.right)
+                beside.left = now.left, beside.right = now.right;
+            else
+                continue;
+            formula->setText(beside.toFormula());
+        }
         if (hasSizes && line + 1 < lines)
             takeOver(*series->make("c:bubbleSize"), book, { block(line + 1) }, true);
     }
     for (size_t i = used; i < all.size(); ++i)
         removeSeries(root, int(all[i]->number("c:idx")));
     settleSeries(root);
+    refreshValues(root, workbook);
     if (wasInColumns == inColumns && !hidden.empty())
         setHiddenCategories(root, book, hidden);
 }

@@ -99,6 +99,24 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_FALSE(inColumns);
 }
 
+TEST(ChartEdit, errorBarsReachAsFarAsTheirCellsSay)
+{
+    Workbook book;
+    const auto root = newChart(ScatterFamily, book);
+    const QString sheet = book.sheetNames().first();
+    Node *plus = addErrorBars(*root, *seriesOf(*root).front(), false, "cust", 1)->make("c:plus");
+    setNumbers(*plus, {}, QStringLiteral("Sheet1!$C$2:$C$5"));
+    for (int row = 1; row < 7; ++row) {
+        for (int column = 0; column < 3; ++column)
+            book.set(sheet, row, column, row + column * 10);
+    }
+    setSource(*root, book, { sheet, 0, 0, 6, 1 }, true);
+    plus = seriesOf(*root).front()->find("c:errBars/c:plus");
+    EXPECT_EQ(QStringLiteral("Sheet1!$C$2:$C$7"), plus->find("c:numRef/c:f")->text());
+    ASSERT_EQ(6u, plus->find("c:numRef/c:numCache")->all("c:pt").size());
+    EXPECT_EQ(QStringLiteral("26"), plus->find("c:numRef/c:numCache")->all("c:pt").back()->find("c:v")->text());
+}
+
 TEST(ChartEdit, seriesKeepTheirCellsWhenRowsComeAndGo)
 {
     Workbook book;

@@ -205,6 +205,37 @@ double Layout::lengthOf(const Axis *axis) const
     return std::min(m_plot.width(), m_plot.height()) / 2; // the spokes of a radar
 }
 
+std::vector<std::pair<double, double>> spansOf(const ErrorBars &bars, const std::vector<double> &values)
+{
+    double mean = 0, count = 0, deviation = 0;
+    for (const double value : values) {
+        if (!std::isnan(value))
+            mean += value, ++count;
+    }
+    mean /= std::max(1.0, count);
+    for (const double value : values)
+        deviation += std::isnan(value) ? 0 : std::pow(value - mean, 2);
+    deviation = count > 1 ? std::sqrt(deviation / (count - 1)) : 0;
+    std::vector<std::pair<double, double>> spans;
+    for (size_t i = 0; i < values.size(); ++i) {
+        double middle = values[i], plus = bars.value, minus = bars.value;
+        const auto own = [i](const std::vector<double> &list) {
+            const double each = list.empty() ? 0 : list.size() == 1 ? list[0] : i < list.size() ? list[i] : 0;
+            return std::isnan(each) ? 0 : each;
+        };
+        if (bars.kind == "percentage")
+            plus = minus = std::abs(middle) * bars.value / 100;
+        else if (bars.kind == "stdErr")
+            plus = minus = count > 0 ? deviation / std::sqrt(count) : 0;
+        else if (bars.kind == "stdDev")
+            plus = minus = deviation * bars.value, middle = std::isnan(middle) ? middle : mean;
+        else if (bars.kind == "cust")
+            plus = own(bars.plus), minus = own(bars.minus);
+        spans.emplace_back(bars.side == "plus" ? middle : middle - minus, bars.side == "minus" ? middle : middle + plus);
+    }
+    return spans;
+}
+
 static double roundStep(double step)
 {
     const double power = std::pow(10, std::floor(std::log10(step)));
@@ -229,6 +260,11 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         std::vector<double> up, down;
         for (const Series &series : group.series) {
             const std::vector<double> &values = isAlong ? series.x : series.values;
+            std::vector<double> ends(values.size(), Missing);
+            const auto reach = [&](double value) {
+                low = std::fmin(low, value), high = std::fmax(high, value);
+                lowAboveZero = value > 0 ? std::fmin(lowAboveZero, value) : lowAboveZero;
+            };
             for (size_t i = 0; i < values.size(); ++i) {
                 double value = values[i];
                 if (std::isnan(value) && isAlong)
@@ -239,8 +275,12 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
                     up.resize(std::max(up.size(), values.size())), down.resize(up.size());
                     value = value < 0 ? down[i] += value : up[i] += value;
                 }
-                low = std::fmin(low, value), high = std::fmax(high, value);
-                lowAboveZero = value > 0 ? std::fmin(lowAboveZero, value) : lowAboveZero;
+                reach(ends[i] = value);
+            }
+            const bool hasOwnX = group.kind == Group::Scatter || group.kind == Group::Bubbles;
+            for (const ErrorBars &bars : series.errorBars) {
+                for (const auto &[from, to] : (bars.alongX && hasOwnX) == isAlong ? spansOf(bars, ends) : std::vector<std::pair<double, double>>())
+                    reach(from), reach(to);
             }
             if (isAlong && values.empty())
                 low = std::fmin(low, 1), high = std::fmax(high, double(series.values.size()));

@@ -45,6 +45,9 @@ struct GroupSpace {
     QPointF at(double share, double value) const;
 };
 
+/// From where to where error bars reach, for each value. Missing values have none.
+std::vector<std::pair<double, double>> spansOf(const ErrorBars &bars, const std::vector<double> &values);
+
 struct AxisLabel {
     QRectF box;
     QString words;

@@ -44,8 +44,10 @@ TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
         std::initializer_list<const char *> values;
         const char *grouping;
         double min, max;
+        QByteArray errors {};
     } cases[] = {
         { { "4.3", "2.5", "5" }, "clustered", 0, 6 },
+        { { "4.3", "2.5", "5" }, "clustered", 0, 10, "<c:errBars><c:errBarType val=\"plus\"/><c:errValType val=\"fixedVal\"/><c:val val=\"4\"/></c:errBars>" },
         { { "-3", "2", "8" }, "clustered", -4, 10 },
         { { "95", "97", "99" }, "clustered", 92, 100 },
         { { "0", "0", "0" }, "clustered", 0, 1 },
@@ -53,7 +55,7 @@ TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
         { { "4", "5", "6" }, "percentStacked", 0, 1 },
     };
     for (const auto &c : cases) {
-        const Source source = read(chartOf(barsOf(c.values, c.grouping)));
+        const Source source = read(chartOf(barsOf(c.values, c.grouping)).replace("<c:cat>", c.errors + "<c:cat>"));
         ASSERT_EQ(1u, source.groups.size());
         const Scale scale = Layout(source, { 0, 0, 400, 300 }).space(source.groups[0]).value;
         EXPECT_DOUBLE_EQ(c.min, scale.min) << *(c.values.begin()) << c.grouping;

@@ -216,46 +216,30 @@ void SceneBuilder::errorBars(const Series &series, const GroupSpace &space, cons
 {
     for (const ErrorBars &bars : series.errorBars) {
         const bool alongX = bars.alongX && hasOwnX;
-        double mean = 0, count = 0, deviation = 0;
-        for (const QPointF &each : values) {
-            if (!std::isnan(each.y()))
-                mean += alongX ? each.x() : each.y(), ++count;
-        }
-        mean /= std::max(1.0, count);
+        const Scale &scale = alongX ? space.along : space.value;
+        std::vector<double> middles;
         for (const QPointF &each : values)
-            deviation += std::isnan(each.y()) ? 0 : std::pow((alongX ? each.x() : each.y()) - mean, 2);
-        deviation = count > 1 ? std::sqrt(deviation / (count - 1)) : 0;
+            middles.push_back(std::isnan(each.y()) ? each.y() : alongX ? each.x() : each.y());
+        const std::vector<std::pair<double, double>> spans = spansOf(bars, middles);
         QPainterPath path;
         for (size_t i = 0; i < values.size(); ++i) {
-            const double value = alongX ? values[i].x() : values[i].y();
-            if (std::isnan(values[i].y()))
+            const auto [from, to] = spans[i];
+            if (std::isnan(from))
                 continue;
-            double middle = value, plus = bars.value, minus = bars.value;
-            const auto own = [i](const std::vector<double> &list) {
-                const double each = list.empty() ? 0 : list.size() == 1 ? list[0] : i < list.size() ? list[i] : 0;
-                return std::isnan(each) ? 0 : each;
-            };
-            if (bars.kind == "percentage")
-                plus = minus = std::abs(value) * bars.value / 100;
-            else if (bars.kind == "stdErr")
-                plus = minus = count > 0 ? deviation / std::sqrt(count) : 0;
-            else if (bars.kind == "stdDev")
-                plus = minus = deviation * bars.value, middle = mean;
-            else if (bars.kind == "cust")
-                plus = own(bars.plus), minus = own(bars.minus);
             const auto at = [&](double end) {
                 if (alongX)
                     return space.at(space.along.share(end), values[i].y());
                 return space.at(hasOwnX ? space.along.share(values[i].x()) : values[i].x(), end);
             };
-            const QPointF low = at(bars.side == "plus" ? middle : middle - minus), high = at(bars.side == "minus" ? middle : middle + plus);
+            const QPointF low = at(from), high = at(to);
             path.moveTo(low);
             path.lineTo(high);
             const QPointF cap = alongX != space.horizontal ? QPointF(0, 3) : QPointF(3, 0);
             const auto end = [&](const QPointF &point) { path.moveTo(point - cap), path.lineTo(point + cap); };
-            if (bars.hasCaps && bars.side != "plus")
+            // Those that go on beyond the axis have no end.
+            if (bars.hasCaps && bars.side != "plus" && from >= scale.min)
                 end(low);
-            if (bars.hasCaps && bars.side != "minus")
+            if (bars.hasCaps && bars.side != "minus" && to <= scale.max)
                 end(high);
         }
         as({ Part::ErrorBars, series.index, bars.alongX ? 1 : 0 });

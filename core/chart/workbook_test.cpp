@@ -230,8 +230,13 @@ TEST(ChartWorkbook, worksFormulasOut)
     } cases[] = { { "A1+A2*2", "50" }, { "-2^2", "4" }, { "(A1+A2)/$A$3", "1" }, { "A3/A1%", "300" }, { "SUM(A1:A3,C1)", "62.5" }, { "AVERAGE(A1:B1)", "10" },
         { "MAX(C1:C3)-MIN(C1:C3)", "5" }, { "COUNT(A1:B2)", "2" }, { "ROUND(A1/A3,2)", "0.33" }, { "IF(A1>=10,\"at \"\"least\"\"\",0)", "at \"least\"" },
         { "Sheet1!A1&\" t\"", "10 t" }, { "B2+1", "1" },
+        { "ROUNDUP(0.07*100,0)+ROUNDDOWN(-1.29,1)", "5.8" }, { "MOD(-7,3)+POWER(2,3)+SQRT(16)", "14" }, { "ROUND(PMT(0.01,12,1000),2)", "-88.85" },
+        { "SUMPRODUCT(A1:A3,C1:C3)", "75" }, { "IFERROR(A1/0,-1)", "-1" }, { "IFERROR(B3,A2)", "20" }, { "IF(B2=\"\",0,1/B2)", "0" },
+        { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "MEDIAN(A1:A3,C1)", "15" },
+        { "IF(AND(A1=10,NOT(OR(A2=1,B1=2))),7,8)", "7" }, { "VLOOKUP(20,A1:C3,3,FALSE)", "4" }, { "VLOOKUP(29,A1:C3,3)", "4" },
+        { "INDEX(C1:C3,MATCH(30,A1:A3,0))", "-1" },
         // What isn't known, or can't be
-        { "VLOOKUP(1,A1:C3,2)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
+        { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
     for (const auto &c : cases) {
         const std::optional<Cell> result = calculated(QString::fromLatin1(c.formula), sheet, book);
         EXPECT_EQ(QString::fromLatin1(c.value), result ? result->value() : QString()) << c.formula;
@@ -252,6 +257,11 @@ TEST(ChartWorkbook, formulasFollowTheirCells)
     EXPECT_DOUBLE_EQ(100, book.cell(2, 0).number);
     EXPECT_DOUBLE_EQ(10, book.cell(0, 1).number) << "it stands before the sum that it needs";
     EXPECT_DOUBLE_EQ(7, book.cell(0, 2).number);
+    EXPECT_TRUE(outdatedCells(sheet, before, book).isEmpty());
+    before = book;
+    book.set(sheet, 0, 0, 11);
+    book.calculate(before);
+    EXPECT_EQ(QStringList(QStringLiteral("C1")), outdatedCells(sheet, before, book));
     book.shift(sheet, 1, 2, true);
     EXPECT_EQ(QStringLiteral("SUM(A1:A4)"), book.cell(4, 0).formula);
     EXPECT_EQ(QStringLiteral("A1/A5*100"), book.cell(0, 1).formula);

@@ -32,7 +32,7 @@ F field(const char *label, F::Kind kind, Get get, Set set, double min = 0, doubl
     return { label, kind,
         [get](FormatItem &) {
             const Node *root = charts::shown();
-            const Node *element = root ? elementOf(*root, charts::element()) : nullptr;
+            const Node *element = root ? findPart(*root, charts::element(), false) : nullptr;
             return element ? get(*element, *root) : QVariant();
         },
         [set](FormatItem &item, const QVariant &value) {
@@ -75,10 +75,30 @@ QString words(const char *text)
 
 // ------------------------------------------------------------------------------------------------------------------ text
 
+/// Single labels leave to the others of their series what they don't say themselves.
+std::vector<const Node *> speakersFor(const Node &element, const Node &root)
+{
+    std::vector<const Node *> speakers { &element };
+    if (const Node *others = element.is("c:dLbl") ? elementOf(root, { Part::Labels, charts::element().series }) : nullptr)
+        speakers.push_back(others);
+    return speakers;
+}
+
+const Node *saidFor(const Node &element, const Node &root, const char *path)
+{
+    for (const Node *speaker : speakersFor(element, root)) {
+        if (const Node *said = speaker->find(path))
+            return said;
+    }
+    return nullptr;
+}
+
 /// The first format of an element's words that says something about an attribute; else that of the whole chart.
 QString attributeOf(const Node &element, const Node &root, const char *name)
 {
-    for (const Node *from : { &element, &root }) {
+    std::vector<const Node *> speakers = speakersFor(element, root);
+    speakers.push_back(&root);
+    for (const Node *from : speakers) {
         const std::unique_ptr<Node> copy = from->clone();
         copy->remove("c:dLbl"); // single labels speak for themselves
         for (const Node *format : runFormats(*copy)) {
@@ -128,12 +148,14 @@ std::vector<F> textFields()
 {
     return {
         field(QT_TR_NOOP("&Font"), F::Text,
-            [](const Node &element, const Node &) {
-                const std::unique_ptr<Node> copy = element.clone();
-                copy->remove("c:dLbl");
-                for (const Node *format : runFormats(*copy)) {
-                    if (const Node *latin = format->find("a:latin"))
-                        return QVariant(latin->attribute("typeface"));
+            [](const Node &element, const Node &root) {
+                for (const Node *from : speakersFor(element, root)) {
+                    const std::unique_ptr<Node> copy = from->clone();
+                    copy->remove("c:dLbl");
+                    for (const Node *format : runFormats(*copy)) {
+                        if (const Node *latin = format->find("a:latin"))
+                            return QVariant(latin->attribute("typeface"));
+                    }
                 }
                 return QVariant(QString());
             },
@@ -154,7 +176,9 @@ std::vector<F> textFields()
         toggle<kItalic>(QT_TR_NOOP("&Italic")),
         field(QT_TR_NOOP("&Color"), F::Color,
             [](const Node &element, const Node &root) {
-                for (const Node *from : { &element, &root }) {
+                std::vector<const Node *> speakers = speakersFor(element, root);
+                speakers.push_back(&root);
+                for (const Node *from : speakers) {
                     const std::unique_ptr<Node> copy = from->clone();
                     copy->remove("c:dLbl");
                     for (const Node *format : runFormats(*copy)) {
@@ -380,8 +404,8 @@ std::vector<F> labelFields()
         shows<kValue>(QT_TR_NOOP("&Value")),
         shows<kPercent>(QT_TR_NOOP("&Percentage")),
         field(QT_TR_NOOP("S&eparator"), F::Text,
-            [](const Node &labels, const Node &) {
-                const Node *separator = labels.find("c:separator");
+            [](const Node &labels, const Node &root) {
+                const Node *separator = saidFor(labels, root, "c:separator");
                 return QVariant(separator ? separator->text() : QStringLiteral("; "));
             },
             [](Node &labels, Node &, const QVariant &value) {
@@ -389,8 +413,8 @@ std::vector<F> labelFields()
                     each->make("c:separator")->setText(value.toString());
             }),
         field(QT_TR_NOOP("&Number format"), F::Text,
-            [](const Node &labels, const Node &) {
-                const Node *format = labels.find("c:numFmt");
+            [](const Node &labels, const Node &root) {
+                const Node *format = saidFor(labels, root, "c:numFmt");
                 return QVariant(format ? localPattern(format->attribute("formatCode"), currentLocale()) : QString());
             },
             [](Node &labels, Node &, const QVariant &value) {

@@ -6,7 +6,9 @@
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/chart/cell_formula.h"
 #include "core/chart/chart_cells.h"
+#include "core/chart/chart_filter.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
@@ -26,6 +28,7 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QMimeData>
 #include <QPainter>
 #include <QPointer>
@@ -81,6 +84,7 @@ public:
         m_chart = chart;
         m_marked = -1;
         m_markedCells.clear();
+        m_outdated.clear();
         takeCells();
         read();
     }
@@ -100,14 +104,18 @@ public:
         Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
     }
     const Workbook &book() const { return m_book; }
+    /// Cells whose figures didn't follow what was typed.
+    const QStringList &outdated() const { return m_outdated; }
 
     /// Takes over what undoing and others changed. False once the chart is gone.
     bool refresh()
     {
         if (!m_chart->frame() || !m_chart->getRootModel())
             return false;
-        if (m_chart->markup().constData() != m_known.constData() || m_chart->workbook() != m_knownBook)
+        if (m_chart->markup().constData() != m_known.constData() || m_chart->workbook() != m_knownBook) {
+            m_outdated.clear();
             read();
+        }
         return true;
     }
 
@@ -181,6 +189,9 @@ public:
         const bool isNew = hasContent && !m_book.rowCount(m_range.sheet);
         if (isNew && (lines.size() > 1 || width > 1))
             range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
+        int &end = m_inColumns ? range.right : range.bottom;
+        while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
+            --end;
         const QLocale signs = signsOf(lines, exact);
         edit([&](Workbook &book) {
             if (isNew)
@@ -194,7 +205,16 @@ public:
                         book.set(m_range.sheet, row + i, column + k, number);
                 }
             }
-        }, [&](Node &root, const Workbook &book) { show(root, book, range); });
+        }, [&](Node &root, const Workbook &book) {
+            const auto isTypedOver = [&](const QString &place) {
+                const Range cell = Range::parse(place);
+                return book.cell(m_range.sheet, cell.top, cell.left).formula.isEmpty();
+            };
+            m_outdated += outdatedCells(m_range.sheet, m_book, book);
+            m_outdated.removeDuplicates();
+            m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
+            show(root, book, range);
+        });
     }
     /// People choose whole columns; the empty cells below are none of them.
     Range filled(Range range) const
@@ -239,6 +259,7 @@ public:
             begin -= before;
             end = std::max(begin, end - before - inside);
         }
+        m_outdated.clear(); // they lie elsewhere now
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
             if (rows != m_inColumns && !takesEachLine(root, m_book, m_range, m_inColumns, m_labels)) {
                 shiftCells(root, range.sheet, at, count, rows);
@@ -258,6 +279,18 @@ public:
     }
 
 private:
+    /// Whether error bars or labels take theirs from that line: it is no series.
+    bool isBeside(int line) const
+    {
+        for (const Node *series : allSeriesOf(m_chart->shown())) {
+            for (const Node *formula : formulasBeside(*series)) {
+                const Range cells = Range::parse(formula->text());
+                if (cells.sheet == m_range.sheet && line >= (m_inColumns ? cells.left : cells.top) && line <= (m_inColumns ? cells.right : cells.bottom))
+                    return true;
+            }
+        }
+        return false;
+    }
     /// How many from `begin` on, and before `end`, the chart has points for.
     int shownLines(int begin, int end, bool rows) const
     {
@@ -359,6 +392,7 @@ private:
     int m_rows = 0, m_columns = 0;
     int m_marked = -1;
     std::vector<Range> m_markedCells;
+    QStringList m_outdated;
 };
 
 class SheetView final : public QTableView {
@@ -530,6 +564,7 @@ public:
         , m_view(new SheetView(this))
         , m_model(new SheetModel(chart, this))
         , m_rows(nullptr)
+        , m_outdated(new QLabel(this))
     {
         setWindowTitle(words("Chart Data"));
         setWndClassName(this, "KxChartDataDlg");
@@ -564,12 +599,20 @@ public:
         auto *all = new QVBoxLayout(this);
         all->addWidget(bar);
         all->addWidget(m_view, 1);
+        all->addWidget(m_outdated);
+        m_outdated->setWordWrap(true);
+        m_outdated->hide();
         resize(qRound(KQIVStyle::dpiScaled(760)), qRound(KQIVStyle::dpiScaled(260)));
         m_view->setCurrentIndex(m_model->index(std::max(0, m_model->range().top), std::max(0, m_model->range().left)));
         connect(m_model, &QAbstractItemModel::dataChanged, this, [this] {
             m_rows->setChecked(!m_model->inColumns());
             widenColumns();
             hideLines();
+            constexpr int MostNamed = 10;
+            const QStringList places = m_model->outdated();
+            m_outdated->setText(words("These cells keep their old figures, as their formulas can't be worked out here: %1")
+                                    .arg(places.mid(0, MostNamed).join(QLatin1String(", ")) + (places.size() > MostNamed ? QStringLiteral(", …") : QString())));
+            m_outdated->setVisible(!places.isEmpty());
         });
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
@@ -643,6 +686,7 @@ private:
     SheetView *m_view;
     SheetModel *m_model;
     QAction *m_rows;
+    QLabel *m_outdated;
     QList<QAction *> m_errors;
 };
 
