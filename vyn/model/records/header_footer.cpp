@@ -282,7 +282,10 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
     AbstractTextStream *stream = shape->makeTextFrame()->ensureTextStream();
     if (!stream)
         return E_FAIL;
-    const HRESULT hr = stream->InsertTextEx(0, stream->GetLength() - 1, wstr(value), value.size(), firstFormat(stream).get(), 0);
+    zav::KPropertyBagRef format = firstFormat(stream);
+    if (stream->GetLength() <= 1) // a template's language is no matter where nothing was written yet
+        format.set(Chp::Language, _zav_GetCurrentLanguage());
+    const HRESULT hr = stream->InsertTextEx(0, stream->GetLength() - 1, wstr(value), value.size(), format.get(), 0);
     if (SUCCEEDED(hr))
         markChanged();
     return hr;
