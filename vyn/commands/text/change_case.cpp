@@ -29,7 +29,7 @@ class KCommand_ChangeCase final : public CommandHandler {
             letters += piece.text();
         if (letters.toUpper() == letters.toLower())
             return S_FALSE;
-        return changeCase(text, LetterCase(call.number(StateValue, int(nextCase(letters)))));
+        return text.editAndFit([&] { return changeCase(text, LetterCase(call.number(StateValue, int(nextCase(letters))))); });
     }
 };
 

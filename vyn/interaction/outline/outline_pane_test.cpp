@@ -404,6 +404,10 @@ TEST_F(OutlinePaneTest, textsOfSlidesThatNobodySawAreFitted)
     ASSERT_EQ(S_OK, shown->runCommand(CmdSelectAll));
     for (int i = 0; i < Steps; ++i)
         ASSERT_EQ(S_OK, shown->runCommand(CmdIncreaseFontSize));
+    const auto shrunk = [text] { return text->units().back().text->GetTextFrame()->fontScale(); };
+    const double before = shrunk();
+    ASSERT_EQ(S_OK, shown->runCommand(CmdChangeCase));
+    EXPECT_LT(shrunk(), before) << "capitals need more room";
     int bodies = 0;
     for (const KVynObjUnit &unit : text->units()) {
         bodies += !unit.isTitle;
