@@ -254,13 +254,13 @@ QSizeF naturalSize(const QImage &picture)
     return { picture.width() * PerMeter / qMax(1, picture.dotsPerMeterX()), picture.height() * PerMeter / qMax(1, picture.dotsPerMeterY()) };
 }
 
-/// Clear pixels to its right and below, where it is smaller than that (EMU): what got shorter isn't enlarged.
-QImage withRoom(const QImage &picture, const QSizeF &least)
+/// With clear pixels to its right and below, for that size (EMU): what got shorter isn't enlarged.
+QImage withRoom(const QImage &picture, const QSizeF &size)
 {
     constexpr int Most = 4000; // pixels
     const QSizeF natural = naturalSize(picture);
-    const QSize room(int(qMin<double>(Most, picture.width() * least.width() / natural.width())),
-        int(qMin<double>(Most, picture.height() * least.height() / natural.height())));
+    const QSize room(qRound(qMin<double>(Most, picture.width() * size.width() / natural.width())),
+        qRound(qMin<double>(Most, picture.height() * size.height() / natural.height())));
     return picture.convertToFormat(QImage::Format_ARGB32).copy(QRect(QPoint(), picture.size().expandedTo(room)));
 }
 
@@ -511,9 +511,9 @@ HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &newPicture)
     };
     const QSizeF old(before("imgW", size.width()), before("imgH", size.height()));
     // Slides fill their frame, whatever size programs measure.
-    const bool isSlide = progId().startsWith(QLatin1String("PowerPoint."));
-    const QImage picture = isIcon() || isSlide ? newPicture : withRoom(newPicture, old);
-    const QSizeF natural = naturalSize(picture);
+    const bool isWhole = isIcon() || progId().startsWith(QLatin1String("PowerPoint."));
+    const QSizeF natural = isWhole ? naturalSize(newPicture) : naturalSize(newPicture).expandedTo(old);
+    const QImage picture = isWhole ? newPicture : withRoom(newPicture, natural);
     QRectF frame(m_shape->offset(), size);
     if (isIcon()) {
         frame.setSize({ natural.width() * size.width() / old.width(), natural.height() * size.height() / old.height() });
@@ -539,7 +539,8 @@ HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &newPicture)
     fill.setBlip(drawing::Blip(atom.get()));
     fill.setStretched(true);
     m_shape->setPicture(fill);
-    showPicture(natural);
+    // What had to be made smaller for the frame's width gets its size back when it is short again.
+    showPicture(isWhole ? natural : QSizeF(old.width(), natural.height() * old.width() / natural.width()));
     return S_OK;
 }
 

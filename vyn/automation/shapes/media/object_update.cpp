@@ -47,7 +47,7 @@ QImage trimmed(const QImage &page)
         const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(first), isInk);
         used |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
     }
-    const QRect blank = page.rect() & QRect(0, 0, 240, 80); // a whole white page would cover the slide
+    const QRect blank = page.rect() & QRect(0, 0, 96, 32); // a whole white page would cover the slide
     return page.copy(used.isEmpty() ? blank : used);
 }
 
@@ -159,7 +159,10 @@ HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, cons
     const HRESULT hr = runOdfConverter(path, "png", folder.path(), work, &made);
     if (FAILED(hr))
         return hr;
+    constexpr int PerMeter = 3780; // 96 an inch, whatever this screen has
     *picture = trimmed(QImage(made));
+    picture->setDotsPerMeterX(PerMeter);
+    picture->setDotsPerMeterY(PerMeter);
     return picture->isNull() ? E_FAIL : S_OK;
 }
 
