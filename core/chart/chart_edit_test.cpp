@@ -320,6 +320,7 @@ TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
     Node *look = seriesOf(*root)[0]->add("c:dPt");
     look->set("c:idx", 2);
     setFill(*look, "<a:solidFill><a:srgbClr val=\"123456\"/></a:solidFill>");
+    setNumbers(*addErrorBars(*root, *seriesOf(*root)[0], false, "cust", 1)->make("c:plus"), {}, QStringLiteral("Sheet1!$D$2:$D$5"));
     refreshValues(*root, book);
     const QByteArray whole = root->toMarkup();
     const auto shown = [&root] { return read(root->toMarkup()).groups[0].series[0]; };
@@ -328,6 +329,7 @@ TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
     ASSERT_TRUE(setHiddenCategories(*root, book, { 1 }));
     EXPECT_EQ(names.mid(0, 1) + names.mid(2), shown().categories);
     EXPECT_EQ(1, shown().points.begin()->first) << "the look moves with its point";
+    EXPECT_EQ(std::vector<double>({ 4.4, 5.2, 3.1 }), shown().errorBars[0].plus);
     ASSERT_TRUE(setHiddenCategories(*root, book, { 1, 2 }));
     EXPECT_TRUE(shown().points.empty());
     EXPECT_EQ(names, categoryNames(*root, &book));

@@ -284,9 +284,10 @@ private:
     {
         for (const Node *series : allSeriesOf(m_chart->shown())) {
             for (const Node *formula : formulasBeside(*series)) {
-                const Range cells = Range::parse(formula->text());
-                if (cells.sheet == m_range.sheet && line >= (m_inColumns ? cells.left : cells.top) && line <= (m_inColumns ? cells.right : cells.bottom))
-                    return true;
+                for (const Range &cells : Range::parseAll(formula->text())) {
+                    if (cells.sheet == m_range.sheet && line >= (m_inColumns ? cells.left : cells.top) && line <= (m_inColumns ? cells.right : cells.bottom))
+                        return true;
+                }
             }
         }
         return false;
