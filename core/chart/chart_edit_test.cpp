@@ -115,6 +115,11 @@ TEST(ChartEdit, errorBarsReachAsFarAsTheirCellsSay)
     EXPECT_EQ(QStringLiteral("Sheet1!$C$2:$C$7"), plus->find("c:numRef/c:f")->text());
     ASSERT_EQ(6u, plus->find("c:numRef/c:numCache")->all("c:pt").size());
     EXPECT_EQ(QStringLiteral("26"), plus->find("c:numRef/c:numCache")->all("c:pt").back()->find("c:v")->text());
+    shiftCells(*root, sheet, 1, 1, false);
+    EXPECT_EQ(QStringLiteral("Sheet1!$D$2:$D$7"), plus->find("c:numRef/c:f")->text());
+    shiftCells(*root, sheet, 3, -1, false);
+    refreshValues(*root, book);
+    EXPECT_EQ(6u, read(root->toMarkup()).groups[0].series[0].errorBars[0].plus.size()) << "their column is gone";
 }
 
 TEST(ChartEdit, seriesKeepTheirCellsWhenRowsComeAndGo)

@@ -271,6 +271,8 @@ public:
                 const int count = data > 0 ? data : -shownLines(from, from - data, rows);
                 shiftPoints(root, shownLines(first, from, rows), count);
             }
+            if (rows != m_inColumns) // error bars may have cells outside of the range
+                shiftCells(root, range.sheet, at, count, rows);
             if (rows != m_inColumns || !hasLabels)
                 return setSource(root, book, range, m_inColumns, hasLabels ? m_labels : LabelCounts());
             shiftCells(root, range.sheet, at, count, rows);
