@@ -217,7 +217,7 @@ private:
     Operand atom()
     {
         static const QRegularExpression digits(QStringLiteral("[0-9]*\\.?[0-9]+(?:[Ee][+-]?[0-9]+)?")), words(QStringLiteral("\"((?:[^\"]|\"\")*)\"")),
-            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("([A-Za-z]+)\\s*\\(")),
+            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("([A-Za-z][A-Za-z0-9.]*)\\s*\\(")),
             truth(QStringLiteral("(?:(TRUE)|FALSE)\\b(?!\\()"), QRegularExpression::CaseInsensitiveOption);
         if (take("(")) {
             const Operand inner = compared();
@@ -273,6 +273,13 @@ private:
             { "ABS", 1, 1, [](C &c, A a) { return c.number(std::abs(c.amount(a[0]))); } },
             { "INT", 1, 1, [](C &c, A a) { return c.number(std::floor(c.amount(a[0]))); } },
             { "SQRT", 1, 1, [](C &c, A a) { return c.number(std::sqrt(c.amount(a[0]))); } },
+            { "EXP", 1, 1, [](C &c, A a) { return c.number(std::exp(c.amount(a[0]))); } },
+            { "LN", 1, 1, [](C &c, A a) { return c.number(std::log(c.amount(a[0]))); } },
+            { "LOG10", 1, 1, [](C &c, A a) { return c.number(std::log10(c.amount(a[0]))); } },
+            { "SIN", 1, 1, [](C &c, A a) { return c.number(std::sin(c.amount(a[0]))); } },
+            { "COS", 1, 1, [](C &c, A a) { return c.number(std::cos(c.amount(a[0]))); } },
+            { "PI", 0, 0, [](C &c, A) { return c.number(M_PI); } },
+            { "NA", 0, 0, [](C &c, A) { return c.wrong(); } }, // where a line shall have no point
             { "POWER", 2, 2, [](C &c, A a) { return c.number(std::pow(c.amount(a[0]), c.amount(a[1]))); } },
             { "MOD", 2, 2, [](C &c, A a) {
                  const double value = c.amount(a[0]), by = c.amount(a[1]);
@@ -298,6 +305,8 @@ private:
             { "MEDIAN", 1, Any, [](C &c, A a) {
                  return c.sorted(a, [](const std::vector<double> &values) { return (values[(values.size() - 1) / 2] + values[values.size() / 2]) / 2; });
              } },
+            { "STDEV", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
+            { "STDEV.S", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
             { "SUMPRODUCT", 1, Any, [](C &c, A a) { return c.sumOfProducts(a); } },
             { "SUMIF", 2, 3, [](C &c, A a) { return c.number(sumOf(c.numbersWhere(a))); } },
             { "AVERAGEIF", 2, 3, [](C &c, A a) { return c.average(c.numbersWhere(a)); } },
@@ -335,6 +344,12 @@ private:
     }
     static double sumOf(const std::vector<double> &values) { return std::accumulate(values.begin(), values.end(), 0.0); }
     Cell average(const std::vector<double> &values) { return number(sumOf(values) / double(values.size())); }
+    Cell deviation(const std::vector<double> &values)
+    {
+        const double count = double(values.size()), mean = sumOf(values) / count;
+        const double squares = std::accumulate(values.begin(), values.end(), 0.0, [mean](double sum, double value) { return sum + (value - mean) * (value - mean); });
+        return number(std::sqrt(squares / (count - 1)));
+    }
     Cell sorted(const Operands &arguments, double (*choose)(const std::vector<double> &))
     {
         std::vector<double> values = numbersOf(arguments);
