@@ -1,4 +1,4 @@
-#include "core/chart/chart_edit.h"
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/extensions.h"
 
@@ -185,7 +185,18 @@ bool setHiddenCategories(Node &root, const Workbook &workbook, const std::set<in
         const Line line(*series);
         if (line.isEmpty() || line.shown(line.values, hidden).empty())
             continue;
-        movePoints(*series, line, line.hidden(*series), hidden);
+        const std::set<int> before = line.hidden(*series);
+        movePoints(*series, line, before, hidden);
+        for (Node *formula : formulasBeside(*series)) {
+            const std::vector<Range> cells = Range::parseAll(formula->text());
+            Range all = cells.empty() ? Range() : cells.front();
+            if (line.isUpright)
+                all.top = line.values.top, all.bottom = line.values.bottom;
+            else
+                all.left = line.values.left, all.right = line.values.right;
+            if (cells == line.shown(all, before))
+                formula->setText(Range::toFormula(line.shown(all, hidden)));
+        }
         for (const char *data : kData) {
             Node *reference = referenceIn(*series, data);
             const QString cells = reference ? allCellsOf(*reference) : QString();

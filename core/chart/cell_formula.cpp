@@ -38,25 +38,34 @@ int orderOf(const Cell &a, const Cell &b)
 }
 
 /// What SUMIF and its kind look for: a value, or one after a sign, ">=10"; "*" and "?" stand for other letters.
-bool isMeant(const Cell &cell, const Cell &wanted)
-{
-    static const QRegularExpression form(QStringLiteral("^(<>|<=|>=|<|>|=)?(.*)$"), QRegularExpression::DotMatchesEverythingOption);
-    const QRegularExpressionMatch parts = form.match(wanted.kind == Cell::Text ? wanted.text : wanted.value());
-    const QString sign = parts.captured(1);
-    Cell other;
-    bool isNumber = false;
-    other.text = parts.captured(2);
-    other.number = other.text.toDouble(&isNumber);
-    other.kind = isNumber ? Cell::Number : Cell::Text;
-    const bool isAlike = (cell.kind == Cell::Number) == isNumber && (cell.kind != Cell::Empty || other.text.isEmpty());
-    if (sign.isEmpty() || sign == QLatin1String("=") || sign == QLatin1String("<>")) {
-        const QString pattern = QRegularExpression::escape(other.text).replace(QLatin1String("\\*"), QLatin1String(".*")).replace(QLatin1String("\\?"), QLatin1String("."));
-        const QRegularExpression words(QRegularExpression::anchoredPattern(pattern), QRegularExpression::CaseInsensitiveOption);
-        return (isAlike && (isNumber ? cell.number == other.number : words.match(cell.text).hasMatch())) != (sign == QLatin1String("<>"));
+class Wanted {
+public:
+    explicit Wanted(const Cell &cell)
+    {
+        static const QRegularExpression form(QStringLiteral("^(<>|<=|>=|<|>|=)?(.*)$"), QRegularExpression::DotMatchesEverythingOption);
+        const QRegularExpressionMatch parts = form.match(cell.value());
+        m_sign = parts.captured(1);
+        m_value.text = parts.captured(2);
+        m_value.number = m_value.text.toDouble(&m_isNumber);
+        m_value.kind = m_isNumber ? Cell::Number : Cell::Text;
+        const QString pattern = QRegularExpression::escape(m_value.text).replace(QLatin1String("\\*"), QLatin1String(".*")).replace(QLatin1String("\\?"), QLatin1String("."));
+        m_words = QRegularExpression(QRegularExpression::anchoredPattern(pattern), QRegularExpression::CaseInsensitiveOption);
     }
-    const int order = orderOf(cell, other);
-    return isAlike && cell.kind != Cell::Empty && ((order == 0 && sign.size() == 2) || (sign[0] == QLatin1Char('<') ? order < 0 : order > 0));
-}
+    bool isMeant(const Cell &cell) const
+    {
+        const bool isAlike = (cell.kind == Cell::Number) == m_isNumber && (cell.kind != Cell::Empty || m_value.text.isEmpty());
+        if (m_sign.isEmpty() || m_sign == QLatin1String("=") || m_sign == QLatin1String("<>"))
+            return (isAlike && (m_isNumber ? cell.number == m_value.number : m_words.match(cell.text).hasMatch())) != (m_sign == QLatin1String("<>"));
+        const int order = orderOf(cell, m_value);
+        return isAlike && cell.kind != Cell::Empty && ((order == 0 && m_sign.size() == 2) || (m_sign[0] == QLatin1Char('<') ? order < 0 : order > 0));
+    }
+
+private:
+    QString m_sign;
+    Cell m_value;
+    bool m_isNumber = false;
+    QRegularExpression m_words;
+};
 
 /// Reads a formula from left to right and works it out on the way.
 class Calculation {
@@ -217,7 +226,7 @@ private:
     Operand atom()
     {
         static const QRegularExpression digits(QStringLiteral("[0-9]*\\.?[0-9]+(?:[Ee][+-]?[0-9]+)?")), words(QStringLiteral("\"((?:[^\"]|\"\")*)\"")),
-            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("([A-Za-z]+)\\s*\\(")),
+            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("([A-Za-z][A-Za-z0-9.]*)\\s*\\(")),
             truth(QStringLiteral("(?:(TRUE)|FALSE)\\b(?!\\()"), QRegularExpression::CaseInsensitiveOption);
         if (take("(")) {
             const Operand inner = compared();
@@ -273,6 +282,13 @@ private:
             { "ABS", 1, 1, [](C &c, A a) { return c.number(std::abs(c.amount(a[0]))); } },
             { "INT", 1, 1, [](C &c, A a) { return c.number(std::floor(c.amount(a[0]))); } },
             { "SQRT", 1, 1, [](C &c, A a) { return c.number(std::sqrt(c.amount(a[0]))); } },
+            { "EXP", 1, 1, [](C &c, A a) { return c.number(std::exp(c.amount(a[0]))); } },
+            { "LN", 1, 1, [](C &c, A a) { return c.number(std::log(c.amount(a[0]))); } },
+            { "LOG10", 1, 1, [](C &c, A a) { return c.number(std::log10(c.amount(a[0]))); } },
+            { "SIN", 1, 1, [](C &c, A a) { return c.number(std::sin(c.amount(a[0]))); } },
+            { "COS", 1, 1, [](C &c, A a) { return c.number(std::cos(c.amount(a[0]))); } },
+            { "PI", 0, 0, [](C &c, A) { return c.number(M_PI); } },
+            { "NA", 0, 0, [](C &c, A) { return c.wrong(); } }, // where a line shall have no point
             { "POWER", 2, 2, [](C &c, A a) { return c.number(std::pow(c.amount(a[0]), c.amount(a[1]))); } },
             { "MOD", 2, 2, [](C &c, A a) {
                  const double value = c.amount(a[0]), by = c.amount(a[1]);
@@ -298,13 +314,15 @@ private:
             { "MEDIAN", 1, Any, [](C &c, A a) {
                  return c.sorted(a, [](const std::vector<double> &values) { return (values[(values.size() - 1) / 2] + values[values.size() / 2]) / 2; });
              } },
+            { "STDEV", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
+            { "STDEV.S", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
             { "SUMPRODUCT", 1, Any, [](C &c, A a) { return c.sumOfProducts(a); } },
             { "SUMIF", 2, 3, [](C &c, A a) { return c.number(sumOf(c.numbersWhere(a))); } },
             { "AVERAGEIF", 2, 3, [](C &c, A a) { return c.average(c.numbersWhere(a)); } },
             { "COUNTIF", 2, 2, [](C &c, A a) {
-                 const Cell wanted = c.single(a[1]);
+                 const Wanted wanted(c.single(a[1]));
                  const std::vector<Cell> cells = c.cellsIn(a[0].cells);
-                 return c.number(double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return isMeant(cell, wanted); })));
+                 return c.number(double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return wanted.isMeant(cell); })));
              } },
             { "MATCH", 2, 3, [](C &c, A a) {
                  const double way = a.size() > 2 ? c.amount(a[2]) : 1;
@@ -335,6 +353,12 @@ private:
     }
     static double sumOf(const std::vector<double> &values) { return std::accumulate(values.begin(), values.end(), 0.0); }
     Cell average(const std::vector<double> &values) { return number(sumOf(values) / double(values.size())); }
+    Cell deviation(const std::vector<double> &values)
+    {
+        const double count = double(values.size()), mean = sumOf(values) / count;
+        const double squares = std::accumulate(values.begin(), values.end(), 0.0, [mean](double sum, double value) { return sum + (value - mean) * (value - mean); });
+        return number(std::sqrt(squares / (count - 1)));
+    }
     Cell sorted(const Operands &arguments, double (*choose)(const std::vector<double> &))
     {
         std::vector<double> values = numbersOf(arguments);
@@ -400,7 +424,7 @@ private:
     /// SUMIF and AVERAGEIF look at some cells, and may take the numbers from others that lie alike.
     std::vector<double> numbersWhere(const Operands &arguments)
     {
-        const Cell wanted = single(arguments[1]);
+        const Wanted wanted(single(arguments[1]));
         const Range &from = arguments[0].cells;
         Range values = arguments.back().cells;
         if (arguments.size() == 2)
@@ -409,7 +433,7 @@ private:
         const std::vector<Cell> cells = cellsIn(from), others = cellsIn(values);
         std::vector<double> numbers;
         for (size_t i = 0; i < std::min(cells.size(), others.size()); ++i) {
-            if (isMeant(cells[i], wanted) && sound(others[i]).kind == Cell::Number)
+            if (wanted.isMeant(cells[i]) && sound(others[i]).kind == Cell::Number)
                 numbers.push_back(others[i].number);
         }
         return numbers;
@@ -453,9 +477,11 @@ static bool asksForChanged(const QString &formula, const QString &sheet, const W
     CellPlace begin;
     withMovedPlaces(formula, [&](CellPlace &place) {
         begin = place.endsRange ? begin : place;
+        if (place.beginsRange || hasChanged)
+            return true;
         const QString name = begin.sheet.isEmpty() ? sheet : begin.sheet;
-        const int rows = std::max(before.rowCount(name), now.rowCount(name));
-        for (int row = begin.row; row <= std::min(place.row, rows) && !place.beginsRange; ++row) {
+        const int last = place.endsRange ? std::min(place.row, std::max(before.rowCount(name), now.rowCount(name))) : place.row;
+        for (int row = begin.row; row <= last; ++row) {
             for (int column = begin.column; column <= place.column; ++column)
                 hasChanged = hasChanged || before.cell(name, row, column).value() != now.cell(name, row, column).value();
         }

@@ -821,6 +821,11 @@ void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
                 continue;
             }
             std::vector<Range> ranges = Range::parseAll(child->text());
+            // Error bars stay as long as they were when their cells are gone: others know nothing of them.
+            if (isAcross && !ranges.empty() && std::all_of(ranges.begin(), ranges.end(), isGone)) {
+                child->setText(QStringLiteral("#REF!"));
+                continue;
+            }
             for (Range &range : ranges)
                 range = range.sheet == sheet ? shifted(range, at, count, rows, isName) : range;
             if (!ranges.empty())

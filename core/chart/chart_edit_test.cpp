@@ -115,6 +115,11 @@ TEST(ChartEdit, errorBarsReachAsFarAsTheirCellsSay)
     EXPECT_EQ(QStringLiteral("Sheet1!$C$2:$C$7"), plus->find("c:numRef/c:f")->text());
     ASSERT_EQ(6u, plus->find("c:numRef/c:numCache")->all("c:pt").size());
     EXPECT_EQ(QStringLiteral("26"), plus->find("c:numRef/c:numCache")->all("c:pt").back()->find("c:v")->text());
+    shiftCells(*root, sheet, 1, 1, false);
+    EXPECT_EQ(QStringLiteral("Sheet1!$D$2:$D$7"), plus->find("c:numRef/c:f")->text());
+    shiftCells(*root, sheet, 3, -1, false);
+    refreshValues(*root, book);
+    EXPECT_EQ(6u, read(root->toMarkup()).groups[0].series[0].errorBars[0].plus.size()) << "their column is gone";
 }
 
 TEST(ChartEdit, seriesKeepTheirCellsWhenRowsComeAndGo)
@@ -320,6 +325,7 @@ TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
     Node *look = seriesOf(*root)[0]->add("c:dPt");
     look->set("c:idx", 2);
     setFill(*look, "<a:solidFill><a:srgbClr val=\"123456\"/></a:solidFill>");
+    setNumbers(*addErrorBars(*root, *seriesOf(*root)[0], false, "cust", 1)->make("c:plus"), {}, QStringLiteral("Sheet1!$D$2:$D$5"));
     refreshValues(*root, book);
     const QByteArray whole = root->toMarkup();
     const auto shown = [&root] { return read(root->toMarkup()).groups[0].series[0]; };
@@ -328,6 +334,7 @@ TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
     ASSERT_TRUE(setHiddenCategories(*root, book, { 1 }));
     EXPECT_EQ(names.mid(0, 1) + names.mid(2), shown().categories);
     EXPECT_EQ(1, shown().points.begin()->first) << "the look moves with its point";
+    EXPECT_EQ(std::vector<double>({ 4.4, 5.2, 3.1 }), shown().errorBars[0].plus);
     ASSERT_TRUE(setHiddenCategories(*root, book, { 1, 2 }));
     EXPECT_TRUE(shown().points.empty());
     EXPECT_EQ(names, categoryNames(*root, &book));

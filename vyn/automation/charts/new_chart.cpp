@@ -17,16 +17,16 @@ AbstractShape *makeChart(KDynamicShapeFactory &factory, chart::ChartType type, c
     auto *frame = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
     if (!frame)
         return nullptr;
-    if (place) {
-        setPageRect(frame, *place);
-    } else {
-        setPageRect(frame, placeForNew(frame, usual));
-        fillEmptyPlaceholder(frame, PlaceholderChart);
-    }
     auto *content = adopt<chart::KCTChartLayer>(frame, new chart::KCTChartLayer);
     chart::Workbook book;
     const auto markup = chart::newChart(type, book);
     content->setMarkup(markup->toMarkup());
     content->setWorkbook(book);
+    if (place) {
+        setPageRect(frame, *place);
+    } else {
+        setPageRect(frame, placeForNew(frame, usual));
+        fillEmptyPlaceholder(frame, PlaceholderChart); // while still empty, it would get a prompt of its own
+    }
     return frame;
 }

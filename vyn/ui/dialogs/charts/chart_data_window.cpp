@@ -271,6 +271,8 @@ public:
                 const int count = data > 0 ? data : -shownLines(from, from - data, rows);
                 shiftPoints(root, shownLines(first, from, rows), count);
             }
+            if (rows != m_inColumns) // error bars may have cells outside of the range
+                shiftCells(root, range.sheet, at, count, rows);
             if (rows != m_inColumns || !hasLabels)
                 return setSource(root, book, range, m_inColumns, hasLabels ? m_labels : LabelCounts());
             shiftCells(root, range.sheet, at, count, rows);
@@ -284,9 +286,10 @@ private:
     {
         for (const Node *series : allSeriesOf(m_chart->shown())) {
             for (const Node *formula : formulasBeside(*series)) {
-                const Range cells = Range::parse(formula->text());
-                if (cells.sheet == m_range.sheet && line >= (m_inColumns ? cells.left : cells.top) && line <= (m_inColumns ? cells.right : cells.bottom))
-                    return true;
+                for (const Range &cells : Range::parseAll(formula->text())) {
+                    if (cells.sheet == m_range.sheet && line >= (m_inColumns ? cells.left : cells.top) && line <= (m_inColumns ? cells.right : cells.bottom))
+                        return true;
+                }
             }
         }
         return false;
