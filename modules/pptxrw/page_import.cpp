@@ -1,6 +1,7 @@
 #include "modules/pptxrw/page_import.h"
 
 #include "core/base/com_object.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
@@ -23,6 +24,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QBuffer>
 
@@ -290,6 +292,8 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
     }
     for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
+        if (INotesPage *notes = slide->getNotesPage())
+            fitNotes(notes, QSizeF(m_contents.notesSize) / EmuPerTwip, QSizeF(m_contents.slideSize) / EmuPerTwip);
         explainCharts(slide->getShapeTree(), 0);
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
