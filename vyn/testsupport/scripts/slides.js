@@ -444,26 +444,41 @@ untold.Close();
 
 print("slides, sections, designs: fine");
 
-// White words of a dark page can be read on a white one; on a dark box they stay white
+// White words of a dark page can be read on a white one; on a dark box, and where a picture is dark, they stay white
 {
     const dark = Application.Presentations.Add(0), slide = dark.Slides.Add(1, vyLayoutText), file = arguments[0] + "/dark.pptx", white = 0xFFFFFF;
     dark.SlideMaster.Background.Fill.Solid();
     dark.SlideMaster.Background.Fill.ForeColor.RGB = 0x330000;
     slide.Shapes(1).TextFrame.TextRange.Text = "Title";
-    const texts = [slide.Shapes(1), slide.Shapes.AddTextbox(1, 20, 450, 200, 30), slide.Shapes.AddShape(1, 400, 400, 200, 60)];
+    writeFile(arguments[0] + "/half.svg", `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="540"><rect x="480" width="480" height="540" fill="#003"/></svg>`);
+    slide.Shapes.AddPicture(arguments[0] + "/half.svg", false, true, 0, 0, 960, 540);
+    const texts = [slide.Shapes(1), slide.Shapes.AddTextbox(1, 20, 450, 200, 30), slide.Shapes.AddShape(1, 200, 400, 200, 60),
+        slide.Shapes.AddTextbox(1, 700, 450, 200, 30), slide.Shapes.AddTextbox(1, 20, 350, 200, 30), slide.Shapes.AddTextbox(1, 20, 300, 200, 30)];
     for (const shape of texts) {
         shape.TextFrame.TextRange.Text = "White";
         shape.TextFrame.TextRange.Font.Color.RGB = white;
     }
     texts[2].Fill.ForeColor.RGB = 0x330000;
+    const label = slide.Shapes.AddShape(1, 600, 100, 200, 60);
+    label.Name = "Label";
+    label.Fill.ForeColor.RGB = white;
+    dark.SlideMaster.Theme.ThemeColorScheme.Colors(4).RGB = 0;
+    label.TextFrame.TextRange.Text = "Black";
+    label.TextFrame.TextRange.Font.Color.ObjectThemeColor = 16;
+    slide.Shapes.Range(texts.slice(4).map(shape => shape.Name)).Group();
     dark.SaveCopyAs(file);
     const light = Application.Presentations.Add(0);
     light.Slides.Add(1, vyLayoutText);
     light.Slides.InsertFromFile(file, 2);
     slide.Copy();
     light.Slides.Paste(3);
-    for (const page of [2, 3])
-        same([...light.Slides(page).Shapes].filter(shape => shape.TextFrame.HasText).map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true], "white words on slide " + page);
+    for (const page of [2, 3]) {
+        const label = light.Slides(page).Shapes("Label");
+        same(label.TextFrame.TextRange.Font.Color.RGB, 0, "the label's black on slide " + page);
+        label.Delete();
+        same([...light.Slides(page).Shapes].flatMap(shape => shape.Type === 6 ? [...shape.GroupItems] : [shape]).filter(shape => shape.HasTextFrame && shape.TextFrame.HasText)
+            .map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true, true, false, false], "white words on slide " + page);
+    }
     light.Close();
     dark.Close();
 }
