@@ -12,6 +12,7 @@
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_copy.h"
@@ -202,8 +203,11 @@ ISlideLayout *PageImport::layoutIn(IMaster *design, const QString &part)
     auto *source = layout ? nullptr : dynamic_cast<ISlideLayout *>(pageOf(part));
     if (source)
         layout = source->getFollowedSlide() == design ? source : design->findMatchLayout(source);
-    if (!layout && m_package->has(part))
+    if (!layout && m_package->has(part)) {
         layout = newLayout(part, design, -1);
+        if (layout)
+            followHeadersFooters(layout);
+    }
     if (!layout && design->followLayoutCount())
         layout = design->followLayout(0);
     return layout;

@@ -482,3 +482,28 @@ print("slides, sections, designs: fine");
     light.Close();
     dark.Close();
 }
+
+// Slides from elsewhere are numbered like all others, whatever layout and number they bring along
+{
+    const [deck, other] = [1, 2].map(() => Application.Presentations.Add(0)), file = arguments[0] + "/numbered.pptx";
+    const number = page => [...page.Shapes].find(shape => shape.Type === 14 && shape.PlaceholderFormat.Type === 13);
+    const words = shape => shape.TextFrame.TextRange;
+    deck.Slides.Add(1, vyLayoutBlank);
+    words(number(deck.SlideMaster)).InsertAfter(" of 5");
+    const own = other.SlideMaster.CustomLayouts.Add(1);
+    own.Name = "Mine";
+    Object.assign(number(own), { Left: 0, Top: 0 });
+    other.Slides.AddSlide(1, own);
+    other.Slides.Add(2, vyLayoutText).HeadersFooters.SlideNumber.Visible = true;
+    words(number(other.Slides(2))).InsertBefore("Page ");
+    other.SaveCopyAs(file);
+    deck.Slides.InsertFromFile(file, 1, 1, 2);
+    other.Slides.Range([1, 2]).Copy();
+    deck.Slides.Paste(4);
+    deck.SlideMaster.HeadersFooters.SlideNumber.Visible = true;
+    const numbers = [...deck.Slides].map(number), place = shape => [shape.Left, shape.Top].map(Math.round);
+    same(numbers.map(shape => words(shape).Text), [1, 2, 3, 4, 5].map(i => i + " of 5"), "numbers of slides from elsewhere");
+    same(numbers.map(place), numbers.map(() => place(number(deck.SlideMaster))), "their places");
+    other.Close();
+    deck.Close();
+}
