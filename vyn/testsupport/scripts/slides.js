@@ -445,10 +445,11 @@ untold.Close();
 print("slides, sections, designs: fine");
 
 // White words of a dark page can be read on a white one; on a dark box, and where a picture is dark, they stay white
-{
+for (const isDrawn of [false, true]) {
     const dark = Application.Presentations.Add(0), slide = dark.Slides.Add(1, vyLayoutText), file = arguments[0] + "/dark.pptx", white = 0xFFFFFF;
-    dark.SlideMaster.Background.Fill.Solid();
-    dark.SlideMaster.Background.Fill.ForeColor.RGB = 0x330000;
+    const ground = isDrawn ? dark.SlideMaster.Shapes.AddShape(1, 0, 0, 960, 540) : dark.SlideMaster.Background;
+    ground.Fill.Solid();
+    ground.Fill.ForeColor.RGB = 0x330000;
     slide.Shapes(1).TextFrame.TextRange.Text = "Title";
     writeFile(arguments[0] + "/half.svg", `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="540"><rect x="480" width="480" height="540" fill="#003"/></svg>`);
     slide.Shapes.AddPicture(arguments[0] + "/half.svg", false, true, 0, 0, 960, 540);
