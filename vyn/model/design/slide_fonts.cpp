@@ -143,7 +143,9 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
     const QSizeF sizeBefore = slideSize(source->getPresentation()) * EmuPerTwip, sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
-        const QRectF place = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
+        // What has a place of its own still lies as on the old page.
+        const QRectF page({}, shape->hasTransform2D() ? sizeBefore : sizeNow);
+        const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
         below.emplace_back(shape, place);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
@@ -158,9 +160,7 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
                 own = QColor();
         }
         const bool isOnPage = own.isValid() && !isSolid(own);
-        // Only what has a place of its own still lies as on the old page.
-        const QRectF part = within({ QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow }, place);
-        const QColor groundBefore = isOnPage ? groundOf(source, part) : own, groundNow = isOnPage ? groundOf(slide, part) : own;
+        const QColor groundBefore = isOnPage ? groundOf(source, place) : own, groundNow = isOnPage ? groundOf(slide, place) : own;
         TxBeanGCPRange run;
         for (int at = 0; groundBefore.isValid() && groundNow.isValid() && at < text->GetLength(); at = run.end()) {
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
