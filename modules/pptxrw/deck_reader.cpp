@@ -561,6 +561,7 @@ DeckReader::Contents DeckReader::contents() const
             eachPart(reader, m_main, [&](const QString &part, unsigned) { found.slides.append(part); });
             break;
         case "sldSz"_x: found.slideSize = QSize(int(reader.integer("cx"_x)), int(reader.integer("cy"_x))); break;
+        case "notesSz"_x: found.notesSize = QSize(int(reader.integer("cx"_x)), int(reader.integer("cy"_x))); break;
         }
     }
     for (Design &design : found.designs) {

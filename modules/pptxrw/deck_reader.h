@@ -44,7 +44,7 @@ public:
     struct Contents {
         std::vector<Design> designs;
         QStringList slides;
-        QSize slideSize; ///< EMU
+        QSize slideSize, notesSize; ///< EMU
     };
     /// The parts that the package holds.
     Contents contents() const;

@@ -1,6 +1,7 @@
 #include "modules/pptxrw/page_import.h"
 
 #include "core/base/com_object.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
@@ -11,6 +12,7 @@
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_copy.h"
@@ -23,6 +25,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QBuffer>
 
@@ -200,8 +203,11 @@ ISlideLayout *PageImport::layoutIn(IMaster *design, const QString &part)
     auto *source = layout ? nullptr : dynamic_cast<ISlideLayout *>(pageOf(part));
     if (source)
         layout = source->getFollowedSlide() == design ? source : design->findMatchLayout(source);
-    if (!layout && m_package->has(part))
+    if (!layout && m_package->has(part)) {
         layout = newLayout(part, design, -1);
+        if (layout)
+            followHeadersFooters(layout);
+    }
     if (!layout && design->followLayoutCount())
         layout = design->followLayout(0);
     return layout;
@@ -290,6 +296,8 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
     }
     for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
+        if (INotesPage *notes = slide->getNotesPage())
+            fitNotes(notes, QSizeF(m_contents.notesSize) / EmuPerTwip, QSizeF(m_contents.slideSize) / EmuPerTwip);
         explainCharts(slide->getShapeTree(), 0);
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());

@@ -36,7 +36,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
         ISlideLayout *match = master && layout ? master->findMatchLayout(layout) : nullptr;
         tv_stdptr<ISlideLayout> copy;
-        if (!match && master && layout && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
+        if (!match && master && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
             match = copy.get();
         tv_stdptr<ISlide> slide;
         hr = copySlide(source, match, position++, slide.put());

@@ -1,16 +1,20 @@
 #include "vyn/model/design/slide_fonts.h"
 
+#include "core/base/units.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/visuals_for_now.h"
+#include "core/paint/variant_image.h"
 #include "core/smartart/diagram.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/shapes/fit_text.h"
@@ -19,6 +23,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 using drawing::GroupShape;
 
@@ -68,12 +73,59 @@ void followDesign(ISlideBase *slide, const QString &fontBefore)
         fitPlaceholderTexts(slide);
 }
 
-static QColor groundOf(ISlideBase *page)
+/// A place within another, both of whose sides count as 1.
+static QRectF within(const QRectF &whole, const QRectF &part)
 {
+    return QTransform::fromScale(1 / whole.width(), 1 / whole.height()).mapRect(part.translated(-whole.topLeft()));
+}
+
+static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
+{
+    constexpr QSize Sample(64, 64);
+    const QImage image = picture ? picture->image().toImage(Sample) : QImage();
+    const QRect seen = QTransform::fromScale(image.width(), image.height()).mapRect(part).toAlignedRect() & image.rect();
+    return seen.isEmpty() ? QColor()
+                          : QColor::fromRgba(image.copy(seen).scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
+}
+
+/// What words on a part of the shape lie on: clear where one sees through it, invalid when nobody knows.
+static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    if (!single)
+        return Qt::transparent;
+    if (single->picID())
+        return meanColor(single->picID(), part);
+    const drawing::FillFetcher fill = single->fillFetcher();
+    if (single->hasGraphicData() || !fill.isVisible())
+        return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
+    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : fill.fillColor();
+}
+
+static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
+
+/// Behind a part of the page: many designs draw their ground, or have a picture there.
+static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
+{
+    const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip);
+    QColor drawn;
+    for (ISlideBase *shown = page; !isSolid(drawn) && shown->displayMasterShapes() && shown->getFollowedSlide();) {
+        shown = shown->getFollowedSlide();
+        visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+            const QRectF place = within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+            const QColor color = !shape->isPlaceholder() && place.contains(part.center()) ? colorAt(shape, within(place, part)) : QColor();
+            if (isSolid(color))
+                drawn = color;
+        });
+    }
     const VynBackground *ground = page->getEffectiveBackground();
     const drawing::SchemeColorInterpreter colors = page->getShapeTree()->colorScheme();
-    if (!ground || !ground->fill().isNull())
-        return ground ? drawing::FillFetcher(colors, ground->fill()).fillColor() : QColor();
+    if (isSolid(drawn) || !ground)
+        return drawn;
+    if (ground->fill().type() == drawing::FillPicture)
+        return meanColor(ground->fill().blip().blipAtom(), part);
+    if (!ground->fill().isNull())
+        return drawing::FillFetcher(colors, ground->fill()).fillColor();
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
 }
 
@@ -87,38 +139,51 @@ bool isSeenOn(ISlideBase *page, const QColor &ink)
 
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
 {
-    const QColor before = groundOf(source), now = groundOf(slide);
     const drawing::SchemeColorInterpreter colorsBefore = source->getShapeTree()->colorScheme(), colorsNow = slide->getShapeTree()->colorScheme();
-    const auto isGone = [&](const drawing::Fill &ink) {
-        return ink.type() == drawing::FillSolid && drawing::contrast(drawing::FillFetcher(colorsNow, ink).fillColor(), now) < Seen
-            && drawing::contrast(drawing::FillFetcher(colorsBefore, ink).fillColor(), before) >= Seen;
-    };
-    const auto covers = [](const drawing::AbstractShape *shape) {
-        const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
-        return !single || single->isPicture() || single->hasGraphicData() || single->fillFetcher().isVisible();
-    };
-    zav::KPropertyBagRef color(getDefaultTextPropTable());
-    const auto usual = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::Text1))));
-    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(usual.get())));
-    std::vector<QRectF> below;
-    for (int i = 0; before.isValid() && now.isValid() && i < slide->getShapeTree()->childCount(); ++i) {
-        drawing::AbstractShape *shape = slide->getShapeTree()->childAt(i);
-        const QRectF place(shape->offset(), shape->extents());
-        if (covers(shape))
-            below.push_back(place);
+    const QSizeF sizeBefore = slideSize(source->getPresentation()) * EmuPerTwip, sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
+    std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
+    const auto keepSeen = [&](drawing::AbstractShape *shape) {
+        // What has a place of its own still lies as on the old page.
+        const QRectF page({}, shape->hasTransform2D() ? sizeBefore : sizeNow);
+        const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+        below.emplace_back(shape, place);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
-        if (!text || std::any_of(below.begin(), below.end(), [&](const QRectF &other) { return other.contains(place.center()); }))
-            continue;
-        TxBeanGCPRange run;
-        for (int at = 0; at < text->GetLength(); at = run.end()) {
-            zbase::tv_stdptr<KTextFontBase> font;
-            if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
-                break;
-            // Text boxes may have brought the old colour along as their usual one.
-            if (isGone(drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))))
-                text->SetTextProp(run, color.get(), shape->isPlaceholder() ? TxRemoveIds : TxMerge, 0, 0, nullptr);
+        if (!text)
+            return;
+        QColor own(Qt::transparent);
+        for (auto other = below.rbegin(); other != below.rend() && own.isValid() && !isSolid(own); ++other) {
+            if (!other->second.contains(place.center()))
+                continue;
+            own = colorAt(other->first, within(other->second, place));
+            // What changes its colour with the design does so together with the words.
+            if (isSolid(own) && !other->first->picID() && drawing::FillFetcher(colorsBefore, other->first->fill()).fillColor() != own)
+                own = QColor();
         }
-    }
+        const bool isOnPage = own.isValid() && !isSolid(own);
+        const QColor groundBefore = isOnPage ? groundOf(source, place) : own, groundNow = isOnPage ? groundOf(slide, place) : own;
+        TxBeanGCPRange run;
+        for (int at = 0; groundBefore.isValid() && groundNow.isValid() && at < text->GetLength(); at = run.end()) {
+            // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
+            for (const int how : { TxRemoveIds, TxMerge }) {
+                zbase::tv_stdptr<KTextFontBase> font;
+                if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+                    return;
+                const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+                const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor();
+                if (ink.type() != drawing::FillSolid || drawing::contrast(drawing::FillFetcher(colorsNow, ink).fillColor(), groundNow) >= Seen
+                    || drawing::contrast(inkBefore, groundBefore) < Seen)
+                    break;
+                if (how == TxRemoveIds && !(isOnPage && shape->isPlaceholder()))
+                    continue;
+                const drawing::Color seen = isOnPage ? drawing::Color(drawing::Color::Text1) : drawing::Color::fromQColor(inkBefore);
+                const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(seen)));
+                zav::KPropertyBagRef color(getDefaultTextPropTable());
+                color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+                text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
+            }
+        }
+    };
+    visitShapes(slide->getShapeTree(), keepSeen);
 }
 
 SlideFonts::SlideFonts(IPresentation *presentation)

@@ -36,6 +36,8 @@ int defaultLayoutPosition(int type, IMaster *master);
 
 /// A copy behind the master's last layout. The layout may be one of another presentation.
 HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out);
+/// The same for slides that come to a master which lacks their layout: it fits in with the master's own ones.
+HRESULT adoptLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out);
 /// To a position among the layouts of a master, which may be another one of the same presentation. What it showed of its
 /// old master and misses on the new one keeps its place.
 HRESULT moveLayout(ISlideLayout *layout, IMaster *master, int position);

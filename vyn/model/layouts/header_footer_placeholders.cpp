@@ -93,3 +93,15 @@ void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndiv
             shape->getParent()->removeChild(shape);
     }
 }
+
+void followHeadersFooters(ISlideBase *layout)
+{
+    for (VynIndividualShape *shape : headerFooterPlaceholders(layout)) {
+        const VynIndividualShape *source = GetPlaceholderShape(layout->getFollowedSlide(), shape->placeholderType());
+        if (!source)
+            continue;
+        const uint32_t index = shape->placeholderValue().index();
+        layout->getShapeTree()->removeChild(shape);
+        copyPlaceholderWithIndex(source, layout->getShapeTree()->createShapeForPlaceholder(0, -1), index);
+    }
+}

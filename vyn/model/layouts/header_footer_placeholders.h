@@ -20,6 +20,8 @@ std::vector<VynIndividualShape *> GetHeadersFooters(IMasterBase *master);
 void AddHeadersFooters(ISlideBase *page, const std::vector<VynIndividualShape *> &sources);
 /// The layout's own take the text of the master's; those that the master doesn't show go.
 void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources);
+/// A layout from elsewhere shows its own as its new master does: text, look and place.
+void followHeadersFooters(ISlideBase *layout);
 
 /// Makes the shape a placeholder like the source, with the source's text.
 void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index);

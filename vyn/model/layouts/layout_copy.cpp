@@ -7,6 +7,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -77,6 +78,19 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
     copyPageLook(layout, copy);
     copyContent(layout, copy);
     copyHeadersFooters(layout, copy);
+    return hr;
+}
+
+HRESULT adoptLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
+{
+    const HRESULT hr = DuplicateLayout(master, layout, out);
+    if (FAILED(hr))
+        return hr;
+    const QSizeF was = slideSize(layout->getPresentation()), is = slideSize(master->getPresentation());
+    if (was != is && !was.isEmpty() && !is.isEmpty())
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterShapeState(*out);
+    followHeadersFooters(*out);
+    copyHeadersFooters(master, *out);
     return hr;
 }
 

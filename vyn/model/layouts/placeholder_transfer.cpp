@@ -459,7 +459,7 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     ISlideLayout *match = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
     zbase::tv_stdptr<ISlideLayout> copy;
     // A layout that people made goes along, and one that they gave more places: no other master knows these.
-    if (!match && layout && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
+    if (!match && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
         match = copy.get();
     if (!match)
         return E_FAIL;

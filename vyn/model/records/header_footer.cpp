@@ -86,7 +86,10 @@ public:
     }
     HRESULT SetSlideNumberFlag(BOOL show) override
     {
-        return handOn(KSlideHeaderFooter::SetSlideNumberFlag(show), &IHeaderFooter::SetSlideNumberFlag, show);
+        const HRESULT hr = handOn(KSlideHeaderFooter::SetSlideNumberFlag(show), &IHeaderFooter::SetSlideNumberFlag, show);
+        if (show)
+            alignNumbers();
+        return hr;
     }
     HRESULT SetHeaderFlag(BOOL show) override
     {
@@ -119,6 +122,9 @@ protected:
     tv_stdptr<IHeaderFooter> followed() override { return {}; }
 
 private:
+    /// Dates and footers of slides get the text that is set. Numbers have none to set, but are to look alike, too.
+    void alignNumbers();
+
     template <class A>
     HRESULT handOn(HRESULT own, HRESULT (IHeaderFooter::*change)(A), A value)
     {
@@ -233,6 +239,16 @@ void KSlideHeaderFooter::markChanged() const
         presentation->notesMaster()->setNotesValue(0);
     else if (type == LayerType::HandoutMaster)
         static_cast<IHandoutMaster *>(m_slide.get())->setHandoutValue(0);
+}
+
+void KMasterHeaderFooter::alignNumbers()
+{
+    VynIndividualShape *own = find(PlaceholderSlideNumber);
+    for (ISlideBase *page : own && own->textFrame() ? followingSlides(m_slide.get()) : std::vector<ISlideBase *>()) {
+        VynIndividualShape *number = page->isMasterKind() ? nullptr : GetPlaceholderShape(page, PlaceholderSlideNumber);
+        if (number && shapeText(number) != shapeText(own))
+            copyPlaceholderText(own, number);
+    }
 }
 
 // --- Texts

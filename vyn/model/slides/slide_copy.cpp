@@ -211,8 +211,10 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
         copyTags(tags.get(), own.get());
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
-    if (notes && copiedNotes)
+    if (notes && copiedNotes) {
         copyContent(notes, copiedNotes);
+        fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
+    }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
         KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);

@@ -104,3 +104,16 @@ HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size)
     }
     return hr;
 }
+
+void fitNotes(INotesPage *notes, const QSizeF &paper, const QSizeF &slide)
+{
+    const auto differ = [](const QSizeF &was, const QSizeF &is) {
+        constexpr double Same = 1;
+        return !was.isEmpty() && !is.isEmpty() && (qAbs(was.width() - is.width()) > Same || qAbs(was.height() - is.height()) > Same);
+    };
+    const QSizeF paperNow = notesSize(notes->getPresentation()), slideNow = slideSize(notes->getPresentation());
+    if (differ(paper, paperNow))
+        KSlideScale(paper, paperNow, ScaleSlideMode::EnsureFit).updateNotespageShapeState(notes);
+    if (differ(slide, slideNow))
+        KSlideScale(slide, slideNow, ScaleSlideMode::EnsureFit).changeNotespageImageSlidePh(notes);
+}

@@ -2,6 +2,7 @@
 #include "core/base/types.h"
 #include "vyn/model/slides/slide_scale.h"
 
+struct INotesPage;
 struct IPresentation;
 
 // Twips; empty without a presentation.
@@ -13,5 +14,7 @@ HRESULT resizeSlides(
     IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters = MasterShapes::Stretched);
 /// Gives notes pages and handouts another size, with what lies on them.
 HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size);
+/// Notes that came in with a slide were made for paper and slides of those sizes.
+void fitNotes(INotesPage *notes, const QSizeF &paper, const QSizeF &slide);
 /// Turns the notes pages when the paper lies the other way.
 HRESULT resizePaper(IPresentation *presentation, const QSizeF &size);

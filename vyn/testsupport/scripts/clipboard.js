@@ -89,6 +89,21 @@ const fitted = square.Slides.Paste().Item(1).Shapes.Item(1);
 if (fitted.Left + fitted.Width > square.PageSetup.SlideWidth + 1 || Math.abs(fitted.Width - fitted.Height) > 0.5)
     throw new Error("the shape lies at " + fitted.Left + ", " + fitted.Width + " wide, " + fitted.Height + " high");
 
+// ... and so are their notes, to the slide and to the paper
+{
+    const [image, words] = wide.Slides(1).NotesPage.Shapes, file = arguments[0] + "/wide.pptx";
+    [image.Left, words.Top] = [image.Left - 5, wide.NotesMaster.Height - words.Height];
+    wide.SaveCopyAs(file);
+    square.PageSetup.NotesOrientation = 1;
+    wide.Slides(1).Copy();
+    square.Slides.Paste(1);
+    square.Slides.InsertFromFile(file, 1, 1, 1);
+    for (const slide of [1, 2]) {
+        const [image, words] = square.Slides(slide).NotesPage.Shapes;
+        same([image.Width / image.Height, words.Top + words.Height].map(Math.round), [1, square.NotesMaster.Height], "notes of slide " + slide);
+    }
+}
+
 // A slide that keeps its design brings fonts that its document numbers otherwise
 const designed = Application.Presentations.Add(0), file = arguments[0] + "/designed.pptx";
 designed.Slides.Add(1, vyLayoutText).Shapes.Item(2).TextFrame.TextRange.Text = "One";

@@ -444,26 +444,67 @@ untold.Close();
 
 print("slides, sections, designs: fine");
 
-// White words of a dark page can be read on a white one; on a dark box they stay white
-{
+// White words of a dark page can be read on a white one; on a dark box, and where a picture is dark, they stay white
+for (const isDrawn of [false, true]) {
     const dark = Application.Presentations.Add(0), slide = dark.Slides.Add(1, vyLayoutText), file = arguments[0] + "/dark.pptx", white = 0xFFFFFF;
-    dark.SlideMaster.Background.Fill.Solid();
-    dark.SlideMaster.Background.Fill.ForeColor.RGB = 0x330000;
+    const ground = isDrawn ? dark.SlideMaster.Shapes.AddShape(1, 0, 0, 960, 540) : dark.SlideMaster.Background;
+    ground.Fill.Solid();
+    ground.Fill.ForeColor.RGB = 0x330000;
     slide.Shapes(1).TextFrame.TextRange.Text = "Title";
-    const texts = [slide.Shapes(1), slide.Shapes.AddTextbox(1, 20, 450, 200, 30), slide.Shapes.AddShape(1, 400, 400, 200, 60)];
+    writeFile(arguments[0] + "/half.svg", `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="540"><rect x="480" width="480" height="540" fill="#003"/></svg>`);
+    slide.Shapes.AddPicture(arguments[0] + "/half.svg", false, true, 0, 0, 960, 540);
+    const texts = [slide.Shapes(1), slide.Shapes.AddTextbox(1, 20, 450, 200, 30), slide.Shapes.AddShape(1, 200, 400, 200, 60),
+        slide.Shapes.AddTextbox(1, 700, 450, 200, 30), slide.Shapes.AddTextbox(1, 20, 350, 200, 30), slide.Shapes.AddTextbox(1, 20, 300, 200, 30)];
     for (const shape of texts) {
         shape.TextFrame.TextRange.Text = "White";
         shape.TextFrame.TextRange.Font.Color.RGB = white;
     }
     texts[2].Fill.ForeColor.RGB = 0x330000;
+    const label = slide.Shapes.AddShape(1, 600, 100, 200, 60);
+    label.Name = "Label";
+    label.Fill.ForeColor.RGB = white;
+    dark.SlideMaster.Theme.ThemeColorScheme.Colors(4).RGB = 0;
+    label.TextFrame.TextRange.Text = "Black";
+    label.TextFrame.TextRange.Font.Color.ObjectThemeColor = 16;
+    slide.Shapes.Range(texts.slice(4).map(shape => shape.Name)).Group();
     dark.SaveCopyAs(file);
     const light = Application.Presentations.Add(0);
     light.Slides.Add(1, vyLayoutText);
     light.Slides.InsertFromFile(file, 2);
     slide.Copy();
     light.Slides.Paste(3);
-    for (const page of [2, 3])
-        same([...light.Slides(page).Shapes].filter(shape => shape.TextFrame.HasText).map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true], "white words on slide " + page);
+    for (const page of [2, 3]) {
+        const label = light.Slides(page).Shapes("Label");
+        same(label.TextFrame.TextRange.Font.Color.RGB, 0, "the label's black on slide " + page);
+        label.Delete();
+        same([...light.Slides(page).Shapes].flatMap(shape => shape.Type === 6 ? [...shape.GroupItems] : [shape]).filter(shape => shape.HasTextFrame && shape.TextFrame.HasText)
+            .map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true, true, false, false], "white words on slide " + page);
+    }
     light.Close();
     dark.Close();
+}
+
+// Slides from elsewhere are numbered like all others, whatever layout and number they bring along
+{
+    const [deck, other] = [1, 2].map(() => Application.Presentations.Add(0)), file = arguments[0] + "/numbered.pptx";
+    const number = page => [...page.Shapes].find(shape => shape.Type === 14 && shape.PlaceholderFormat.Type === 13);
+    const words = shape => shape.TextFrame.TextRange;
+    deck.Slides.Add(1, vyLayoutBlank);
+    words(number(deck.SlideMaster)).InsertAfter(" of 5");
+    const own = other.SlideMaster.CustomLayouts.Add(1);
+    own.Name = "Mine";
+    Object.assign(number(own), { Left: 0, Top: 0 });
+    other.Slides.AddSlide(1, own);
+    other.Slides.Add(2, vyLayoutText).HeadersFooters.SlideNumber.Visible = true;
+    words(number(other.Slides(2))).InsertBefore("Page ");
+    other.SaveCopyAs(file);
+    deck.Slides.InsertFromFile(file, 1, 1, 2);
+    other.Slides.Range([1, 2]).Copy();
+    deck.Slides.Paste(4);
+    deck.SlideMaster.HeadersFooters.SlideNumber.Visible = true;
+    const numbers = [...deck.Slides].map(number), place = shape => [shape.Left, shape.Top].map(Math.round);
+    same(numbers.map(shape => words(shape).Text), [1, 2, 3, 4, 5].map(i => i + " of 5"), "numbers of slides from elsewhere");
+    same(numbers.map(place), numbers.map(() => place(number(deck.SlideMaster))), "their places");
+    other.Close();
+    deck.Close();
 }
