@@ -113,7 +113,9 @@ static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
         shown = shown->getFollowedSlide();
         visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
             const QRectF place = within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
-            const QColor color = !shape->isPlaceholder() && place.contains(part.center()) ? colorAt(shape, within(place, part)) : QColor();
+            const QSizeF common = (place & part).size();
+            const bool isBehind = !shape->isPlaceholder() && 2 * common.width() * common.height() > part.width() * part.height();
+            const QColor color = isBehind ? colorAt(shape, within(place, part)) : QColor();
             if (isSolid(color))
                 drawn = color;
         });
