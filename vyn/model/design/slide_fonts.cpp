@@ -113,7 +113,9 @@ static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
         shown = shown->getFollowedSlide();
         visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
             const QRectF place = within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
-            const QColor color = !shape->isPlaceholder() && place.contains(part.center()) ? colorAt(shape, within(place, part)) : QColor();
+            const QSizeF common = (place & part).size();
+            const bool isBehind = !shape->isPlaceholder() && 2 * common.width() * common.height() > part.width() * part.height();
+            const QColor color = isBehind ? colorAt(shape, within(place, part)) : QColor();
             if (isSolid(color))
                 drawn = color;
         });
@@ -139,28 +141,29 @@ bool isSeenOn(ISlideBase *page, const QColor &ink)
 
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
 {
+    if (source->getFollowedSlide() == slide->getFollowedSlide())
+        return;
     const drawing::SchemeColorInterpreter colorsBefore = source->getShapeTree()->colorScheme(), colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeBefore = slideSize(source->getPresentation()) * EmuPerTwip, sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
         // What has a place of its own still lies as on the old page.
-        const QRectF page({}, shape->hasTransform2D() ? sizeBefore : sizeNow);
+        const QRectF page(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow);
         const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
         below.emplace_back(shape, place);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
             return;
-        QColor own(Qt::transparent);
+        QColor own(Qt::transparent), ownBefore;
         for (auto other = below.rbegin(); other != below.rend() && own.isValid() && !isSolid(own); ++other) {
             if (!other->second.contains(place.center()))
                 continue;
             own = colorAt(other->first, within(other->second, place));
-            // What changes its colour with the design does so together with the words.
-            if (isSolid(own) && !other->first->picID() && drawing::FillFetcher(colorsBefore, other->first->fill()).fillColor() != own)
-                own = QColor();
+            const drawing::Fill fill = other->first->fill();
+            ownBefore = fill.type() == drawing::FillSolid ? drawing::FillFetcher(colorsBefore, fill).fillColor() : own;
         }
         const bool isOnPage = own.isValid() && !isSolid(own);
-        const QColor groundBefore = isOnPage ? groundOf(source, place) : own, groundNow = isOnPage ? groundOf(slide, place) : own;
+        const QColor groundBefore = isOnPage ? groundOf(source, place) : ownBefore, groundNow = isOnPage ? groundOf(slide, place) : own;
         TxBeanGCPRange run;
         for (int at = 0; groundBefore.isValid() && groundNow.isValid() && at < text->GetLength(); at = run.end()) {
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
@@ -175,7 +178,10 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
                     break;
                 if (how == TxRemoveIds && !(isOnPage && shape->isPlaceholder()))
                     continue;
-                const drawing::Color seen = isOnPage ? drawing::Color(drawing::Color::Text1) : drawing::Color::fromQColor(inkBefore);
+                const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(inkBefore);
+                const auto isSeen = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), groundNow) >= Seen; };
+                const drawing::Color first = isOnPage ? usual : old, second = isOnPage ? old : usual;
+                const drawing::Color seen = isSeen(first) ? first : isSeen(second) ? second : drawing::Color(drawing::Color::Background1);
                 const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(seen)));
                 zav::KPropertyBagRef color(getDefaultTextPropTable());
                 color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));

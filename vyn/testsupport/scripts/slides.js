@@ -466,6 +466,11 @@ for (const isDrawn of [false, true]) {
     dark.SlideMaster.Theme.ThemeColorScheme.Colors(4).RGB = 0;
     label.TextFrame.TextRange.Text = "Black";
     label.TextFrame.TextRange.Font.Color.ObjectThemeColor = 16;
+    const pale = slide.Shapes.AddShape(1, 600, 200, 200, 60); // on the light design
+    pale.Name = "Pale";
+    pale.Fill.ForeColor.ObjectThemeColor = 16;
+    pale.TextFrame.TextRange.Text = "White";
+    pale.TextFrame.TextRange.Font.Color.RGB = white;
     slide.Shapes.Range(texts.slice(4).map(shape => shape.Name)).Group();
     dark.SaveCopyAs(file);
     const light = Application.Presentations.Add(0);
@@ -476,7 +481,9 @@ for (const isDrawn of [false, true]) {
     for (const page of [2, 3]) {
         const label = light.Slides(page).Shapes("Label");
         same(label.TextFrame.TextRange.Font.Color.RGB, 0, "the label's black on slide " + page);
-        label.Delete();
+        const pale = light.Slides(page).Shapes("Pale");
+        same(pale.TextFrame.TextRange.Font.Color.RGB === white, false, "white words on a box that became pale");
+        [label, pale].forEach(shape => shape.Delete());
         same([...light.Slides(page).Shapes].flatMap(shape => shape.Type === 6 ? [...shape.GroupItems] : [shape]).filter(shape => shape.HasTextFrame && shape.TextFrame.HasText)
             .map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true, true, false, false], "white words on slide " + page);
     }
