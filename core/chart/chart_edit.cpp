@@ -1067,15 +1067,23 @@ bool switchRowsAndColumns(Node &root, const Workbook &workbook)
     return true;
 }
 
+/// Years and the like stand there as people read them; dates and amounts don't.
+static bool isPlainNumber(const QString &format)
+{
+    return format.isEmpty() || format == QLatin1String("0") || !format.compare(QLatin1String("General"), Qt::CaseInsensitive);
+}
+
 static void renameCells(Workbook &book, const QString &formula, const std::function<QString(const QString &)> &newName)
 {
     for (const Range &range : Range::parseAll(formula)) {
         for (int i = 0; i < range.count(); ++i) {
             const int row = range.top + i / range.columns(), column = range.left + i % range.columns();
             const Cell cell = book.cell(range.sheet, row, column);
-            const QString name = cell.kind == Cell::Text ? newName(cell.text) : QString();
-            if (!name.isNull() && name != cell.text)
-                book.set(range.sheet, row, column, name);
+            const bool isNumber = cell.kind == Cell::Number && isPlainNumber(book.formatOf(cell));
+            const QString text = isNumber ? book.shownText(cell) : cell.kind == Cell::Text ? cell.text : QString();
+            const QString name = text.isNull() ? text : newName(text);
+            if (!name.isNull() && name != text)
+                isNumber ? book.type(range.sheet, row, column, name) : book.set(range.sheet, row, column, name);
         }
     }
 }
@@ -1084,12 +1092,19 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
 {
     QHash<QString, QString> known; // by their place: series share their categories
     int count = 0;
-    const std::function<void(Node &, QString)> rename = [&](Node &node, QString place) {
-        if (node.is("c:numRef") || node.is("c:numLit"))
+    const std::function<void(Node &, QString, bool)> rename = [&](Node &node, QString place, bool areNumbers) {
+        const bool begin = node.is("c:numRef") || node.is("c:numLit");
+        const Node *format = begin ? node.find(node.is("c:numRef") ? "c:numCache/c:formatCode" : "c:formatCode") : nullptr;
+        if (begin && !isPlainNumber(format ? format->text() : QString()))
             return;
         if (node.is("c:v")) {
             if (!known.contains(place)) {
-                const QString name = newName(node.text());
+                QString name = newName(node.text());
+                bool isNumber = true;
+                if (areNumbers)
+                    name.toDouble(&isNumber);
+                if (!isNumber) // there is no room for words
+                    name = QString();
                 known.insert(place, name.isNull() ? node.text() : name);
                 count += known.value(place) != node.text();
             }
@@ -1103,12 +1118,12 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
             }
         }
         for (size_t i = 0; i < node.children().size(); ++i)
-            rename(*node.children()[i], place + QLatin1Char('/') + QString::number(i));
+            rename(*node.children()[i], place + QLatin1Char('/') + QString::number(i), areNumbers || begin);
     };
     for (Node *series : seriesOf(root)) {
         for (const char *names : { "c:tx", "c:cat" }) {
             if (Node *data = series->find(names))
-                rename(*data, series->value("c:idx") + QLatin1String(names));
+                rename(*data, series->value("c:idx") + QLatin1String(names), false);
         }
     }
     return count;

@@ -350,6 +350,24 @@ TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
     EXPECT_EQ(whole, root->toMarkup());
 }
 
+TEST(ChartEdit, yearsAreRenamedInTheirCellsToo)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(51), book);
+    const QString sheet = book.sheetNames().first();
+    for (int i = 1; i < 4; ++i) {
+        book.set(sheet, 0, i, 2004. + i);
+        book.set(sheet, i, 0, 1994. + i);
+    }
+    setSource(*root, book, { sheet, 0, 0, 3, 3 }, true, LabelCounts { 1, 1 });
+    EXPECT_EQ(2, renameData(*root, &book, [](QString name) { return name.replace("2005", "2025").replace("1995", "2015"); }));
+    EXPECT_EQ(0, renameData(*root, &book, [](QString name) { return name.replace("1996", "last year"); })) << "among numbers";
+    refreshValues(*root, book);
+    const Source shown = read(root->toMarkup());
+    EXPECT_EQ("2025", shown.groups[0].series[0].name.toStdString());
+    EXPECT_EQ("2015", shown.groups[0].series[0].categories[0].toStdString());
+}
+
 TEST(ChartEdit, stockChartsWithTooFewSeriesBecomeLines)
 {
     Workbook book;
