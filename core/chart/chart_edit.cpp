@@ -388,6 +388,12 @@ static void sayWhatIsOffBelow(Node &node)
         if (!node.find(each.constData()))
             node.set(each.constData(), false);
     }
+    if (name.endsWith("Ax")) {
+        for (const auto &[ticks, usual] : { std::pair("c:majorTickMark", "out"), std::pair("c:minorTickMark", "none") }) {
+            if (!node.find(ticks))
+                node.set(ticks, usual);
+        }
+    }
     for (const auto &child : node.children())
         sayWhatIsOffBelow(*child);
 }

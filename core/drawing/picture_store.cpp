@@ -274,6 +274,16 @@ PictureFile readPictureFile(const QString &path)
     return image.save(&converted, "png") ? packed(BlipPng, converted.data()) : PictureFile();
 }
 
+zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes)
+{
+    const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes ? bytes->read() : QByteArray());
+    const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
+    QBuffer converted;
+    converted.open(QIODevice::WriteOnly);
+    const bool isKnown = image.isNull() || (format && format->can(zpt::PictureFormat::InFiles));
+    return isKnown || !image.save(&converted, "png") ? bytes : zbase::byteSource(converted.data());
+}
+
 QByteArray packedPicture(BlipType type, const QImage &image, int quality)
 {
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(type);

@@ -75,6 +75,8 @@ struct PictureFile {
 };
 /// Any thread may ask.
 PictureFile readPictureFile(const QString &path);
+/// A picture from elsewhere; where other programs wouldn't know it, in a format that they do.
+zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes);
 
 /// Many files that other threads have read: while this lives, createFromFile takes them from here.
 class ReadPictures {

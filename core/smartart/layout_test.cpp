@@ -191,6 +191,20 @@ TEST(DiagramLayout, twoSidesTellASize)
     EXPECT_EQ(QRectF(0, 10, 40, 30), layout.shapes.back().place);
 }
 
+TEST(DiagramLayout, pointsMayBeTakenFromTheLastOneOn)
+{
+    DataModel model;
+    for (const char *word : { "one", "two", "three" })
+        model.root.children.push_back(Item::create(QString::fromLatin1(word)));
+    const auto count = [&](const QByteArray &which) {
+        const QByteArray each = "<alg type=\"lin\"/><forEach axis=\"ch\" ptType=\"node\" " + which
+            + "><layoutNode name=\"b\"><alg type=\"tx\"/><shape type=\"rect\"/><presOf axis=\"self\"/></layoutNode></forEach>";
+        return arrange(model, definition(each.constData()), { 100, 40 }, "Arial").shapes.size();
+    };
+    EXPECT_EQ(count("st=\"1\""), count("st=\"-1\" step=\"-1\""));
+    EXPECT_EQ(count("cnt=\"1\""), count("st=\"-1\""));
+}
+
 /// Points that form a ring, or stand in two places, are read once.
 TEST(DiagramData, readsPointsOnce)
 {

@@ -119,7 +119,8 @@ std::vector<int> PointAxes::select(int from, const Element &iterator) const
         const bool hidesLast = hides.value(i, QStringLiteral("1")) != QLatin1String("0")
             && hides.value(i) != QLatin1String("false");
         const int start = starts.value(i, QStringLiteral("1")).toInt(), count = counts.value(i).toInt();
-        const int step = std::max(1, std::abs(steps.value(i, QStringLiteral("1")).toInt()));
+        const int wanted = steps.value(i, QStringLiteral("1")).toInt();
+        const int step = start < 0 && wanted < 0 ? wanted : std::max(1, std::abs(wanted)); // from the end it may go backwards
         std::vector<int> next;
         for (const int point : points) {
             std::vector<int> found = along(point, axes[i]);
@@ -129,7 +130,7 @@ std::vector<int> PointAxes::select(int from, const Element &iterator) const
             // From 1; negative ones count from the end.
             const int first = start < 0 ? std::max(0, int(found.size()) + start) : std::max(0, start - 1);
             int taken = 0;
-            for (int at = first; at < int(found.size()) && (!count || taken < count); at += step, ++taken)
+            for (int at = first; at >= 0 && at < int(found.size()) && (!count || taken < count); at += step, ++taken)
                 next.push_back(found[size_t(at)]);
         }
         points = std::move(next);

@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/encoding.h"
@@ -375,7 +376,7 @@ private:
         if (!bytes)
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
-        if (FAILED(bytes ? store->create(BlipUnknown, bytes, atom.put()) : KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())))
+        if (FAILED(bytes ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put()) : KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())))
             return nullptr;
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
         AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);

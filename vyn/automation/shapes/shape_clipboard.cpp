@@ -7,6 +7,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
@@ -125,7 +126,7 @@ public:
         // The bytes themselves, where there are some: a photo stays as small and as good as it was.
         const QByteArray bytes = format.format == PasteFormatKind::Image ? QByteArray() : data->data(format.mimeType);
         const auto image = bytes.isEmpty() ? qvariant_cast<QImage>(data->imageData()) : QImage();
-        const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
+        const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, drawing::inKnownFormat(zbase::byteSource(bytes)), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
         if (SUCCEEDED(hr) && !picture->image().isNull())
@@ -242,7 +243,7 @@ private:
         // What lies on the web comes when somebody agrees to ask there.
         if (!bytes)
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
-        if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, bytes, picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
+        if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
             || FAILED(insert(picture.get())))
             return;
         const QSizeF whole = pageSizeOf(m_tree);

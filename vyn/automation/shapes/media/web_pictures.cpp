@@ -4,6 +4,7 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/variant_image.h"
@@ -161,7 +162,7 @@ static void takeOwnSize(AbstractShape *shape, const zbase::ByteSourcePtr &bytes)
 static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDrawingDataMgr *data)
 {
     tv_stdptr<IKBlipAtom> atom;
-    if (FAILED(data->pictureStore()->create(BlipUnknown, bytes, atom.put())))
+    if (FAILED(data->pictureStore()->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())))
         return false;
     Fill picture = pictureOf(shape);
     picture.setBlip(Blip(atom.get()));

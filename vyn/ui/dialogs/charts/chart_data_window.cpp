@@ -33,6 +33,7 @@
 #include <QPainter>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QSet>
 #include <QStyledItemDelegate>
 #include <QTableView>
 #include <QTimer>
@@ -156,6 +157,24 @@ public:
         return true;
     }
 
+    /// Where amounts have a comma, "01.12" is a day, and so is what stands above and below it. They tell nothing of the amounts.
+    static void takeOutDays(QVector<QStringList> &lines)
+    {
+        static const QRegularExpression day(QStringLiteral("^\\s*\\d{1,2}\\.\\d{1,2}\\.?\\s*$")), sureDay(QStringLiteral("^\\s*0\\d\\.\\d{1,2}\\.?\\s*$"));
+        QSet<int> columns;
+        for (const QStringList &line : qAsConst(lines)) {
+            for (int k = 0; k < line.size() && currentLocale().decimalPoint() != QLatin1Char('.'); ++k) {
+                if (sureDay.match(line[k]).hasMatch())
+                    columns.insert(k);
+            }
+        }
+        for (QStringList &line : lines) {
+            for (int k = 0; k < line.size(); ++k) {
+                if (columns.contains(k) && day.match(line[k]).hasMatch())
+                    line[k].clear();
+            }
+        }
+    }
     /// A block of texts, as one step. What touches the chart's cells belongs to them from then on. exact: what its numbers are,
     /// where it is known.
     void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {})
@@ -192,12 +211,18 @@ public:
         int &end = m_inColumns ? range.right : range.bottom;
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
             --end;
-        const QLocale signs = signsOf(lines, exact);
+        QVector<QStringList> amounts = lines;
+        takeOutDays(amounts);
+        const QLocale signs = signsOf(amounts, exact);
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k) {
+                    if (amounts[i][k].isEmpty() && !lines[i][k].trimmed().isEmpty()) {
+                        book.set(m_range.sheet, row + i, column + k, lines[i][k]);
+                        continue;
+                    }
                     book.type(m_range.sheet, row + i, column + k, lines[i][k], signs);
                     bool isKnown = false;
                     const double number = exact.value(i).value(k).toDouble(&isKnown);
