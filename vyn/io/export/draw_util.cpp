@@ -123,9 +123,9 @@ QImage KDrawUtil4IO::image(const QSize &pixels, const QColor &background) const
     if (image.isNull() || m_size.isEmpty())
         return {};
     image.fill(background);
-    paint(&image, pixels);
-    image.setDotsPerMeterX(qRound(pixels.width() * TwipsPerMeter / m_size.width()));
+    image.setDotsPerMeterX(qRound(pixels.width() * TwipsPerMeter / m_size.width())); // patterns are as large as on paper
     image.setDotsPerMeterY(qRound(pixels.height() * TwipsPerMeter / m_size.height()));
+    paint(&image, pixels);
     return image;
 }
 

@@ -157,10 +157,12 @@ public:
         return true;
     }
 
-    /// Where amounts have a comma, "01.12" is a day, and so is what stands above and below it. They tell nothing of the amounts.
+    /// Where amounts have a comma, "01.12" is a day and "12.2026" a month, and so is what stands above and below. They tell nothing
+    /// of the amounts.
     static void takeOutDays(QVector<QStringList> &lines)
     {
-        static const QRegularExpression day(QStringLiteral("^\\s*\\d{1,2}\\.\\d{1,2}\\.?\\s*$")), sureDay(QStringLiteral("^\\s*0\\d\\.\\d{1,2}\\.?\\s*$"));
+        static const QRegularExpression day(QStringLiteral("^\\s*\\d{1,2}\\.(\\d{1,2}|(19|20)\\d\\d)\\.?\\s*$")),
+            sureDay(QStringLiteral("^\\s*(0\\d\\.\\d{1,2}|(0?[1-9]|1[0-2])\\.(19|20)\\d\\d)\\.?\\s*$"));
         QSet<int> columns;
         for (const QStringList &line : qAsConst(lines)) {
             for (int k = 0; k < line.size() && currentLocale().decimalPoint() != QLatin1Char('.'); ++k) {
