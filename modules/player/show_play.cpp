@@ -395,8 +395,14 @@ void KShowView::moveOn()
     }
     if (m_order->isAtEnd())
         return finish();
-    if (std::exchange(m_transition, std::nullopt))
+    if (std::exchange(m_transition, std::nullopt)) {
         InvalidateRect(nullptr);
+        // Whoever goes on while a slide still comes gives it the shortest time: without one a timed show would stand still there.
+        if (isRehearsal() && !m_timed) {
+            m_timed = m_order->slide();
+            m_spent = 1;
+        }
+    }
     if (playNextStep())
         return;
     m_order->next();

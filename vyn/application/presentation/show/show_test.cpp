@@ -514,6 +514,22 @@ TEST_F(ShowTest, clicksComeAgainAsTheyWereRehearsed)
     EXPECT_EQ(shown(), 3);
 }
 
+TEST_F(ShowTest, slidesThatSomebodyHurriedOverGetATimeToo)
+{
+    KEzuSlideTransition slow;
+    slow.effect = TransitionEffect::FadeSmoothly;
+    slow.duration = 60000;
+    setSlideTransition(slide(3), slow);
+    ASSERT_EQ(S_OK, presentation->StartRehearsal(2, false));
+    view = static_cast<IKVynView *>(presentation->showWindows()->activeWindow()->GetActiveShowView());
+    view->SetClientSize(320, 180);
+    press("N");
+    press("N");
+    EXPECT_EQ(4, shown());
+    EXPECT_EQ(S_OK, view->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr));
+    EXPECT_LE(0, slideTransition(slide(3)).advanceTime) << "or a timed show stands still there";
+}
+
 TEST_F(ShowTest, voicesBeginWithTheirSlide)
 {
     // Something that stands for the microphone.
