@@ -467,6 +467,21 @@ public:
             line.append(QString());
         sheet()->write(QVector<QStringList>(range.rows(), line), range.top, range.left);
     }
+    /// Lines of a CSV file that somebody copied out of an editor.
+    static void splitAtSemicolons(QVector<QStringList> &lines)
+    {
+        const int signs = lines.size() > 1 && lines[0].size() == 1 ? lines[0][0].count(QLatin1Char(';')) : 0;
+        const auto isOther = [signs](const QStringList &line) { return line.size() != 1 || line[0].count(QLatin1Char(';')) != signs; };
+        if (!signs || std::any_of(lines.begin(), lines.end(), isOther))
+            return;
+        for (QStringList &line : lines) {
+            line = line[0].split(QLatin1Char(';'));
+            for (QString &cell : line) {
+                if (cell.size() > 1 && cell.startsWith(QLatin1Char('"')) && cell.endsWith(QLatin1Char('"')))
+                    cell = cell.mid(1, cell.size() - 2);
+            }
+        }
+    }
     void paste()
     {
         constexpr int MostPasted = 100000;
@@ -477,6 +492,7 @@ public:
         while (rows < lines.size() && count <= MostPasted)
             count += lines[rows++].size();
         lines.resize(rows);
+        splitAtSemicolons(lines);
         if (!lines.isEmpty())
             sheet()->write(lines, range.top, range.left, exactNumbers(htmlIn(copied), lines));
     }
