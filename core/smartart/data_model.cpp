@@ -440,6 +440,17 @@ void DataModel::setOutline(const std::vector<OutlineLine> &lines)
     QHash<QString, Item> old;
     collect(root.children, old);
     root.children.clear();
+    QSet<QString> known;
+    for (const OutlineLine &line : lines)
+        known.insert(line.id);
+    // Whoever pastes a new list over the old one means the same people by the same names.
+    const auto namesake = [&](const QString &text) {
+        for (auto item = old.constBegin(); !text.isEmpty() && item != old.constEnd(); ++item) {
+            if (!known.contains(item.key()) && item->text() == text)
+                return item.key();
+        }
+        return QString();
+    };
     std::vector<int> above; // levels of the lines that the next one may lie below
     for (const OutlineLine &line : lines) {
         // Where levels are left out, all lines of the deeper one close up together: they stay side by side.
@@ -449,7 +460,8 @@ void DataModel::setOutline(const std::vector<OutlineLine> &lines)
         for (size_t level = 0; level < std::min(above.size(), size_t(MostLevels - 1)); ++level)
             list = &list->back().children;
         above.push_back(line.level);
-        Item item = !line.id.isNull() && old.contains(line.id) ? old.take(line.id) : list->empty() ? Item::create() : createLike(list->back());
+        const QString id = old.contains(line.id) ? line.id : namesake(line.text);
+        Item item = !id.isNull() ? old.take(id) : list->empty() ? Item::create() : createLike(list->back());
         if (item.text().replace(QLatin1Char('\n'), QLatin1Char('\v')) != line.text)
             item.setText(line.text);
         list->push_back(std::move(item));

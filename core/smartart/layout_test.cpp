@@ -205,6 +205,18 @@ TEST(DiagramLayout, pointsMayBeTakenFromTheLastOneOn)
     EXPECT_EQ(count("cnt=\"1\""), count("st=\"-1\""));
 }
 
+TEST(DiagramData, aNewListKeepsWhomItNamesAgain)
+{
+    DataModel model;
+    for (const char *name : { "Ann", "Bob", "Eve" })
+        model.root.children.push_back(Item::create(QString::fromLatin1(name)));
+    const QString bob = model.root.children[1].id(), eve = model.root.children[2].id();
+    model.setOutline({ { 0, QStringLiteral("Eve"), {} }, { 1, QStringLiteral("Bob"), {} }, { 1, QStringLiteral("Zoe"), {} } });
+    EXPECT_EQ(eve, model.root.children[0].id());
+    EXPECT_EQ(bob, model.root.children[0].children[0].id());
+    EXPECT_EQ(3, model.count());
+}
+
 /// Points that form a ring, or stand in two places, are read once.
 TEST(DiagramData, readsPointsOnce)
 {
