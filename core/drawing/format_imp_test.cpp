@@ -71,6 +71,8 @@ TEST_F(FormatTest, hiddenFillsComeBack)
         EXPECT_TRUE(shape->fill() == fill) << fill.type();
         EXPECT_TRUE(converted(converted(fill, FillNone), fill.type()) == fill) << "by the list of kinds, too";
     }
+    const Fill page = converted(Fill(Color(Color::Background1)), FillPattern);
+    EXPECT_FALSE(page.color() == page.backgroundColor()) << "a pattern that can be seen";
 }
 
 TEST(Gradients, readyOnesAreKnownAgain)

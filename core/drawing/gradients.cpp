@@ -266,10 +266,11 @@ Fill converted(const Fill &before, FillType type)
         return readyGradient(Horizontal, 1, oneColorStops(shown, Light));
     Fill made(type);
     if (type == FillSolid || type == FillPattern) {
-        const Color fore = foreColor(shown), back = backColor(shown);
-        made.setColor(fore.isEmpty() ? Color(Color::Accent1) : fore);
+        const Color fore = foreColor(shown), back = backColor(shown).isEmpty() ? Color(Color::Background1) : backColor(shown);
+        const bool isUnseen = type == FillPattern && fore == back; // white on the white of most pages
+        made.setColor(fore.isEmpty() || isUnseen ? Color(Color::Accent1) : fore);
         // Also of a solid fill: a pattern made from it next takes it up.
-        made.setBackgroundColor(back.isEmpty() ? Color(Color::Background1) : back);
+        made.setBackgroundColor(back);
     }
     return made;
 }
