@@ -104,6 +104,10 @@ TEST_F(ClipboardTest, severalTextsKeepTheirFormatsTogether)
     const auto first = box(), second = box(), third = box();
     KTextStreamBase *title = textOf(first.get()), *body = textOf(second.get()), *target = textOf(third.get());
     ASSERT_GT(insertHtml(title, 0, "<p>one <b>two</b></p>"), 0);
+    ASSERT_GT(insertHtml(body, 0, "<ol type=\"a\"><li>so</li></ol>"), 0);
+    EXPECT_TRUE(htmlParagraphsOf(body, { 0, body->GetLength() - 1 }).startsWith("<ol type=\"a\"><li")) << "a reference to a) must still lead there";
+    const TxBeanGCPRange all { 0, body->GetLength() - 1 };
+    body->DeleteText(&all, 1, 0, 0);
     ASSERT_GT(insertHtml(body, 0, "<ul><li>point</li><ol><li><i>number</i></li></ol></ul>"), 0);
     const auto data = vynMimeData::copyOfTexts({ { title, { 4, title->GetLength() - 4 } }, { body, { 0, body->GetLength() } } });
     ASSERT_TRUE(data);

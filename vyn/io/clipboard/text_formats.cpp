@@ -6,6 +6,7 @@
 #include "core/drawing/theme_agent.h"
 #include "core/maths/math_linear.h"
 #include "core/runtime/encoding.h"
+#include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
@@ -17,6 +18,7 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_fields.h"
 
 #include <QHash>
@@ -97,13 +99,14 @@ public:
         : m_out(*out)
     {
     }
-    /// depth 0: no list.
-    void goTo(int depth, bool numbered)
+    /// depth 0: no list. sign: its first number, as people read it.
+    void goTo(int depth, bool numbered, const QString &sign = {})
     {
         while (m_open.size() > depth || (depth && m_open.size() == depth && m_open.last() != numbered))
             m_out += QLatin1String(m_open.takeLast() ? "</ol>" : "</ul>");
         while (m_open.size() < depth) {
-            m_out += QLatin1String(numbered ? "<ol>" : "<ul>");
+            const QString kind = QStringLiteral("aAiI").contains(sign.left(1)) ? sign.left(1) : QString(); // others read it, too
+            m_out += numbered ? kind.isEmpty() ? QStringLiteral("<ol>") : QStringLiteral("<ol type=\"%1\">").arg(kind) : QStringLiteral("<ul>");
             m_open.append(numbered);
         }
     }
@@ -148,7 +151,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
         int list = TxNoList, level = 0;
         para->GetListType(&list, nullptr);
         para->GetOutline(&level);
-        lists.goTo(list == TxNoList ? 0 : level + 1, list == TxNumberList);
+        lists.goTo(list == TxNoList ? 0 : level + 1, list == TxNumberList, list == TxNumberList ? numberText(paragraphNumberAt(text, where.start).style, 1) : QString());
         const char *const element = list == TxNoList ? "p" : "li";
         out += QStringLiteral("<%1 style=\"margin:0;text-align:%2\">").arg(element, alignmentOf(para.get()));
         const int end = std::min(where.end() - 1, range.end());
