@@ -113,13 +113,20 @@ static bool hasDecimalStops(const TxParaFormat &para)
         [](const auto &stop) { return stop.kind == TxTabStops::Decimal; });
 }
 
-/// By the text's language, since it looks the same on every computer. Prices in translated menus often keep the other sign.
+/// By the text's language, since it looks the same on every computer. Prices in translated texts often keep the other sign.
 static QChar decimalSign(const QString &column, int language)
 {
-    static const QRegularExpression price(QStringLiteral("\\d([.,])\\d{1,2}(?!\\d)"));
+    static const QRegularExpression amount(QStringLiteral("\\d+(?:[.,]\\d+)+"));
     const QChar own = QLocale(zrt::i18n::lcidToLocale(language)).decimalPoint();
-    const QString other = column.contains(own) ? QString() : price.match(column).captured(1);
-    return other.isEmpty() ? own : other.at(0);
+    const QString number = amount.match(column).captured();
+    const int last = qMax(number.lastIndexOf(QLatin1Char('.')), number.lastIndexOf(QLatin1Char(',')));
+    if (last < 0)
+        return own;
+    constexpr int Thousand = 3; // digits between the signs of long numbers
+    const QChar sign = number.at(last), other = QLatin1Char(sign == QLatin1Char('.') ? ',' : '.');
+    if (number.count(sign) > 1)
+        return other;
+    return number.contains(other) || number.size() - last - 1 < Thousand ? sign : own;
 }
 
 /// text: from where its first line starts.
