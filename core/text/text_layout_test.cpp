@@ -380,6 +380,14 @@ TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
         priced.stream->SetParaProp({ 0, 1 }, bag.get(), TxMerge, 0, 0);
         EXPECT_NEAR(2000, priced.layOut(6000)->caret(2 + one.before).x(), 80) << one.price << one.language;
     }
+    // Words may pass by a stop, be it only the text's own edge.
+    Text hanging(QStringLiteral("Cocoa\t1.25\t12.5"));
+    bag.set(Pap::LeftIndent, 400);
+    bag.set(Pap::FirstIndent, -400);
+    hanging.stream->SetParaProp({ 0, 1 }, bag.get(), TxMerge, 0, 0);
+    const auto lines = hanging.layOut(6000);
+    EXPECT_NEAR(2000, lines->caret(7).x(), 80);
+    EXPECT_NEAR(4000, lines->caret(13).x(), 80);
     KSharedBlock::unref(block);
 }
 
