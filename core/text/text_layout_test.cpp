@@ -372,13 +372,22 @@ TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
         const char *price;
         int language, before; ///< letters before the stop
     } prices[] = { { "12,50 E", German, 2 }, { "1.204,00", German, 5 }, { "1.204", German, 5 }, { "12,50 E", English, 2 },
-        { "1,204", English, 5 }, { "1,204.5", English, 5 } };
+        { "1,204", English, 5 }, { "1,204.5", English, 5 }, { "60.000,5", English, 6 }, { "1,204.50", German, 5 },
+        { "1.204.000", English, 9 }, { "0.125", English, 1 } };
     for (const auto &one : prices) {
         Text priced(QStringLiteral("a\t") + one.price);
         priced.format(0, priced.stream->GetLength(), { { Chp::Language, one.language } });
         priced.stream->SetParaProp({ 0, 1 }, bag.get(), TxMerge, 0, 0);
         EXPECT_NEAR(2000, priced.layOut(6000)->caret(2 + one.before).x(), 80) << one.price << one.language;
     }
+    // Words may pass by a stop, be it only the text's own edge.
+    Text hanging(QStringLiteral("Cocoa\t1.25\t12.5"));
+    bag.set(Pap::LeftIndent, 400);
+    bag.set(Pap::FirstIndent, -400);
+    hanging.stream->SetParaProp({ 0, 1 }, bag.get(), TxMerge, 0, 0);
+    const auto lines = hanging.layOut(6000);
+    EXPECT_NEAR(2000, lines->caret(7).x(), 80);
+    EXPECT_NEAR(4000, lines->caret(13).x(), 80);
     KSharedBlock::unref(block);
 }
 

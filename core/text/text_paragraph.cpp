@@ -113,18 +113,24 @@ static bool hasDecimalStops(const TxParaFormat &para)
         [](const auto &stop) { return stop.kind == TxTabStops::Decimal; });
 }
 
-/// By the text's language, since it looks the same on every computer. Prices in translated menus often keep the other sign.
+/// By the text's language, since it looks the same on every computer. Prices in translated texts often keep the other sign.
 static QChar decimalSign(const QString &column, int language)
 {
-    static const QRegularExpression price(QStringLiteral("\\d([.,])\\d{1,2}(?!\\d)"));
+    static const QRegularExpression amount(QStringLiteral("\\d+(?:[.,]\\d+)+"));
     const QChar own = QLocale(zrt::i18n::lcidToLocale(language)).decimalPoint();
-    const QString other = column.contains(own) ? QString() : price.match(column).captured(1);
-    return other.isEmpty() ? own : other.at(0);
+    const QString number = amount.match(column).captured();
+    const int last = qMax(number.lastIndexOf(QLatin1Char('.')), number.lastIndexOf(QLatin1Char(',')));
+    if (last < 0)
+        return own;
+    constexpr int Thousand = 3; // digits between the signs of long numbers
+    const QChar sign = number.at(last), other = QLatin1Char(sign == QLatin1Char('.') ? ',' : '.');
+    if (number.count(sign) > 1)
+        return other;
+    return number.contains(other) || number.size() - last - 1 < Thousand ? sign : own;
 }
 
-/// text: from where its first line starts.
-static QList<QTextOption::Tab> tabStops(
-    const TxParaFormat &para, const QString &text, int language, double start, double width, double unit)
+/// start: of the line.
+static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, double width, double unit)
 {
     const TxTabStops stops = ownStops(para);
     QList<QTextOption::Tab> tabs;
@@ -158,16 +164,42 @@ static QList<QTextOption::Tab> tabStops(
             tab.type = tab.type == QTextOption::LeftTab ? QTextOption::RightTab : QTextOption::LeftTab;
     }
     std::sort(tabs.begin(), tabs.end(), [](const auto &a, const auto &b) { return a.position < b.position; });
-    // Whole numbers and words end where others have their point. Qt would look for it in the next columns.
-    const QStringList columns = text.section(QChar(QChar::LineSeparator), 0, 0).split(QChar(TxTab));
-    for (int i = 0; i < tabs.size(); ++i) {
-        if (tabs[i].type != QTextOption::DelimiterTab)
-            continue;
-        tabs[i].delimiter = decimalSign(columns.value(i + 1), language);
-        if (!columns.value(i + 1).contains(tabs[i].delimiter))
-            tabs[i].type = QTextOption::RightTab;
-    }
     return tabs;
+}
+
+/// Gives the decimal stops of the first line the sign of the column that stands there. Whole numbers and words end where
+/// others have their point: Qt would look for it in the next columns.
+static void fitDecimalStops(QTextLayout &layout, int language)
+{
+    QTextOption option = layout.textOption();
+    const QList<QTextOption::Tab> stops = option.tabs();
+    QList<QTextOption::Tab> fitted = stops;
+    for (QTextOption::Tab &stop : fitted) {
+        if (stop.type == QTextOption::DelimiterTab)
+            stop.type = QTextOption::RightTab;
+    }
+    option.setTabs(fitted);
+    layout.setTextOption(option);
+    // Only the line tells which stops its words pass by.
+    layout.beginLayout();
+    const QTextLine line = layout.createLine();
+    layout.endLayout();
+    const QString text = layout.text().section(QChar(QChar::LineSeparator), 0, 0);
+    for (int tab = text.indexOf(QChar(TxTab)); tab >= 0; tab = text.indexOf(QChar(TxTab), tab + 1)) {
+        const double x = qAbs(line.cursorToX(tab) - line.cursorToX(0));
+        const auto stop = std::find_if(stops.begin(), stops.end(), [x](const auto &one) { return one.position > x; });
+        if (stop == stops.end())
+            break;
+        const QString column = text.mid(tab + 1).section(QChar(TxTab), 0, 0);
+        const QChar sign = decimalSign(column, language);
+        if (stop->type == QTextOption::DelimiterTab && column.contains(sign)) {
+            QTextOption::Tab &own = fitted[int(stop - stops.begin())];
+            own.type = QTextOption::DelimiterTab;
+            own.delimiter = sign;
+        }
+    }
+    option.setTabs(fitted);
+    layout.setTextOption(option);
 }
 
 /// Letters that stand for themselves, unlike those of scripts that need their ligatures.
@@ -231,9 +263,12 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
             : para.breakInWord             ? QTextOption::WrapAnywhere
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setAlignment(Qt::AlignLeft | Qt::AlignAbsolute);
-    if (layout->text().contains(QChar(TxTab)))
-        option.setTabs(tabStops(para, layout->text(), first.language, start, m_source.width, m_unit));
+    const bool hasTabs = layout->text().contains(QChar(TxTab));
+    if (hasTabs)
+        option.setTabs(tabStops(para, start, m_source.width, m_unit));
     layout->setTextOption(option);
+    if (hasTabs && hasDecimalStops(para))
+        fitDecimalStops(*layout, first.language);
     return layout;
 }
 

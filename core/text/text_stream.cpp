@@ -228,8 +228,9 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
                 chp = clean;
         }
     }
-    // But what takes the place of linked words is linked to its last letter.
-    const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1);
+    // But what takes the place of linked words is linked to its last letter, as far as it is one phrase.
+    const bool closesPhrase = n && (*text < 0x20 || (*text == ' ' && pos > 0 && QStringLiteral(".,;:!?").contains(m_data.text.at(pos - 1))));
+    const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1) && !closesPhrase;
     if (isUserEdit() && !replaced && !goesOn && pos > 0 && endsLink(pos)) {
         if (!chp)
             chp = m_data.spans.at(m_data.spanAt(pos - 1)).chp;
