@@ -63,6 +63,9 @@ QString familyInstead();
 bool isSymbolFont(const QString &name);
 /// The Unicode character for a code of a symbol font (0x20 to 0xFF); 0 when there is none.
 uint32_t symbolCharacter(const QString &font, uint32_t code);
+/// What letters of a symbol font show, for texts that have another font: 'm' is a µ. Other fonts' texts, and those with a
+/// letter that only its font can show, stay as they are.
+QString withoutSymbolFont(const QString &font, const QString &text);
 
 /// The first installed family that has the character, the given one first. For characters that the text's font lacks.
 QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = false);

@@ -4,6 +4,8 @@
 #include "core/text/fonts.h"
 #include "core/text/registration.h"
 
+#include <QTextCodec>
+
 #include <iterator>
 
 namespace {
@@ -114,6 +116,29 @@ uint32_t TxFonts::symbolCharacter(const QString &name, uint32_t code)
         return 0;
     const char32_t character = font->characters[code - FirstCode];
     return character == U' ' && code != FirstCode ? 0 : character;
+}
+
+QString TxFonts::withoutSymbolFont(const QString &font, const QString &text)
+{
+    if (!isSymbolFont(font))
+        return text;
+    constexpr ushort Private = 0xF000, LastCode = 0xFF;
+    const QTextCodec *western = QTextCodec::codecForName("windows-1252"); // as other programs take the codes for letters
+    QString result;
+    for (const QChar letter : text) {
+        const ushort c = letter.unicode();
+        const bool isPrivate = (c & ~LastCode) == Private;
+        QTextCodec::ConverterState state(QTextCodec::ConvertInvalidToNull);
+        const uint32_t code = c <= LastCode || isPrivate ? c & LastCode : uchar(western->fromUnicode(&letter, 1, &state).at(0));
+        const uint32_t shown = symbolCharacter(font, code);
+        if (shown)
+            result += QString::fromUcs4(&shown, 1);
+        else if (c >= FirstCode && (c <= LastCode || isPrivate))
+            return text;
+        else
+            result += letter;
+    }
+    return result;
 }
 
 // Vector pictures name fonts, too, and letters by such codes.

@@ -176,9 +176,9 @@ public:
         }
         return result;
     }
-    HRESULT pasteTable(const objtable::CellBlock &cells)
+    HRESULT pasteTable(const objtable::CellBlock &cells, bool fillsPlaceholder = true)
     {
-        AbstractShape *table = addTable(m_tree, cells);
+        AbstractShape *table = addTable(m_tree, cells, fillsPlaceholder);
         if (table)
             m_added.append(table);
         return table ? S_OK : E_FAIL;
@@ -204,15 +204,17 @@ public:
         const HtmlLook textLook = hasRichText(data) ? HtmlLook::Own : look;
         const KImportHtml page(htmlIn(data));
         const int before = m_added.size();
+        // What stands between texts has its place there, also after Reset.
+        const bool isAlone = page.pieces().size() == 1 && !(page.pieces().front().table && !page.pieces().front().table->caption.empty());
         std::vector<std::pair<const HtmlPiece *, AbstractShape *>> tables;
         for (const HtmlPiece &piece : page.pieces()) {
             if (piece.table && !piece.table->caption.empty())
                 pasteParagraphs(piece.table->caption, look);
             if (piece.kind == HtmlPiece::Picture)
-                pasteImage(page, piece);
+                pasteImage(page, piece, isAlone);
             else if (piece.kind == HtmlPiece::Text)
                 pasteParagraphs(piece.paragraphs, textLook);
-            else if (SUCCEEDED(pasteTable(cellsOf(piece, look))))
+            else if (SUCCEEDED(pasteTable(cellsOf(piece, look), isAlone)))
                 tables.emplace_back(&piece, m_added.last());
         }
         if (m_added.size() > before + 1)
@@ -221,9 +223,9 @@ public:
             placeOverCells(*piece, table, [&](const HtmlPiece &inner) {
                 const int known = m_added.size();
                 if (inner.kind == HtmlPiece::Table)
-                    pasteTable(cellsOf(inner, look));
+                    pasteTable(cellsOf(inner, look), false);
                 else
-                    pasteImage(page, inner);
+                    pasteImage(page, inner, false);
                 return m_added.size() > known ? m_added.last() : nullptr;
             });
         }
@@ -231,7 +233,7 @@ public:
     }
 
 private:
-    void pasteImage(const KImportHtml &page, const HtmlPiece &piece)
+    void pasteImage(const KImportHtml &page, const HtmlPiece &piece, bool isAlone)
     {
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> picture;
@@ -244,7 +246,7 @@ private:
         if (!bytes)
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
-            || FAILED(insert(picture.get())))
+            || FAILED(insert(picture.get(), { -1, -1 }, isAlone)) || m_added.last()->isPlaceholder())
             return;
         const QSizeF whole = pageSizeOf(m_tree);
         if (size.width() > whole.width() || size.height() > whole.height())
@@ -378,11 +380,11 @@ private:
             return { -1, -1 };
         return adjustShapeSizeToPage(QSizeF(image.orgWidth(), image.orgHeight()) * PointsPerInch / ScreenDots, pageSizeOf(m_tree));
     }
-    HRESULT insert(IKBlipAtom *picture, const QSizeF &size = { -1, -1 })
+    HRESULT insert(IKBlipAtom *picture, const QSizeF &size = { -1, -1 }, bool isAlone = true)
     {
         const auto shapes = zbase::queryInterface<IVynShapesEx>(m_shapes.get());
         oldapi::ZavShape *object = nullptr;
-        const HRESULT hr = shapes->InsertPicture(picture, { { -1, -1 }, size }, m_wish.fillsPlaceholder, &object);
+        const HRESULT hr = shapes->InsertPicture(picture, { { -1, -1 }, size }, isAlone && m_wish.fillsPlaceholder, &object);
         const auto holder = zbase::adoptPtr(object);
         if (AbstractShape *shape = SUCCEEDED(hr) ? getCoreShapeOfApiShape(object) : nullptr)
             m_added.append(shape);

@@ -158,8 +158,9 @@ static std::vector<int> bordersWithin(double room, const std::vector<ColumnWidth
 
 /// All of it stays on the page, around the middle that it has. Where words would break or rows reach too far down, its
 /// letters become smaller, as far as people can read them; then it leaves room for a title.
-static void fitToPage(TableGraphic *table, const CellBlock &cells, double smallest)
+static void fitToPage(TableGraphic *table, const CellBlock &cells)
 {
+    constexpr double Smallest = 0.45; // letters
     constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
     constexpr int Tries = 5;
     drawing::AbstractShape *frame = table->frame();
@@ -173,7 +174,7 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells, double smalle
         heights.push_back(known > 0 ? known : table->rowBorders()[size_t(i) + 1] - table->rowBorders()[size_t(i)]);
     }
 
-    double letters = 1, wanted = std::clamp(room / sumOf(columns, &ColumnWidth::least), smallest, 1.0);
+    double letters = 1, wanted = std::clamp(room / sumOf(columns, &ColumnWidth::least), Smallest, 1.0);
     for (int i = 0; i < Tries; ++i) {
         if (wanted < letters)
             KSlideScale({ Any, Any }, QSizeF(Any, Any) * (wanted / letters), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
@@ -190,11 +191,11 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells, double smalle
         // Its place is chosen before the step ends.
         table->onSelfAfterTransaction(TransactionCommitting);
         const double ratio = MostHeight * page.height() / frame->extents().height();
-        if (ratio >= 1 || letters <= smallest)
+        if (ratio >= 1 || letters <= Smallest)
             break;
         // Smaller letters break less often, too.
         const bool breaks = letters * sumOf(columns, &ColumnWidth::wanted) > room;
-        wanted = std::max(smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
+        wanted = std::max(Smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
     }
     const QSizeF size = frame->extents();
     if (letters < 1)
@@ -204,18 +205,19 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells, double smalle
         frame->setOffset({ std::max(0.0, middle.x() - size.width() / 2), frame->offset().y() });
 }
 
-drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, double smallest)
+drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, bool fillsPlaceholder)
 {
     constexpr int MostRows = 300, MostColumns = 75;
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->createDynamicShapeFactory());
+    const QRectF place(QPointF(), pageSizeOf(page));
     drawing::AbstractShape *frame = cells.cells.empty()
         ? nullptr
-        : CreateObjTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns));
+        : CreateObjTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns), fillsPlaceholder ? nullptr : &place);
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
         if (!cells.style.isEmpty())
             table->setStyle(cells.style);
         pasteCells(table, table->wholeRange(), cells);
-        fitToPage(table, cells, smallest);
+        fitToPage(table, cells);
     }
     return frame;
 }

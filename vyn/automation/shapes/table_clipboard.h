@@ -14,6 +14,5 @@ bool hasCells(const QMimeData *data, PasteMode mode);
 /// Inside the caller's undo step; `cells` answers what was filled then. Other text becomes that of each cell.
 HRESULT pasteIntoCellRange(const QMimeData *data, objtable::TableGraphic *table, KObjTableCellRange *cells, PasteMode mode);
 
-/// In a placeholder or in the middle of the page. Null: the page takes no shapes, or there are no cells.
-/// smallest: how far it may shrink with its words to fit.
-drawing::AbstractShape *addTable(VynShapeTree *page, const objtable::CellBlock &cells, double smallest = 0.45);
+/// In an empty placeholder, where it may, or in the middle of the page. Null: the page takes no shapes, or there are no cells.
+drawing::AbstractShape *addTable(VynShapeTree *page, const objtable::CellBlock &cells, bool fillsPlaceholder = true);

@@ -129,6 +129,23 @@ TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)
     }
 }
 
+TEST_F(ClipboardCommandsTest, onlyWhatComesAloneFillsAPlaceholder)
+{
+    // Reset would blow the others up over the texts around them.
+    dynamic_cast<VynIndividualShape *>(page()->childAt(1))->setPlaceholderType(PlaceholderObject);
+    const QByteArray table = "<table><tr><td>a<td>b<tr><td>c<td>d</table>", picture = "<img width=30 height=20 src=\"data:image/png;base64,"
+        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==\">";
+    const int before = page()->childCount();
+    for (const QByteArray &thing : { table, picture }) {
+        for (const bool isAlone : { true, false }) {
+            put("text/html", isAlone ? thing : "<p>Birds</p>" + thing + "<p>fly</p>");
+            run(Paste);
+            EXPECT_EQ(page()->childCount(), isAlone ? before : before + 3) << thing.toStdString();
+            second->undo().Undo(0, 1);
+        }
+    }
+}
+
 TEST_F(ClipboardCommandsTest, aPageWithManyPicturesFitsOnTheSlide)
 {
     const QByteArray dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";

@@ -1,6 +1,7 @@
 #include "vyn/io/html/import_html.h"
 
 #include "core/paint/variant_image.h"
+#include "core/text/fonts.h"
 #include "core/text/text_ids.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/io/html/drawings.h"
@@ -442,10 +443,13 @@ private:
         append(text, style.font);
     }
 
-    void append(const QString &text, const HtmlFont &font)
+    void append(const QString &letters, HtmlFont font)
     {
-        if (text.isEmpty())
+        if (letters.isEmpty())
             return;
+        const QString text = TxFonts::withoutSymbolFont(font.family, letters);
+        if (text != letters)
+            font.family.clear();
         if (m_current.runs.empty())
             startParagraph();
         if (!m_current.runs.empty() && m_current.runs.back().font == font)

@@ -1,6 +1,7 @@
 #include "vyn/io/html/rich_text.h"
 
 #include "core/base/units.h"
+#include "core/text/fonts.h"
 #include "core/text/text_ids.h"
 
 #include <QColor>
@@ -13,7 +14,7 @@ namespace {
 /// The sets of characters that fonts may have, by number.
 QTextCodec *codecOfCharset(int charset)
 {
-    static const QHash<int, const char *> names { { 0, "windows-1252" }, { 77, "macintosh" }, { 128, "Shift_JIS" }, { 129, "EUC-KR" }, { 134, "GB18030" },
+    static const QHash<int, const char *> names { { 0, "windows-1252" }, { 2, "ISO-8859-1" }, { 77, "macintosh" }, { 128, "Shift_JIS" }, { 129, "EUC-KR" }, { 134, "GB18030" },
         { 136, "Big5" }, { 161, "windows-1253" }, { 162, "windows-1254" }, { 163, "windows-1258" }, { 177, "windows-1255" },
         { 178, "windows-1256" }, { 186, "windows-1257" }, { 204, "windows-1251" }, { 222, "TIS-620" }, { 238, "windows-1250" } };
     const char *name = names.value(charset);
@@ -140,10 +141,14 @@ private:
     }
     void addText(const QString &text)
     {
-        const QString style = styleOf(m_group.look);
-        if (m_runs.empty() || m_runs.back().style != style || m_runs.back().link != m_group.look.link)
-            m_runs.push_back({ {}, style, m_group.look.link });
-        m_runs.back().text += text;
+        const QString shown = TxFonts::withoutSymbolFont(m_fonts.value(m_group.look.font).family, text);
+        Look look = m_group.look;
+        if (shown != text)
+            look.font = -1;
+        const QString style = styleOf(look);
+        if (m_runs.empty() || m_runs.back().style != style || m_runs.back().link != look.link)
+            m_runs.push_back({ {}, style, look.link });
+        m_runs.back().text += shown;
     }
     QString styleOf(const Look &look) const
     {
@@ -397,8 +402,12 @@ private:
     void field(int) { m_instruction.clear(); }
     void fieldResult(int)
     {
-        static const QRegularExpression address(QStringLiteral("^\\s*HYPERLINK\\s+\"([^\"]+)\""));
+        static const QRegularExpression address(QStringLiteral("^\\s*HYPERLINK\\s+\"([^\"]+)\"")),
+            symbol(QStringLiteral("^\\s*SYMBOL\\s+(\\d+)\\s+\\\\f\\s+\"([^\"]+)\""));
         m_group.look.link = address.match(m_instruction).captured(1);
+        // Its font stands only there.
+        if (const auto match = symbol.match(m_instruction); match.hasMatch())
+            addText(TxFonts::withoutSymbolFont(match.captured(2), QChar(match.captured(1).toUShort())));
     }
     void skipBytes(int number) { m_at = int(qBound<qint64>(m_at, qint64(m_at) + number, m_bytes.size())); }
 

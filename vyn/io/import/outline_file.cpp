@@ -6,6 +6,7 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/encoding.h"
+#include "core/text/fonts.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/io/import/word_file.h"
@@ -203,29 +204,43 @@ private:
     QHash<QString, QHash<int, int>> m_counts; ///< by kind: lists of one kind go on
 };
 
-Look lookOfRun(xml::Reader reader)
-{
+struct RunFormat {
     Look look = OutlineLine::Plain;
+    QString font {}; ///< that of its codes, where it's one for symbols
+    bool isHidden = false;
+};
+
+RunFormat formatOfRun(xml::Reader reader)
+{
+    RunFormat run;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "rPr"_x)
             continue;
         for (xml::Children format(reader); format.next();) {
             const QString said = value(reader, "val"_x);
+            const bool isOn = !QStringList { "0", "false", "off" }.contains(said);
             if (reader.name() == "strike"_x || reader.name() == "dstrike"_x)
-                look = QStringList { "0", "false", "off" }.contains(said) ? look : OutlineLine::Struck;
-            else if (reader.name() == "vertAlign"_x && look == OutlineLine::Plain)
-                look = said == "superscript" ? OutlineLine::Raised : said == "subscript" ? OutlineLine::Lowered : look;
+                run.look = isOn ? OutlineLine::Struck : run.look;
+            else if (reader.name() == "vertAlign"_x && run.look == OutlineLine::Plain)
+                run.look = said == "superscript" ? OutlineLine::Raised : said == "subscript" ? OutlineLine::Lowered : run.look;
+            else if (reader.name() == "vanish"_x)
+                run.isHidden = isOn;
+            else if (reader.name() == "rFonts"_x)
+                run.font = value(reader, "ascii"_x);
         }
     }
-    return look;
+    return run;
 }
 
-void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::Plain)
+void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::Plain, const QString &font = {})
 {
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {
         case "t"_x:
-            line.add(reader.text(), look);
+            line.add(TxFonts::withoutSymbolFont(font, reader.text()), look);
+            break;
+        case "sym"_x:
+            line.add(TxFonts::withoutSymbolFont(value(reader, "font"_x), QChar(value(reader, "char"_x).toUShort(nullptr, 16))), look);
             break;
         case "tab"_x:
         case "br"_x:
@@ -236,7 +251,8 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
             line.add(QString(QChar(0x2011)), look);
             break;
         case "r"_x:
-            readRuns(reader, line, look == OutlineLine::Plain ? lookOfRun(reader) : look);
+            if (const RunFormat run = formatOfRun(reader); !run.isHidden)
+                readRuns(reader, line, look == OutlineLine::Plain ? run.look : look, run.font);
             break;
         // Formulas
         case "sup"_x:
@@ -343,9 +359,13 @@ Lines readOpenText(const opc::ZipArchive &archive)
     const QByteArray content = entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
     Lines lines;
     std::vector<size_t> rows;
-    QHash<QString, Look> styles;
+    QHash<QString, RunFormat> styles;
     QString style;
-    std::vector<Look> looks { OutlineLine::Plain };
+    std::vector<RunFormat> formats { {} };
+    const auto startFormat = [&](const QString &name) {
+        const RunFormat own = styles.value(name), &around = formats.back();
+        formats.push_back({ own.look == OutlineLine::Plain ? around.look : own.look, own.font.isEmpty() ? around.font : own.font, own.isHidden || around.isHidden });
+    };
     int lists = 0;
     for (QXmlStreamReader xml(content); !xml.atEnd();) {
         const auto token = xml.readNext();
@@ -355,10 +375,10 @@ Lines readOpenText(const opc::ZipArchive &archive)
             rows.pop_back();
         } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("list")) {
             --lists;
-        } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("span")) {
-            looks.pop_back();
-        } else if (token == QXmlStreamReader::Characters && !lines.empty()) {
-            lines.back().add(xml.text().toString(), looks.back());
+        } else if (token == QXmlStreamReader::EndElement && (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h"))) {
+            formats.pop_back();
+        } else if (token == QXmlStreamReader::Characters && !lines.empty() && !formats.back().isHidden) {
+            lines.back().add(TxFonts::withoutSymbolFont(formats.back().font, xml.text().toString()), formats.back().look);
         }
         if (token != QXmlStreamReader::StartElement)
             continue;
@@ -376,12 +396,13 @@ Lines readOpenText(const opc::ZipArchive &archive)
             style = said("name");
         } else if (name == QLatin1String("text-properties")) {
             const QString line = said("text-line-through-style"), position = said("text-position");
-            styles.insert(style, !line.isEmpty() && line != QLatin1String("none") ? OutlineLine::Struck
-                    : position.startsWith(QLatin1String("sub")) || position.startsWith('-') ? OutlineLine::Lowered
-                    : !position.isEmpty() && !position.startsWith('0') ? OutlineLine::Raised : OutlineLine::Plain);
-        } else if (name == QLatin1String("span")) {
-            const Look own = styles.value(value("style-name"), OutlineLine::Plain);
-            looks.push_back(own == OutlineLine::Plain ? looks.back() : own);
+            const Look look = !line.isEmpty() && line != QLatin1String("none")              ? OutlineLine::Struck
+                : position.startsWith(QLatin1String("sub")) || position.startsWith('-') ? OutlineLine::Lowered
+                : !position.isEmpty() && !position.startsWith('0')                      ? OutlineLine::Raised
+                                                                                        : OutlineLine::Plain;
+            styles.insert(style, { look, said("font-name"), said("display") == QLatin1String("none") });
+        } else if (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h")) {
+            startFormat(value("style-name"));
         } else if (name == QLatin1String("list")) {
             ++lists;
         }
@@ -411,9 +432,31 @@ Lines readPackage(const opc::Package &package)
     return lines;
 }
 
+/// Of a file that tells rows only where they end.
+class Rows {
+public:
+    explicit Rows(Lines &lines)
+        : m_lines(lines)
+    {
+    }
+    /// Once it's among the lines.
+    void add(bool isInTable, bool endsRow)
+    {
+        if (endsRow)
+            joinRow(m_lines, m_start);
+        if (endsRow || !isInTable)
+            m_start = m_lines.size();
+    }
+
+private:
+    Lines &m_lines;
+    size_t m_start = 0;
+};
+
 Lines readRichLines(const QByteArray &bytes)
 {
     Lines lines;
+    Rows rows(lines);
     for (const RichParagraph &paragraph : readRichText(bytes)) {
         lines.push_back({ paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName), {} });
         lines.back().deeper = paragraph.listLevel;
@@ -422,6 +465,7 @@ Lines readRichLines(const QByteArray &bytes)
                     : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised
                     : run.style.contains(QLatin1String("vertical-align:sub"))            ? OutlineLine::Lowered
                                                                                          : OutlineLine::Plain);
+        rows.add(paragraph.isInTable, paragraph.endsRow);
     }
     return lines;
 }
@@ -429,9 +473,12 @@ Lines readRichLines(const QByteArray &bytes)
 Lines readWordLines(const QByteArray &bytes)
 {
     Lines lines;
+    Rows rows(lines);
     for (const WordParagraph &paragraph : readWordFile(bytes)) {
         const int own = paragraph.outlineLevel;
-        lines.push_back({ own < 0 ? levelOfStyle(paragraph.styleName) : own < BodyText ? own : NoHeading, paragraph.text });
+        lines.push_back(paragraph.line);
+        lines.back().level = own < 0 ? levelOfStyle(paragraph.styleName) : own < BodyText ? own : NoHeading;
+        rows.add(paragraph.isInTable, paragraph.endsRow);
     }
     return lines;
 }
@@ -455,7 +502,7 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
     }
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
         [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });
-    Lines outline;
+    Lines outline, introduction;
     int above = -1;
     std::vector<size_t> texts; // of the slide
     int letters = 0;
@@ -471,8 +518,13 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
     for (OutlineLine &line : lines) {
         line = simplified(line);
         const bool isText = hasHeadings && line.level == NoHeading;
-        if (line.text.isEmpty() || (isText && above < 0))
+        if (line.text.isEmpty())
             continue;
+        if (isText && above < 0) {
+            introduction.push_back(line);
+            introduction.back().level = OutlineLine::Notes;
+            continue;
+        }
         constexpr int Deepest = 9;
         if (isText) {
             texts.push_back(outline.size());
@@ -486,6 +538,8 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
             endSlide();
         outline.push_back(line);
         outline.back().level = above;
+        outline.insert(outline.end(), introduction.begin(), introduction.end());
+        introduction.clear();
     }
     endSlide();
     return outline;

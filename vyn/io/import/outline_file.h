@@ -19,5 +19,5 @@ struct OutlineLine {
 };
 
 /// Headings of a document for word processing with the text below them, or lines that begin with tabs. What is too much for
-/// a slide becomes notes. A document without headings gives titles alone. Empty when nothing could be read.
+/// a slide becomes notes, and so does what stands before the first heading. A document without headings gives titles alone. Empty when nothing could be read.
 std::vector<OutlineLine> readOutlineFile(const QString &path);

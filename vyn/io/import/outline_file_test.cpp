@@ -58,10 +58,11 @@ TEST(OutlineFile, HeadingsOfOldFiles)
     };
     constexpr int Text = 512, Formats = 1024, TableOf = 154, Pieces = 64, Pages = 96;
     const QByteArray text = "One\rplain\r\x13 TOC \x14Two\x15\r";
-    QByteArray document(Formats + 512, 0), table;
+    QByteArray document(Formats + 1024, 0), table;
     put(document, 0, { 0xA5EC, 193 });
     put(document, 76, { text.size() });
     put(document, TableOf + 1 * 8, { 0, 0, Pieces });
+    put(document, TableOf + 12 * 8, { Pages + 12, 0, 12 });
     put(document, TableOf + 13 * 8, { Pages, 0, 12 });
     put(document, TableOf + 33 * 8, { Pieces, 0, 21 });
     document.replace(Text, text.size(), text);
@@ -72,12 +73,17 @@ TEST(OutlineFile, HeadingsOfOldFiles)
         put(document, Formats + (100 + i * 2) * 2, { 2 | (i << 8) });
     }
     document[Formats + 511] = 3;
+    // Somebody deleted the second word, but for its last letters.
+    put(document, Formats + 512, { Text, 0, Text + 4, 0, Text + 6, 0, Text + text.size(), 0, 100 << 8 });
+    put(document, Formats + 512 + 200, { 3, 0x0108 });
+    document[Formats + 1023] = 3;
     put(table, 0, { 6, 3, 10, 0 }); // styles: heading 1, one of people, heading 2
     for (const int builtin : { 1, 0xFFE, 2 })
         put(table, table.size(), { 14, builtin, 0, 0, 0, 0, 1, 'x' });
     put(table, Pieces, { 2 });
     put(table, Pieces + 1, { 16, 0, 0, 0, text.size(), 0, 0, Text * 2, 0x4000, 0 });
-    put(table, Pages, { Text, 0, Text + text.size(), 0, Formats / 512, 0 });
+    for (const int page : { 0, 1 })
+        put(table, Pages + page * 12, { Text, 0, Text + text.size(), 0, Formats / 512 + page, 0 });
     StorageEntry root;
     root.isStorage = true;
     for (const auto &[name, bytes] : { std::pair { "WordDocument", document }, { "0Table", table } }) {
@@ -86,7 +92,7 @@ TEST(OutlineFile, HeadingsOfOldFiles)
         stream->data = shareBlock(gblFromBytes(bytes));
         root.insert(stream);
     }
-    EXPECT_EQ(read(writeCompoundFile(root)), "0One|1plain|1Two|");
+    EXPECT_EQ(read(writeCompoundFile(root)), "0One|1ain|1Two|");
     for (const int size : { 0, 100, 600, 1100 }) { // torn ones end, too
         root.find("WordDocument")->data = shareBlock(gblFromBytes(document.left(size)));
         read(writeCompoundFile(root));
@@ -161,6 +167,7 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "<w:numFmt w:val='decimal'/><w:lvlText w:val='%1.'/></w:lvl><w:lvl w:ilvl='1'><w:numFmt w:val='lowerLetter'/><w:lvlText w:val='%2)'/></w:lvl>"
         "</w:abstractNum><w:num w:numId='7'><w:abstractNumId w:val='0'/></w:num></w:numbering>").toUtf8());
     writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body>" + heading + "<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>a b</w:t></w:r>"
+        "<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r><w:r><w:sym w:font='Symbol' w:char='F06D'/></w:r>"
         "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
         "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
         + point(0, "x") + point(1, "y") + heading + point(0, "z") + "</w:body></w:document>").toUtf8());
@@ -168,17 +175,19 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     opc::KZipWriter package(&openFile);
     QBuffer content;
     content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:s='s'><s:style s:name='A'><s:text-properties "
-        "s:text-line-through-style='solid'/></s:style><s:style s:name='B'><s:text-properties s:text-position='-33% 58%'/></s:style><text:h>T</text:h>"
-        "<text:list><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list></o:x>");
+        "s:text-line-through-style='solid'/></s:style><s:style s:name='B'><s:text-properties s:text-position='-33% 58%'/></s:style><s:style s:name='C'><s:text-properties s:font-name='Symbol'/></s:style>"
+        "<s:style s:name='D'><s:text-properties text:display='none'/></s:style><text:h>T</text:h>"
+        "<text:list><text:p text:style-name='C'>m<text:span text:style-name='D'>hidden</text:span></text:p><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list></o:x>");
     ASSERT_TRUE(content.open(QIODevice::ReadOnly));
     package.store("content.xml", &content);
     ASSERT_TRUE(package.finish());
-    richFile.write("{\\rtf1\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a} 10{\\super 6}\\par}");
+    richFile.write("{\\rtf1{\\fonttbl{\\f1\\fcharset2 Wingdings;}}\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a} 10{\\super 6}{\\f1\\'e0}"
+        "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt}}\\par\\trowd\\intbl x\\cell y\\cell\\row}");
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
-    EXPECT_EQ("0 T|1 -a- -b 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|", looksOf(readOutlineFile(path)));
-    EXPECT_EQ("0 T|1 -ab_c|2 d|", looksOf(readOutlineFile(openPath)));
-    EXPECT_EQ("0 T|1 -a 10^6|", looksOf(readOutlineFile(richPath)));
+    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|", looksOf(readOutlineFile(path)));
+    EXPECT_EQ("0 T|1 μ|1 -ab_c|2 d|", looksOf(readOutlineFile(openPath)));
+    EXPECT_EQ("0 T|1 -a 10^6→μ|1 x y|", looksOf(readOutlineFile(richPath)));
 }
 
 TEST(OutlineFile, HeadingsOfOpenDocuments)
@@ -199,5 +208,5 @@ TEST(OutlineFile, HeadingsOfOpenDocuments)
     QString result;
     for (const OutlineLine &line : readOutlineFile(path))
         result += QString::number(line.level) + line.text + '|';
-    EXPECT_EQ(result, "0Bread|1Mix well|1Flour 250 g|");
+    EXPECT_EQ(result, "0Bread|-1before|1Mix well|1Flour 250 g|");
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/compound_file.h"
 #include "core/runtime/encoding.h"
+#include "core/text/fonts.h"
 
 #include <QVector>
 
@@ -36,7 +37,7 @@ struct Place {
     }
     qint64 start, end;
 };
-enum Table { Styles = 1, ParagraphPages = 13, Pieces = 33 };
+enum Table { Styles = 1, LetterPages = 12, ParagraphPages = 13, Fonts = 15, Pieces = 33 };
 
 std::vector<QString> readStyles(const Numbers &table, const Place &place)
 {
@@ -60,38 +61,60 @@ std::vector<QString> readStyles(const Numbers &table, const Place &place)
     return names;
 }
 
-/// How paragraphs look is told by the place of their text in the file, in pages of 512 bytes.
-class ParagraphFormats {
+std::vector<QString> readFonts(const Numbers &table, const Place &place)
+{
+    constexpr int NameAt = 40;
+    std::vector<QString> names;
+    for (qint64 at = place.start + 4; at < place.end && int(names.size()) < table.word(place.start); at += 1 + table.byte(at)) {
+        QString name;
+        for (qint64 letter = at + NameAt; letter < at + table.byte(at) && table.word(letter); letter += 2)
+            name += QChar(table.word(letter));
+        names.push_back(name);
+    }
+    return names;
+}
+
+/// The changes from what is usual: their codes, and where their values lie.
+template <class Visitor> void visitChanges(const Numbers &document, qint64 at, qint64 end, const Visitor &visit)
+{
+    constexpr int TableRow = 0xD608;
+    constexpr int Sizes[] = { 1, 1, 2, 4, 2, 2, 0, 3 }; // 0: the first byte tells it
+    for (int code; at + 2 < end && (code = document.word(at)) != TableRow;) {
+        at += 2;
+        visit(code, at);
+        const int size = Sizes[code >> 13];
+        at += size ? size : 1 + document.byte(at);
+    }
+}
+
+/// How text looks is told by its place in the file, in pages of 512 bytes.
+class Formats {
 public:
-    ParagraphFormats(const Numbers &document, const Numbers &table)
+    /// entrySize: of what a page says for each of its runs, the first byte being where the changes lie.
+    Formats(const Numbers &document, const Numbers &table, Table pages, int entrySize)
         : m_document(document)
-        , m_styles(readStyles(table, { document, Styles }))
+        , m_entrySize(entrySize)
     {
-        const Place place(document, ParagraphPages);
+        const Place place(document, pages);
         const qint64 count = (place.end - place.start - 4) / 8;
         for (qint64 i = 0; i < count && place.start + i * 8 < table.bytes().size(); ++i)
             m_pages.push_back({ table.number(place.start + i * 4), (table.number(place.start + (count + 1 + i) * 4) & 0x3FFFFF) * qint64(512) });
     }
-
-    void format(uint32_t mark, WordParagraph *paragraph) const
+    /// Where the changes for that text lie; 0: there are none. `end`: of the text that looks alike.
+    qint64 find(uint32_t text, uint32_t *end = nullptr) const
     {
-        const auto behind = std::upper_bound(m_pages.begin(), m_pages.end(), mark, [](uint32_t at, const Page &page) { return at < page.start; });
+        const auto behind = std::upper_bound(m_pages.begin(), m_pages.end(), text, [](uint32_t at, const Page &page) { return at < page.start; });
         if (behind == m_pages.begin())
-            return;
+            return 0;
         const qint64 page = (behind - 1)->place;
         const int count = m_document.byte(page + 511);
         int run = 0;
-        while (run + 1 < count && m_document.number(page + (run + 1) * 4) <= mark)
+        while (run + 1 < count && m_document.number(page + (run + 1) * 4) <= text)
             ++run;
-        const int words = m_document.byte(page + (count + 1) * 4 + run * 13);
-        qint64 at = page + words * 2;
-        const int size = m_document.byte(at);
-        const qint64 end = size ? at + size * 2 : at + 2 + m_document.byte(at + 1) * 2;
-        at += size ? 1 : 2;
-        const size_t style = words ? m_document.word(at) : 0;
-        paragraph->styleName = style < m_styles.size() ? m_styles[style] : QString();
-        if (words)
-            paragraph->outlineLevel = outlineLevel(at + 2, end);
+        if (end)
+            *end = m_document.number(page + (run + 1) * 4);
+        const int words = m_document.byte(page + (count + 1) * 4 + run * m_entrySize);
+        return words ? page + words * 2 : 0;
     }
 
 private:
@@ -99,30 +122,113 @@ private:
         uint32_t start;
         qint64 place;
     };
-    int outlineLevel(qint64 at, qint64 end) const
+    const Numbers &m_document;
+    const int m_entrySize;
+    std::vector<Page> m_pages;
+};
+
+class ParagraphFormats {
+public:
+    ParagraphFormats(const Numbers &document, const Numbers &table)
+        : m_document(document)
+        , m_formats(document, table, ParagraphPages, 13)
+        , m_styles(readStyles(table, { document, Styles }))
     {
-        constexpr int Level = 0x2640, TableRow = 0xD608;
-        constexpr int Sizes[] = { 1, 1, 2, 4, 2, 2, 0, 3 }; // 0: the first byte tells it
-        for (int code; at + 2 < end && (code = m_document.word(at)) != TableRow;) {
-            at += 2;
-            if (code == Level)
-                return m_document.byte(at);
-            const int size = Sizes[code >> 13];
-            at += size ? size : 1 + m_document.byte(at);
+    }
+    void format(uint32_t mark, WordParagraph *paragraph) const
+    {
+        enum { OutlineLevel = 0x2640, ListLevel = 0x260A, InTable = 0x2416, RowEnd = 0x2417 };
+        qint64 at = m_formats.find(mark);
+        if (!at)
+            return;
+        const int size = m_document.byte(at);
+        const qint64 end = size ? at + size * 2 : at + 2 + m_document.byte(at + 1) * 2;
+        at += size ? 1 : 2;
+        const size_t style = m_document.word(at);
+        paragraph->styleName = style < m_styles.size() ? m_styles[style] : QString();
+        visitChanges(m_document, at + 2, end, [&](int code, qint64 value) {
+            const int number = m_document.byte(value);
+            switch (code) {
+            case OutlineLevel: paragraph->outlineLevel = number; break;
+            case ListLevel: paragraph->line.deeper = qBound(0, number, 8); break;
+            case InTable: paragraph->isInTable = number; break;
+            case RowEnd: paragraph->endsRow = number; break;
+            }
+        });
+    }
+
+private:
+    const Numbers &m_document;
+    const Formats m_formats;
+    const std::vector<QString> m_styles;
+};
+
+struct LetterFormat {
+    OutlineLine::Look look = OutlineLine::Plain;
+    bool isHidden = false; ///< or deleted, while somebody still has to agree
+    QString font {};
+    ushort symbol = 0; ///< stands there instead of the letter
+};
+
+class LetterFormats {
+public:
+    LetterFormats(const Numbers &document, const Numbers &table)
+        : m_document(document)
+        , m_formats(document, table, LetterPages, 1)
+        , m_fonts(readFonts(table, { document, Fonts }))
+    {
+    }
+    const LetterFormat &at(uint32_t letter)
+    {
+        if (letter < m_start || letter >= m_end) {
+            m_start = letter;
+            m_end = letter + 1;
+            m_latest = read(m_formats.find(letter, &m_end));
         }
-        return -1;
+        return m_latest;
+    }
+
+private:
+    LetterFormat read(qint64 at) const
+    {
+        enum { Deleted = 0x0800, Hidden = 0x083C, Strike = 0x0837, DoubleStrike = 0x2A53, Position = 0x2A48, Symbol = 0x6A09, Font = 0x4A4F };
+        LetterFormat format;
+        const auto nameOf = [this](size_t font) { return font < m_fonts.size() ? m_fonts[font] : QString(); };
+        const qint64 end = at ? at + 1 + m_document.byte(at) : 0;
+        visitChanges(m_document, at + 1, end, [&](int code, qint64 value) {
+            const int number = m_document.byte(value);
+            switch (code) {
+            case Deleted:
+            case Hidden: format.isHidden |= number == 1; break;
+            case Strike:
+            case DoubleStrike: format.look = number == 1 ? OutlineLine::Struck : format.look; break;
+            case Position:
+                if (number && format.look == OutlineLine::Plain)
+                    format.look = number == 1 ? OutlineLine::Raised : OutlineLine::Lowered;
+                break;
+            case Font: format.font = nameOf(m_document.word(value)); break;
+            case Symbol:
+                format.font = nameOf(m_document.word(value));
+                format.symbol = m_document.word(value + 2);
+                break;
+            }
+        });
+        return format;
     }
 
     const Numbers &m_document;
-    const std::vector<QString> m_styles;
-    std::vector<Page> m_pages;
+    const Formats m_formats;
+    const std::vector<QString> m_fonts;
+    uint32_t m_start = 0, m_end = 0;
+    LetterFormat m_latest;
 };
 
 /// Letters as they come; what is no text is left out.
 class TextCollector {
 public:
-    explicit TextCollector(const ParagraphFormats &formats)
-        : m_formats(formats)
+    TextCollector(const Numbers &document, const Numbers &table)
+        : m_paragraphs(document, table)
+        , m_letters(document, table)
     {
     }
     void add(QChar letter, uint32_t place)
@@ -142,7 +248,7 @@ public:
         case 0x07: // the end of a cell
         case 0x0C:
         case 0x0D:
-            m_formats.format(place, &m_now);
+            m_paragraphs.format(place, &m_now);
             m_all.push_back(std::exchange(m_now, {}));
             return;
         case 0x1E:
@@ -153,13 +259,17 @@ public:
             letter = QLatin1Char(' ');
             break;
         }
-        if (letter >= QLatin1Char(' ') && !m_fields.contains(false))
-            m_now.text += letter;
+        if (letter < QLatin1Char(' ') || m_fields.contains(false))
+            return;
+        const LetterFormat &format = m_letters.at(place);
+        if (!format.isHidden)
+            m_now.line.add(TxFonts::withoutSymbolFont(format.font, format.symbol ? QChar(format.symbol) : letter), format.look);
     }
     std::vector<WordParagraph> take() { return std::move(m_all); }
 
 private:
-    const ParagraphFormats &m_formats;
+    const ParagraphFormats m_paragraphs;
+    LetterFormats m_letters;
     std::vector<WordParagraph> m_all;
     WordParagraph m_now;
     QVector<bool> m_fields;
@@ -182,8 +292,7 @@ std::vector<WordParagraph> readWordFile(const QByteArray &file)
         at += 3 + table.word(at + 1);
     const qint64 count = (qint64(table.number(at + 1)) - 4) / 12;
     at += 5;
-    const ParagraphFormats formats(document, table);
-    TextCollector text(formats);
+    TextCollector text(document, table);
     const qint64 letters = document.number(76); // without notes and headers
     for (qint64 piece = 0; piece < count && at + piece * 4 < table.bytes().size(); ++piece) {
         const qint64 first = table.number(at + piece * 4), end = std::min<qint64>(table.number(at + piece * 4 + 4), letters);

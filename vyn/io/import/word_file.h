@@ -1,14 +1,12 @@
 #pragma once
 // Texts of documents that Word wrote from 1997 to 2003.
-#include <QByteArray>
-#include <QString>
-
-#include <vector>
+#include "vyn/io/import/outline_file.h"
 
 struct WordParagraph {
-    QString text;
+    OutlineLine line; ///< without its level
     QString styleName; ///< built-in ones have their English name in every language
     int outlineLevel = -1; ///< its own; 9: body text, -1: that of its style
+    bool isInTable = false, endsRow = false;
 };
 /// Of the main text, without notes, headers and text boxes. Empty for other files, encrypted and older ones.
 std::vector<WordParagraph> readWordFile(const QByteArray &file);

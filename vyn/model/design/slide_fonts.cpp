@@ -131,12 +131,20 @@ static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
 }
 
-constexpr double Seen = 1.5; // contrast
+constexpr double Visible = 1.5, Legible = 3; // contrast
+
+/// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
+static double leastContrast(const QColor &ink)
+{
+    constexpr int Grey = 48; // between the strongest and the weakest part
+    const auto [weakest, strongest] = std::minmax({ ink.red(), ink.green(), ink.blue() });
+    return strongest - weakest < Grey ? Legible : Visible;
+}
 
 bool isSeenOn(ISlideBase *page, const QColor &ink)
 {
     const QColor ground = groundOf(page);
-    return !ground.isValid() || drawing::contrast(ink, ground) >= Seen;
+    return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
 }
 
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
@@ -172,14 +180,15 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
                 if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
                     return;
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
-                const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor();
-                if (ink.type() != drawing::FillSolid || drawing::contrast(drawing::FillFetcher(colorsNow, ink).fillColor(), groundNow) >= Seen
-                    || drawing::contrast(inkBefore, groundBefore) < Seen)
+                const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
+                const double before = drawing::contrast(inkBefore, groundBefore), now = drawing::contrast(inkNow, groundNow);
+                const double least = before < leastContrast(inkNow) ? Visible : leastContrast(inkNow);
+                if (ink.type() != drawing::FillSolid || now >= least || before < least)
                     break;
                 if (how == TxRemoveIds && !(isOnPage && shape->isPlaceholder()))
                     continue;
                 const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(inkBefore);
-                const auto isSeen = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), groundNow) >= Seen; };
+                const auto isSeen = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), groundNow) >= leastContrast(color.toRgb(colorsNow)); };
                 const drawing::Color first = isOnPage ? usual : old, second = isOnPage ? old : usual;
                 const drawing::Color seen = isSeen(first) ? first : isSeen(second) ? second : drawing::Color(drawing::Color::Background1);
                 const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(seen)));

@@ -491,6 +491,26 @@ for (const isDrawn of [false, true]) {
     dark.Close();
 }
 
+// Black is there to be read. Colours that somebody chose stay while they are seen, and so does what was faint before
+{
+    const [light, brown] = [1, 2].map(() => Application.Presentations.Add(0)), slide = light.Slides.Add(1, vyLayoutTitleOnly);
+    const inks = { Black: 0, Slate: 0x543E33, Red: 0x0000C0, Faint: 0xC8C8C8 }, rgb = (r, g, b) => r + 256 * g + 65536 * b;
+    brown.SlideMaster.Background.Fill.Solid();
+    brown.SlideMaster.Background.Fill.ForeColor.RGB = rgb(0x5A, 0x2E, 0x26);
+    for (const [name, ink] of Object.entries(inks)) {
+        const box = slide.Shapes.AddTextbox(1, 20, 100, 200, 30);
+        box.Name = name;
+        box.TextFrame.TextRange.Text = name;
+        box.TextFrame.TextRange.Font.Color.RGB = ink;
+    }
+    brown.SlideMaster.Theme.ThemeColorScheme.Colors(1).RGB = 0xFFFFFF;
+    slide.Copy();
+    brown.Slides.Paste(1);
+    same(Object.entries(inks).filter(([name, ink]) => brown.Slides(1).Shapes(name).TextFrame.TextRange.Font.Color.RGB !== ink).map(([name]) => name), "Black,Slate", "inks on brown");
+    light.Close();
+    brown.Close();
+}
+
 // Slides from elsewhere are numbered like all others, whatever layout and number they bring along
 {
     const [deck, other] = [1, 2].map(() => Application.Presentations.Add(0)), file = arguments[0] + "/numbered.pptx";
