@@ -145,12 +145,14 @@ private:
     {
         constexpr int Plain = -1;
         constexpr int Angles[][2] = { { 45, Plain }, { Plain, Plain }, { 0, Plain }, { 135, Plain }, { 0, 90 }, { 90, Plain }, { 45, 135 } };
-        const double distance = 50 * (1 + number / int(std::size(Angles))); // twips
+        // As dense on small pictures of slides as on large ones.
+        const double point = painter->device()->logicalDpiY() / 72.0 / std::sqrt(std::abs(painter->combinedTransform().determinant()));
+        const double distance = 2.5 * point * (1 + number / int(std::size(Angles)));
         const QRectF box = path.boundingRect();
         const double reach = std::hypot(box.width(), box.height()) / 2;
         painter->save();
         painter->setClipPath(path, Qt::IntersectClip);
-        painter->setPen(QPen(Qt::black, 6));
+        painter->setPen(QPen(Qt::black, 0.3 * point));
         for (const int angle : Angles[number % int(std::size(Angles))]) {
             if (angle == Plain)
                 continue;
@@ -207,8 +209,6 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
     const double left = text.align == 'l' ? -text.box.width() / 2 : text.align == 'r' ? text.box.width() / 2 - size.width() : -size.width() / 2;
     const double top = text.anchor == 't' ? -text.box.height() / 2 : text.anchor == 'b' ? text.box.height() / 2 - size.height() : -size.height() / 2;
     painter->translate(left, top);
-    if (text.of.part == Part::Labels && zpt::isBlackAndWhite(painter))
-        painter->fillRect(QRectF({}, size), Qt::white); // between hatches
     block.draw(painter);
     painter->restore();
 }

@@ -265,6 +265,7 @@ TEST(ChartScene, slicesCanBeToldApartInBlackAndWhite)
     {
         zpt::PageDevice page(&paper, zpt::InkColors::BlackAndWhite);
         QPainter painter(&page);
+        painter.setRenderHint(QPainter::Antialiasing);
         painter.scale(0.2, 0.2);
         paintScene(&painter, scene, nullptr, {}, {});
     }
@@ -275,12 +276,12 @@ TEST(ChartScene, slicesCanBeToldApartInBlackAndWhite)
         int ink = 0;
         const QPointF middle = item.path.boundingRect().center() / 5;
         for (int i = 0; i < 40 * 40; ++i)
-            ink += qGray(picture.pixel(int(middle.x()) - 20 + i % 40, int(middle.y()) - 20 + i / 40)) < 128;
+            ink += 255 - qGray(picture.pixel(int(middle.x()) - 20 + i % 40, int(middle.y()) - 20 + i / 40));
         inks.append(ink);
     }
     ASSERT_EQ(3, inks.size());
-    EXPECT_GT(std::abs(inks[0] - inks[1]), 100);
-    EXPECT_LT(std::abs(inks[0] - inks[2]), 100) << "same colour, same hatching";
+    EXPECT_GT(std::abs(inks[0] - inks[1]), 20000);
+    EXPECT_LT(std::abs(inks[0] - inks[2]), 10000) << "same colour, same hatching";
 }
 
 TEST(ChartScene, slantedNamesStayAboveTheLegend)
