@@ -3,6 +3,7 @@
 #include "core/drawing/contrast.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
+#include "core/paint/page_device.h"
 #include "core/text/fonts.h"
 #include "core/text/text_block.h"
 #include "core/text/text_layout.h"
@@ -122,6 +123,58 @@ Found readableOn(const Fill &under, const Fill &ink, const SchemeColorInterprete
     return contrast(light.color, ground) >= Readable || contrast(light.color, ground) >= contrast(dark.color, ground) ? light : dark;
 }
 
+/// Black ink has no colours to tell series and slices apart: areas are hatched and lines dashed instead, alike where the
+/// colour is, so that the legend still says which is which.
+class Hatching {
+public:
+    void paint(QPainter *painter, SceneItem item, IThemeAgent *theme, const Ground &ground)
+    {
+        constexpr LineDashType Dashes[] = { DashSolid, DashSysDot, DashDash, DashSysDashDot, DashLgDash, DashLgDashDotDot, DashDot };
+        const ItemModel model(item, theme, ground);
+        const bool isArea = model.fill().isVisible();
+        const OutlineFetcher line = model.outline();
+        if (isData(item) && !isArea && line.isVisible() && item.line.dashType() == DashSolid && item.line.customDash().isEmpty())
+            item.line.setDashType(Dashes[numberOf(line.fill().fillColor()) % int(std::size(Dashes))]);
+        drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
+        if (isData(item) && isArea)
+            hatch(painter, item.path, numberOf(model.fill().fillColor()));
+    }
+
+private:
+    static void hatch(QPainter *painter, const QPainterPath &path, int number)
+    {
+        constexpr int Plain = -1;
+        constexpr int Angles[][2] = { { 45, Plain }, { Plain, Plain }, { 0, Plain }, { 135, Plain }, { 0, 90 }, { 90, Plain }, { 45, 135 } };
+        // As dense on small pictures of slides as on large ones.
+        const double point = painter->device()->logicalDpiY() / 72.0 / std::sqrt(std::abs(painter->combinedTransform().determinant()));
+        const double distance = 2.5 * point * (1 + number / int(std::size(Angles)));
+        const QRectF box = path.boundingRect();
+        const double reach = std::hypot(box.width(), box.height()) / 2;
+        painter->save();
+        painter->setClipPath(path, Qt::IntersectClip);
+        painter->setPen(QPen(Qt::black, 0.3 * point));
+        for (const int angle : Angles[number % int(std::size(Angles))]) {
+            if (angle == Plain)
+                continue;
+            const QTransform turned = QTransform().translate(box.center().x(), box.center().y()).rotate(angle);
+            for (double y = -std::floor(reach / distance) * distance; y <= reach; y += distance)
+                painter->drawLine(turned.map(QLineF(-reach, y, reach, y)));
+        }
+        painter->restore();
+    }
+    static bool isData(const SceneItem &item)
+    {
+        return item.of.part == Part::Series || item.of.part == Part::Marker || item.of.part == Part::LegendEntry || item.of.part == Part::Trendline;
+    }
+    int numberOf(const QColor &color)
+    {
+        if (!m_colors.contains(color.rgb()))
+            m_colors.append(color.rgb());
+        return m_colors.indexOf(color.rgb());
+    }
+    QVector<QRgb> m_colors;
+};
+
 void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 {
     const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
@@ -174,15 +227,20 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
         const bool hasPoint = of.part == Part::Series || of.part == Part::Marker || of.part == Part::Labels;
         return !environment.chartShare || environment.chartShare(isData ? of.series : -1, hasPoint ? of.point : -1);
     };
+    const bool isHatched = zpt::isBlackAndWhite(painter);
+    Hatching hatching;
     for (const SceneItem &item : scene.items) {
         if (!isWanted(item.of))
             continue;
-        ItemModel model(item, theme, ground);
-        if (model.effects().hasVisibleEffect() || !item.body.isNull()) {
-            SingleVisualRenderer(&model, environment).draw(painter);
+        if (isHatched) {
+            hatching.paint(painter, item, theme, ground);
             continue;
         }
-        drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
+        ItemModel model(item, theme, ground);
+        if (model.effects().hasVisibleEffect() || !item.body.isNull())
+            SingleVisualRenderer(&model, environment).draw(painter);
+        else
+            drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
     }
     for (const SceneText &text : scene.texts) {
         if (isWanted(text.of) && (without.part == Part::None || text.of != without))

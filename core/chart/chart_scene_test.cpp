@@ -4,6 +4,8 @@
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/solid.h"
+#include "core/paint/ink.h"
+#include "core/paint/page_device.h"
 
 #include <gtest/gtest.h>
 
@@ -249,6 +251,37 @@ TEST(ChartScene, labelsOnDarkSlicesCanBeRead)
         EXPECT_LT(light, box.width() * box.height() / 2);
     }
     EXPECT_EQ(2, labels);
+}
+
+TEST(ChartScene, slicesCanBeToldApartInBlackAndWhite)
+{
+    const char *const fill = "<c:dPt><c:idx val=\"%1\"/><c:spPr><a:solidFill><a:srgbClr val=\"%2\"/></a:solidFill></c:spPr></c:dPt>";
+    const QString series = QString(fill).arg(0).arg("104080") + QString(fill).arg(1).arg("E06020") + QString(fill).arg(2).arg("104080");
+    const Scene scene = makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/>" + series.toUtf8() + points("val", "numCache", { "5", "5", "5" }) + "</c:ser></c:pieChart>")),
+        { 8000, 6000 });
+    QImage picture(1600, 1200, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter paper(&picture);
+    {
+        zpt::PageDevice page(&paper, zpt::InkColors::BlackAndWhite);
+        QPainter painter(&page);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(0.2, 0.2);
+        paintScene(&painter, scene, nullptr, {}, {});
+    }
+    QList<int> inks;
+    for (const SceneItem &item : scene.items) {
+        if (item.of.part != Part::Series)
+            continue;
+        int ink = 0;
+        const QPointF middle = item.path.boundingRect().center() / 5;
+        for (int i = 0; i < 40 * 40; ++i)
+            ink += 255 - qGray(picture.pixel(int(middle.x()) - 20 + i % 40, int(middle.y()) - 20 + i / 40));
+        inks.append(ink);
+    }
+    ASSERT_EQ(3, inks.size());
+    EXPECT_GT(std::abs(inks[0] - inks[1]), 20000);
+    EXPECT_LT(std::abs(inks[0] - inks[2]), 10000) << "same colour, same hatching";
 }
 
 TEST(ChartScene, slantedNamesStayAboveTheLegend)

@@ -7,6 +7,7 @@
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/relief_painter.h"
 #include "core/drawing/text_face.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
@@ -503,6 +504,12 @@ void SingleVisualRenderer::draw(QPainter *painter, int stage)
         painter->setTransform(outer);
     }
     painter->setTransform(placementWithCamera(*m_model), true);
+    if (zpt::isBlackAndWhite(painter)) {
+        // Effects would be black clouds.
+        renderLayers(painter, RenderFill, qMin<int>(stage, RenderContent));
+        renderLayers(painter, RenderOutline, stage);
+        return;
+    }
     if (!EffectPainter::changesLook(effects().effects())) {
         renderLayers(painter, RenderOuterShadow, stage);
         return;

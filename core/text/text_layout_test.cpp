@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/text_warp.h"
+#include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/store/block.h"
 #include "core/text/math_face.h"
@@ -744,6 +745,28 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
         found.remove(QRegularExpression("[\\x{200e}\\x{200f}\\x{202a}-\\x{202e}\\f]"));
         EXPECT_EQ(line, found.trimmed().toStdString());
     }
+}
+
+TEST(TextBlock, staysReadableOnDarkPhotosInBlackAndWhite)
+{
+    QImage paper(400, 100, QImage::Format_RGB32);
+    paper.fill(Qt::black);
+    QPainter document(&paper);
+    {
+        zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+        QPainter painter(&page);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(0.1, 0.1);
+        TxBlock::Run run;
+        run.text = "HHH";
+        run.size = 600;
+        run.color = Qt::white;
+        TxBlock({ run }).draw(&painter);
+    }
+    int changes = 0; // along a line through the letters
+    for (int x = 1; x < paper.width(); ++x)
+        changes += (qGray(paper.pixel(x, 30)) > 128) != (qGray(paper.pixel(x - 1, 30)) > 128);
+    EXPECT_GE(changes, 8);
 }
 
 /// Quotes, dashes and dots are the same characters in Chinese and in Latin texts, but not as wide.

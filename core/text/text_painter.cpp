@@ -397,6 +397,8 @@ void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
             m_clip.addRect(rect.adjusted(0, -rect.height() / 2, 0, rect.height() / 2));
     }
 
+    if (zpt::isBlackAndWhite(m_painter))
+        clearGround();
     std::vector<bool> painted(m_items.size());
     const bool plain = (m_content.flags & DrawContent::UseTextColor) == DrawContent::UseTextColor;
     for (size_t i = 0; i < m_items.size() && !plain; ++i) {
@@ -437,6 +439,18 @@ QPainterPath TxPainter::outline(const Item &item) const
     QPainterPath path = glyphPath(*item.piece, item.baseline);
     path.addPath(linesPath(*item.piece, *item.format, item.baseline));
     return path;
+}
+
+/// White letters on a dark photo become black ones on black dots: a rim of paper keeps them readable.
+void TxPainter::clearGround() const
+{
+    for (const Item &item : m_items) {
+        QPainterPathStroker rim;
+        rim.setWidth(item.format->size * 0.25);
+        rim.setJoinStyle(Qt::RoundJoin);
+        if (!item.cut)
+            m_painter->fillPath(rim.createStroke(outline(item)), Qt::white);
+    }
 }
 
 void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects)

@@ -39,6 +39,7 @@ private:
     std::vector<QRectF> layOverBands(const ZavRenderCache &text, const drawing::TextWarp &warp);
     void bend(const ZavRenderCache &text, const drawing::TextWarp &warp);
     QPainterPath outline(const Item &item) const;
+    void clearGround() const;
     void drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects);
     void drawItem(QPainter *painter, const Item &item) const;
     void drawGlyphs(QPainter *painter, const Item &item, QPointF offset, const QColor &color) const;
