@@ -126,7 +126,7 @@ static QChar decimalSign(const QString &column, int language)
     const QChar sign = number.at(last), other = QLatin1Char(sign == QLatin1Char('.') ? ',' : '.');
     if (number.count(sign) > 1)
         return other;
-    return number.contains(other) || number.size() - last - 1 < Thousand ? sign : own;
+    return number.contains(other) || number.size() - last - 1 != Thousand ? sign : own;
 }
 
 /// start: of the line.
