@@ -38,7 +38,12 @@ void setNumbers(Node &data, const std::vector<double> &values, const QString &fo
     QStringList texts;
     for (const double value : values)
         texts.append(std::isnan(value) ? QString() : QString::number(value, 'g', 15));
-    setNumberTexts(data, texts, formula, format);
+    QString known = format;
+    for (const char *path : { "c:numRef/c:numCache/c:formatCode", "c:numLit/c:formatCode" }) {
+        if (const Node *old = known.isEmpty() ? data.find(path) : nullptr)
+            known = old->text();
+    }
+    setNumberTexts(data, texts, formula, known);
 }
 
 void setTexts(Node &data, const QStringList &texts, const QString &formula)
@@ -327,19 +332,25 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
     if (old.isEmpty() || cells.empty() || (old.rows() > 1 && old.columns() > 1) || !hiddenCategories(root).empty())
         return false;
     const bool across = old.columns() > 1;
+    // Lines that the sheet hides keep theirs: the chart doesn't show them.
+    const Workbook shown = strcmp(data, "c:tx") ? shownCells(root, book) : book.withoutHiding();
+    std::vector<std::pair<int, int>> places;
     Range range = old;
-    (across ? range.right : range.bottom) = (across ? old.left : old.top) + int(cells.size()) - 1;
+    for (int i = 0; i < old.count() || places.size() < cells.size(); ++i) {
+        const int row = old.top + (across ? 0 : i), column = old.left + (across ? i : 0);
+        if (row >= Workbook::MostRows || column >= Workbook::MostColumns || (i >= old.count() && book.cell(old.sheet, row, column).kind != Cell::Empty))
+            return false;
+        if (shown.isHidden(old.sheet, row, column))
+            continue;
+        places.emplace_back(row, column);
+        if (places.size() == cells.size())
+            range = { old.sheet, old.top, old.left, row, column };
+    }
     if (isUsedElsewhere(root, series, data, old) || isUsedElsewhere(root, series, data, range))
         return false;
-    const auto at = [&](int place) { return across ? std::pair(old.top, old.left + place) : std::pair(old.top + place, old.left); };
-    for (int i = old.count(); i < range.count(); ++i) {
-        const auto [row, column] = at(i);
-        if (row >= Workbook::MostRows || column >= Workbook::MostColumns || book.cell(old.sheet, row, column).kind != Cell::Empty)
-            return false;
-    }
-    for (int i = 0; i < std::max(old.count(), range.count()); ++i) {
-        const auto [row, column] = at(i);
-        const Cell cell = size_t(i) < cells.size() ? cells[size_t(i)] : Cell();
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto [row, column] = places[i];
+        const Cell cell = i < cells.size() ? cells[i] : Cell();
         if (cell.kind == Cell::Number)
             book.set(old.sheet, row, column, cell.number);
         else if (cell.kind == Cell::Text)
@@ -347,10 +358,11 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
         else
             book.clear(old.sheet, row, column);
     }
+    const Workbook now = shownCells(root, book);
     for (Node *each : allSeriesOf(root)) {
         for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
             if (cellsOf(*each, name) == old)
-                takeOver(*each->find(name), book, { range }, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
+                takeOver(*each->find(name), now, { range }, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
         }
     }
     return true;

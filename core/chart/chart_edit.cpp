@@ -1061,6 +1061,14 @@ LabelCounts labelsOf(const Node &root, bool inColumns)
     return { count("c:tx", "c:tx", !inColumns), count("c:cat", "c:xVal", inColumns) };
 }
 
+void chooseSource(Node &root, const Workbook &workbook, const Range &range)
+{
+    bool inColumns = true;
+    const Range old = sourceRange(root, &inColumns);
+    const bool beginsThere = !old.isEmpty() && old.sheet == range.sheet && old.top == range.top && old.left == range.left;
+    setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, beginsThere ? labelsOf(root, inColumns) : LabelCounts());
+}
+
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)
 {
     bool inColumns = true;

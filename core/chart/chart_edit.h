@@ -40,6 +40,8 @@ struct LabelCounts {
 };
 LabelCounts labelsOf(const Node &root, bool inColumns);
 void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts = {});
+/// The same for cells that people choose: in a range that begins where the old one does, names and categories stay what they are.
+void chooseSource(Node &root, const Workbook &workbook, const Range &range);
 /// Rows become columns. False when the data don't form one block.
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);
 /// Where "c:val", "c:tx" or other data of a series lie; empty when they lie in no cells.

@@ -198,6 +198,9 @@ TEST(ChartEdit, yearsAreCategoriesAndSoAreTheirMonths)
     EXPECT_TRUE(switchRowsAndColumns(*root, book));
     ASSERT_EQ(1u, seriesOf(*root).size());
     EXPECT_EQ(before, seriesOf(*root)[0]->find("c:cat")->toFragment()) << "back as it was";
+    chooseSource(*root, book, { sheet, 0, 0, 2, 2 });
+    ASSERT_EQ(1u, seriesOf(*root).size());
+    EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$B$3"), cellsOf(*seriesOf(*root)[0], "c:cat").toFormula()) << "one row less";
     book.shift(sheet, 1, -1, false);
     setSource(*root, book, { sheet, 0, 0, 3, 1 }, true);
     ASSERT_EQ(1u, seriesOf(*root).size());

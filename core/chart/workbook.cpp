@@ -5,6 +5,7 @@
 #include "core/markup/xml_reader.h"
 
 #include <QBuffer>
+#include <QDate>
 #include <QElapsedTimer>
 #include <QRegularExpression>
 #include <QSet>
@@ -729,21 +730,81 @@ std::optional<double> typedAmount(const QString &text)
     return amount ? std::optional(amount->number) : std::nullopt;
 }
 
+static const QDate kFirstDay(1899, 12, 30); // 0 of spreadsheets
+
+static bool isDatePattern(const QString &pattern)
+{
+    static const QRegularExpression words(QStringLiteral("\"[^\"]*\"|\\[[^\\]]*\\]|\\\\.")), days(QStringLiteral("[yd]|mmm"), QRegularExpression::CaseInsensitiveOption);
+    return pattern != QLatin1String("General") && QString(pattern).remove(words).contains(days);
+}
+
+/// The order in which people write the parts of a date.
+static QString dateForm(const QLocale &locale)
+{
+    const QString form = locale.dateFormat(QLocale::ShortFormat);
+    if (form.contains(QLatin1Char('.')))
+        return QStringLiteral("d.M.yyyy");
+    if (!form.contains(QLatin1Char('/')))
+        return QStringLiteral("yyyy-MM-dd");
+    return form.startsWith(QLatin1Char('d'), Qt::CaseInsensitive) ? QStringLiteral("d/M/yyyy") : QStringLiteral("M/d/yyyy");
+}
+
+static QDate readDate(const QString &text)
+{
+    const QLocale own = currentLocale();
+    const QString slashes = dateForm(own) == QLatin1String("d/M/yyyy") ? QStringLiteral("d/M/") : QStringLiteral("M/d/");
+    for (const QLocale &language : { own, QLocale(QLocale::English) }) {
+        for (const QString &form : { QStringLiteral("yyyy-M-d"), QStringLiteral("d.M.yyyy"), QStringLiteral("d.M.yy"), slashes + QLatin1String("yyyy"), slashes + QLatin1String("yy"),
+                 QStringLiteral("M.yyyy"), QStringLiteral("M/yyyy"), QStringLiteral("MMM yyyy"), QStringLiteral("MMMM yyyy"), QStringLiteral("MMM yy"), QStringLiteral("MMM-yy"),
+                 QStringLiteral("d MMM yyyy"), QStringLiteral("d MMMM yyyy"), QStringLiteral("d. MMMM yyyy"), QStringLiteral("d-MMM-yy"), QStringLiteral("d-MMM-yyyy"),
+                 QStringLiteral("MMM d, yyyy"), QStringLiteral("MMMM d, yyyy") }) {
+            const QDate date = language.toDate(text.simplified(), form);
+            constexpr int FirstShort = 1930; // 29 is 2029
+            if (date.isValid())
+                return date.year() < FirstShort && !form.contains(QLatin1String("yyyy")) ? date.addYears(100) : date;
+        }
+    }
+    return {};
+}
+
+bool Workbook::typeDate(const QString &sheet, int row, int column, const QString &text)
+{
+    const Cell own = cell(sheet, row, column), before = row ? cell(sheet, row - 1, column) : column ? cell(sheet, row, column - 1) : Cell();
+    const bool isAmongDates = own.kind == Cell::Empty && before.kind == Cell::Number && isDatePattern(formatOf(before));
+    const QDate date = isAmongDates || isDatePattern(formatOf(own)) ? readDate(text) : QDate();
+    if (!date.isValid())
+        return false;
+    set(sheet, row, column, double(kFirstDay.daysTo(date)));
+    if (isAmongDates)
+        setFormat({ sheet, row, column, row, column }, formatOf(before));
+    return true;
+}
+
+QString Workbook::typedDate(const Cell &cell) const
+{
+    const bool isDay = cell.kind == Cell::Number && cell.number > 0 && cell.number < 1e6 && cell.number == std::floor(cell.number);
+    return isDay && isDatePattern(formatOf(cell)) ? kFirstDay.addDays(qint64(cell.number)).toString(dateForm(currentLocale())) : QString();
+}
+
 void Workbook::type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs)
 {
     if (text.trimmed().isEmpty()) {
         clear(sheet, row, column);
         return;
     }
+    if (typeDate(sheet, row, column, text))
+        return;
     const std::optional<Amount> amount = readEither(text, signs);
     if (!amount) {
         set(sheet, row, column, text);
         return;
     }
     set(sheet, row, column, amount->number);
-    // A look that somebody chose stays, unless shares would read as 0 or as euros.
+    // A look that somebody chose stays, unless shares would read as 0 or as euros, or years as days of 1905.
     const QString format = formatOf(cell(sheet, row, column));
-    if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign)))
+    if (isDatePattern(format))
+        setFormat({ sheet, row, column, row, column }, amount->pattern.isNull() ? QStringLiteral("General") : amount->pattern);
+    else if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign)))
         setFormat({ sheet, row, column, row, column }, amount->pattern);
 }
 
@@ -841,7 +902,7 @@ QString Workbook::formatOf(const Cell &cell) const
 void Workbook::setFormat(const Range &cells, const QString &pattern)
 {
     constexpr int FirstOwnPattern = 164;
-    if ((!m_file.isNull() && !m_readStyles) || pattern.isEmpty() || pattern == QLatin1String("General"))
+    if ((!m_file.isNull() && !m_readStyles) || pattern.isEmpty())
         return;
     const int number = m_patterns.key(pattern, knownPatterns().key(pattern, std::max(FirstOwnPattern, lastPattern() + 1)));
     if (number >= FirstOwnPattern)
@@ -849,6 +910,8 @@ void Workbook::setFormat(const Range &cells, const QString &pattern)
     Cells &all = edit(cells.sheet);
     for (int row = cells.top; row <= cells.bottom; ++row) {
         for (int column = cells.left; column <= cells.right; ++column) {
+            if (formatOf(this->cell(cells.sheet, row, column)) == pattern)
+                continue;
             Cell &cell = all[{ row, column }];
             const int look = size_t(cell.style) < m_styles.size() ? m_styles[size_t(cell.style)].look : 0;
             auto style = std::find_if(m_styles.begin(), m_styles.end(), [&](const Style &each) { return each.pattern == number && each.look == look; });

@@ -82,6 +82,10 @@ public:
     const Cell &cell(int row, int column) const { return cell(QString(), row, column); }
     /// As if it was typed: what reads as a number with these signs, or as one with a per cent sign, becomes one.
     void type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs = currentLocale());
+    /// Among dates: what reads as one becomes one. False for anything else.
+    bool typeDate(const QString &sheet, int row, int column, const QString &text);
+    /// What to type for the date in a cell; null when there is none.
+    QString typedDate(const Cell &cell) const;
     void set(const QString &sheet, int row, int column, double number);
     void set(const QString &sheet, int row, int column, const QString &text);
     /// Its style stays.

@@ -99,6 +99,34 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
     }
 }
 
+TEST(ChartWorkbook, datesAmongDatesStayDates)
+{
+    const double first = 46027; // 2026-01-05
+    const struct {
+        const char *typed;
+        double number; ///< 0: words
+        const char *shown;
+    } cases[] = { { "2026-01-06", first + 1, "Jan-26" }, { "6.1.2026", first + 1, "Jan-26" }, { "Feb 2026", first + 27, "Feb-26" }, { "Feb-26", first + 27, "Feb-26" },
+        { "12.2026", first + 330, "Dec-26" }, { "2026", 2026, "2026" }, { "12.5", 12.5, "12.5" }, { "North", 0, "North" }, { "31.2.2026", 0, "31.2.2026" } };
+    for (const auto &c : cases) {
+        for (const int row : { 1, 2 }) { // over a date, and below one
+            Workbook book;
+            book.set({}, 1, 0, first);
+            book.setFormat({ {}, 1, 0, 1, 0 }, QStringLiteral("mmm-yy"));
+            book.type({}, row, 0, QLatin1String(c.typed));
+            EXPECT_DOUBLE_EQ(c.number, book.cell(row, 0).number) << c.typed;
+            EXPECT_EQ(QLatin1String(c.shown), book.shownText(book.cell(row, 0))) << c.typed;
+            const QString again = book.typedDate(book.cell(row, 0));
+            EXPECT_EQ(c.number > 3000, !again.isNull()) << c.typed;
+            book.type({}, row, 0, again.isNull() ? QLatin1String(c.typed) : again);
+            EXPECT_DOUBLE_EQ(c.number, book.cell(row, 0).number) << "typed again: " << again.toStdString();
+        }
+    }
+    Workbook other;
+    other.type({}, 0, 0, QStringLiteral("2026-01-06"));
+    EXPECT_EQ(Cell::Text, other.cell(0, 0).kind) << "categories of charts that know no dates";
+}
+
 TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 {
     const struct {
@@ -201,6 +229,12 @@ TEST(ChartWorkbook, chartsLeaveHiddenRowsOutAndSoDoTheirFiles)
     };
     EXPECT_EQ(std::vector<double>({ 5, 7 }), values());
     EXPECT_FALSE(hasOtherValues(*root, again));
+    Workbook written = again;
+    const auto copy = root->clone();
+    ASSERT_TRUE(writeCells(*copy, *seriesOf(*copy).front(), "c:val", written, { { Cell::Number, 1 }, { Cell::Number, 2 }, { Cell::Number, 3 } }));
+    const QString sheet = QStringLiteral("Data");
+    EXPECT_EQ(std::vector<double>({ 1, 6, 2, 3 }), std::vector<double>({ written.cell(sheet, 1, 1).number, written.cell(sheet, 2, 1).number, written.cell(sheet, 3, 1).number, written.cell(sheet, 4, 1).number }));
+    EXPECT_EQ(std::vector<double>({ 1, 2, 3 }), read(copy->toMarkup()).groups[0].series[0].values);
     root->set("c:chart/c:plotVisOnly", false);
     EXPECT_TRUE(hasOtherValues(*root, again));
     EXPECT_EQ(std::vector<double>({ 5, 6, 7 }), values());

@@ -131,6 +131,38 @@ TEST_F(ShapeEditing, sizingKeepsTheOppositeHandleInPlace)
     }
 }
 
+TEST_F(ShapeEditing, whatWasDrawnOverAShapeKeepsItsPlaceOnIt)
+{
+    AbstractShape *chart = add(ShapeRect, { 10000, 1000, 4000, 4000 });
+    AbstractShape *label = add(ShapeRect, { 12000, 2000, 1000, 400 });
+    AbstractShape *arrow = add(ShapeStraightConnector1, { 13000, 3000, 3000, 1000 }); // from beside it to its middle
+    const struct {
+        AbstractShape *grabbed;
+        int handle;
+        QPointF way;
+        QRectF chart, label, arrow, beside;
+    } cases[] = {
+        { chart, HitBottomRight, { 4000, 2000 }, { 10000, 1000, 8000, 6000 }, { 14000, 2500, 2000, 600 }, { 16000, 4000, 6000, 1500 }, { 1000, 1000, 6000, 3000 } },
+        { chart, HitTopLeft, { 2000, 0 }, { 12000, 1000, 2000, 4000 }, { 13000, 2000, 500, 400 }, { 13500, 3000, 1500, 1000 }, { 2500, 1000, 1500, 2000 } },
+        { label, HitRight, { 1000, 0 }, { 8000, 1000, 8000, 4000 }, { 12000, 2000, 2000, 400 }, { 14000, 3000, 6000, 1000 }, { 1000, 1000, 6000, 2000 } },
+    };
+    for (const auto &c : cases) {
+        click(1500, 1500);
+        click(10500, 4500, ShiftKey);
+        click(12100, 2100, ShiftKey);
+        click(14500, 3500, ShiftKey);
+        ASSERT_EQ(4, selected().size());
+        const QPointF from = handleOf(c.grabbed, c.handle);
+        drag(from, from + c.way, AltKey);
+        EXPECT_TRUE(near(c.chart, seen(chart)));
+        EXPECT_TRUE(near(c.label, seen(label)));
+        EXPECT_TRUE(near(c.arrow, seen(arrow)));
+        EXPECT_TRUE(near(c.beside, seen(below))) << "grows where it is";
+        document->tool->Undo(0, 1);
+        click(20000, 9000);
+    }
+}
+
 TEST_F(ShapeEditing, draggedBeyondTheOtherSideAShapeIsMirrored)
 {
     click(1500, 1500);

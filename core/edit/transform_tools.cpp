@@ -175,6 +175,44 @@ private:
 
 // ---- Sizing ----
 
+bool isLine(const AbstractShape *shape)
+{
+    const int type = int(shape->geometryType());
+    return shape->isConnector() || type == ShapeLine || isConnectorType(type);
+}
+
+/// What a shape points at, or lies on: a line's ends, a callout's tip, the middle of others.
+QList<QPointF> marksOf(const Item &item)
+{
+    const QRectF box = item.visual->rect();
+    QList<QPointF> marks = { item.toDrawing.map(box.center()) };
+    if (isLine(item.shape.get()))
+        marks << item.toDrawing.map(box.topLeft()) << item.toDrawing.map(box.bottomRight());
+    else if (isLineCallout(int(item.shape->geometryType())))
+        marks << item.toDrawing.map(calloutTip(item.visual));
+    return marks;
+}
+
+/// The largest shape that this one was drawn over, such as the chart below an arrow; itself if there is none.
+int groundOf(const QList<Item> &items, int index)
+{
+    const auto area = [&items](int i) { return items[i].anchor.width() * items[i].anchor.height(); };
+    const Item &item = items[index];
+    if (isDockedConnector(item.shape.get()))
+        return index; // it follows its shapes
+    const QList<QPointF> marks = marksOf(item);
+    int ground = index;
+    for (int i = 0; i < items.size(); ++i) {
+        const Item &other = items[i];
+        const QTransform back = other.toDrawing.inverted();
+        const auto lies = [&](const QPointF &mark) { return other.visual->rect().contains(back.map(mark)); };
+        const double least = isLine(item.shape.get()) && ground == index ? 0 : area(ground);
+        if (i != index && !isLine(other.shape.get()) && area(i) > least && std::any_of(marks.begin(), marks.end(), lies))
+            ground = i;
+    }
+    return ground == index ? index : groundOf(items, ground);
+}
+
 class SizeTool : public DragTool {
 public:
     using DragTool::DragTool;
@@ -196,9 +234,19 @@ protected:
         }
         m_scaleX = m_scaleY = 1;
         m_centred = false;
-        if (m_grabbed >= 0)
-            m_snapper = std::make_unique<Snapper>(m_drawing);
-        return m_grabbed >= 0;
+        if (m_grabbed < 0)
+            return false;
+        m_snapper = std::make_unique<Snapper>(m_drawing);
+        // Whatever lies on the same ground grows about one point, so that labels and arrows keep their places on a chart.
+        QList<int> grounds;
+        for (int i = 0; i < m_items.size(); ++i)
+            grounds.append(groundOf(m_items, i));
+        m_fixed.clear();
+        for (int i = 0; i < m_items.size(); ++i) {
+            const Item &about = m_items[grounds[i] == grounds[m_grabbed] ? m_grabbed : grounds[i]];
+            m_fixed.insert(m_items[i].visual, { about.visual->rect(), about.toDrawing, grounds.count(grounds[i]) > 1 });
+        }
+        return true;
     }
 
     void update(const QPointF &point, ZAV_ShiftState shift) override
@@ -246,6 +294,7 @@ protected:
             // Callouts go on pointing at the same thing.
             const bool isCallout = isLineCallout(int(item.shape->geometryType()));
             const QPointF tip = isCallout ? item.toDrawing.map(calloutTip(item.visual)) : QPointF();
+            const QPointF newTip = m_fixed.value(item.visual).isShared ? newPlace(item, tip) : tip;
             item.visual->removeAutoFit((m_x ? 2 : 0) | (m_y ? 4 : 0), m_handle);
             if (m_scaleX < 0)
                 item.shape->setHorizontalFlipped(!item.shape->horizontalFlipped());
@@ -257,7 +306,7 @@ protected:
             item.visual->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
             item.visual->updateChildInfo();
             if (isCallout)
-                setCalloutTip(item.visual, item.visual->calcTransFromCurrent2Layer().inverted().map(tip));
+                setCalloutTip(item.visual, item.visual->calcTransFromCurrent2Layer().inverted().map(newTip));
         }
         return S_OK;
     }
@@ -270,19 +319,37 @@ protected:
     void ended() override
     {
         m_items.clear();
+        m_fixed.clear();
         m_snapper.reset();
     }
 
 private:
+    /// What a shape grows about, as it was when the drag began: its own box, or one on the same ground.
+    struct Fixed {
+        QRectF box;
+        QTransform toDrawing;
+        bool isShared; ///< by several shapes
+    };
+
+    /// Where a point of the drawing goes that belongs to the shape.
+    QPointF newPlace(const Item &item, const QPointF &point) const
+    {
+        const Fixed fixed = m_fixed.value(item.visual);
+        const QRectF &box = fixed.box;
+        // The side that doesn't follow the pointer is the one that stays.
+        const QPointF still(m_centred || !m_x ? box.center().x() : m_x < 0 ? box.right() : box.left(),
+            m_centred || !m_y ? box.center().y() : m_y < 0 ? box.bottom() : box.top());
+        const QPointF way = fixed.toDrawing.inverted().map(point) - still;
+        return fixed.toDrawing.map(still + QPointF(way.x() * m_scaleX, way.y() * m_scaleY));
+    }
+
     /// The new box in the coordinates that the shape has now; turned over when the pointer crossed the other side.
     QRectF newRect(const Item &item) const
     {
         const QRectF box = item.visual->rect();
-        const double w = box.width() * m_scaleX, h = box.height() * m_scaleY;
-        // The side that doesn't follow the pointer is the one that stays.
-        const double x = m_centred || !m_x ? (box.width() - w) / 2 : m_x < 0 ? box.width() - w : 0;
-        const double y = m_centred || !m_y ? (box.height() - h) / 2 : m_y < 0 ? box.height() - h : 0;
-        return { x, y, w, h };
+        QRectF rect(0, 0, box.width() * m_scaleX, box.height() * m_scaleY);
+        rect.moveCenter(item.toDrawing.inverted().map(newPlace(item, item.toDrawing.map(box.center()))));
+        return rect;
     }
 
     QTransform mirrored(const Item &item) const
@@ -304,6 +371,7 @@ private:
     }
 
     QList<Item> m_items;
+    QHash<const ShapeVisual *, Fixed> m_fixed;
     int m_grabbed = -1, m_handle = 0, m_x = 0, m_y = 0;
     double m_scaleX = 1, m_scaleY = 1;
     bool m_centred = false;

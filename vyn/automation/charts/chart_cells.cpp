@@ -108,7 +108,8 @@ public:
         if (!cells)
             return E_INVALIDARG;
         return change("Resize", static_cast<IKCoreObject *>(range), [&](Node &, Node &root) {
-            setSource(root, bookOf(*chart()), cells->range(), cells->range().columns() <= cells->range().rows());
+            if (cells->range() != sourceRange(root))
+                chooseSource(root, bookOf(*chart()), cells->range());
             return S_OK;
         });
     }

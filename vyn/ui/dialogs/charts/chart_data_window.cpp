@@ -134,7 +134,10 @@ public:
         const Cell &cell = m_book.cell(m_range.sheet, index.row(), index.column());
         switch (role) {
         case Qt::DisplayRole: return m_book.shownText(cell);
-        case Qt::EditRole: return cell.kind == Cell::Number ? QLocale().toString(cell.number, 'g', 15).remove(QLocale().groupSeparator()) : cell.text;
+        case Qt::EditRole:
+            if (const QString date = m_book.typedDate(cell); !date.isNull())
+                return date;
+            return cell.kind == Cell::Number ? QLocale().toString(cell.number, 'g', 15).remove(QLocale().groupSeparator()) : cell.text;
         case Qt::TextAlignmentRole: return int(Qt::AlignVCenter | (cell.kind == Cell::Number ? Qt::AlignRight : Qt::AlignLeft));
         case Qt::BackgroundRole: return tintOf(index.row(), index.column());
         case Qt::ForegroundRole: return QColor(Qt::black);
@@ -222,7 +225,8 @@ public:
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k) {
                     if (amounts[i][k].isEmpty() && !lines[i][k].trimmed().isEmpty()) {
-                        book.set(m_range.sheet, row + i, column + k, lines[i][k]);
+                        if (!book.typeDate(m_range.sheet, row + i, column + k, lines[i][k]))
+                            book.set(m_range.sheet, row + i, column + k, lines[i][k]);
                         continue;
                     }
                     book.type(m_range.sheet, row + i, column + k, lines[i][k], signs);
@@ -250,9 +254,9 @@ public:
         range.right = std::max(range.left, std::min(range.right, m_book.columnCount(range.sheet) - 1));
         return range;
     }
-    void showOnly(const Range &range, bool inColumns)
+    void showOnly(const Range &range)
     {
-        edit({}, [&](Node &root, const Workbook &book) { setSource(root, book, range, inColumns); });
+        edit({}, [&](Node &root, const Workbook &book) { chooseSource(root, book, range); });
     }
     void turn()
     {
@@ -629,7 +633,7 @@ public:
         add("Use Selected Cells", [this] {
             const Range range = m_model->filled(m_view->selected());
             if (range.count() > 1)
-                m_model->showOnly(range, m_model->inColumns());
+                m_model->showOnly(range);
         })->setToolTip(words("The chart shows the selected cells"));
         m_rows = add("Series in Rows", [this] { m_model->turn(); });
         m_rows->setCheckable(true);
