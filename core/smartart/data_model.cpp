@@ -375,9 +375,7 @@ QString DataModel::promote(const QString &id)
         return {};
     Item item = std::move((*list)[size_t(index)]);
     item.setAssistant(false);
-    const auto rest = list->begin() + index + 1;
-    item.children.insert(item.children.end(), std::make_move_iterator(rest), std::make_move_iterator(list->end()));
-    list->erase(list->begin() + index, list->end());
+    list->erase(list->begin() + index);
     target->insert(target->begin() + place + 1, std::move(item));
     return id;
 }
@@ -409,11 +407,16 @@ QString DataModel::move(const QString &id, int places)
 
 // ---- Outline ----
 
+/// A point is one line, whatever paragraphs it has.
+static QString oneLine(QString text)
+{
+    return text.replace(QLatin1Char('\n'), QLatin1Char('\v'));
+}
+
 static void outlineOf(const Item &item, int level, std::vector<OutlineLine> &lines)
 {
     for (const Item &child : item.children) {
-        // A point is one line, whatever paragraphs it has.
-        lines.push_back({ level, child.text().replace(QLatin1Char('\n'), QLatin1Char('\v')), child.id() });
+        lines.push_back({ level, oneLine(child.text()), child.id() });
         outlineOf(child, level + 1, lines);
     }
 }
@@ -425,12 +428,13 @@ std::vector<OutlineLine> DataModel::outline() const
     return lines;
 }
 
-static void collect(std::vector<Item> &from, QHash<QString, Item> &all)
+static void collect(std::vector<Item> &from, QHash<QString, Item> &all, QStringList &order)
 {
     for (Item &item : from) {
-        collect(item.children, all);
-        item.children.clear();
         const QString id = item.id();
+        order.append(id);
+        collect(item.children, all, order);
+        item.children.clear();
         all.insert(id, std::move(item));
     }
 }
@@ -438,18 +442,20 @@ static void collect(std::vector<Item> &from, QHash<QString, Item> &all)
 void DataModel::setOutline(const std::vector<OutlineLine> &lines)
 {
     QHash<QString, Item> old;
-    collect(root.children, old);
+    QStringList order;
+    collect(root.children, old, order);
     root.children.clear();
     QSet<QString> known;
     for (const OutlineLine &line : lines)
         known.insert(line.id);
     // Whoever pastes a new list over the old one means the same people by the same names.
     const auto namesake = [&](const QString &text) {
-        for (auto item = old.constBegin(); !text.isEmpty() && item != old.constEnd(); ++item) {
-            if (!known.contains(item.key()) && item->text() == text)
-                return item.key();
-        }
-        return QString();
+        const auto isMeant = [&](const QString &id) {
+            const auto item = old.constFind(id);
+            return item != old.constEnd() && !known.contains(id) && oneLine(item->text()) == text;
+        };
+        const auto found = text.isEmpty() ? order.constEnd() : std::find_if(order.constBegin(), order.constEnd(), isMeant);
+        return found == order.constEnd() ? QString() : *found;
     };
     std::vector<int> above; // levels of the lines that the next one may lie below
     for (const OutlineLine &line : lines) {
@@ -462,7 +468,7 @@ void DataModel::setOutline(const std::vector<OutlineLine> &lines)
         above.push_back(line.level);
         const QString id = old.contains(line.id) ? line.id : namesake(line.text);
         Item item = !id.isNull() ? old.take(id) : list->empty() ? Item::create() : createLike(list->back());
-        if (item.text().replace(QLatin1Char('\n'), QLatin1Char('\v')) != line.text)
+        if (oneLine(item.text()) != line.text)
             item.setText(line.text);
         list->push_back(std::move(item));
     }

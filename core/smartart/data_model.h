@@ -76,7 +76,7 @@ public:
     QString addAbove(const QString &id);
     /// Those below it take its place.
     QString remove(const QString &id);
-    /// One level up, behind its parent; those that followed it now follow below it.
+    /// One level up, behind its parent, with those below it; its neighbours stay.
     QString promote(const QString &id);
     /// Below the one before it.
     QString demote(const QString &id);

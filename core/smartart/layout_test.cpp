@@ -217,6 +217,17 @@ TEST(DiagramData, aNewListKeepsWhomItNamesAgain)
     EXPECT_EQ(3, model.count());
 }
 
+TEST(DiagramData, neighboursOfThePromotedStay)
+{
+    DataModel model;
+    model.setOutline({ { 0, QStringLiteral("Hans"), {} }, { 1, QStringLiteral("Ida"), {} }, { 2, QStringLiteral("Kim"), {} }, { 1, QStringLiteral("Jan"), {} } });
+    model.promote(model.root.children[0].children[0].id());
+    QString lines;
+    for (const OutlineLine &line : model.outline())
+        lines += QString(line.level, QLatin1Char('-')) + line.text + QLatin1Char(' ');
+    EXPECT_EQ("Hans -Jan Ida -Kim ", lines.toStdString());
+}
+
 /// Points that form a ring, or stand in two places, are read once.
 TEST(DiagramData, readsPointsOnce)
 {
