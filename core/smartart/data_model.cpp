@@ -428,35 +428,47 @@ std::vector<OutlineLine> DataModel::outline() const
     return lines;
 }
 
-static void collect(std::vector<Item> &from, QHash<QString, Item> &all, QStringList &order)
+static void collect(std::vector<Item> &from, QHash<QString, Item> &all)
 {
     for (Item &item : from) {
         const QString id = item.id();
-        order.append(id);
-        collect(item.children, all, order);
+        collect(item.children, all);
         item.children.clear();
         all.insert(id, std::move(item));
     }
 }
 
-void DataModel::setOutline(const std::vector<OutlineLine> &lines)
+/// Whoever pastes a new list over the old one, or words that stood elsewhere, means the same people by the same names.
+static void findAgain(std::vector<OutlineLine> &lines, const std::vector<OutlineLine> &now, const std::vector<OutlineLine> &earlier)
 {
+    QHash<QString, QString> texts;
+    for (const OutlineLine &point : now)
+        texts.insert(point.id, point.text);
+    for (OutlineLine &line : lines) {
+        if (line.text.isEmpty() || !texts.value(line.id).isEmpty())
+            continue;
+        for (const auto *points : { &now, &earlier }) {
+            const auto meant = std::find_if(points->begin(), points->end(), [&](const OutlineLine &point) {
+                return point.text == line.text && std::none_of(lines.begin(), lines.end(), [&](const OutlineLine &own) { return own.id == point.id && !own.text.isEmpty(); });
+            });
+            if (meant == points->end())
+                continue;
+            // The words alone may have been cut: their line stays as an empty one.
+            const auto left = std::find_if(lines.begin(), lines.end(), [&](const OutlineLine &own) { return own.id == meant->id; });
+            if (left != lines.end())
+                left->id = line.id;
+            line.id = meant->id;
+            break;
+        }
+    }
+}
+
+void DataModel::setOutline(std::vector<OutlineLine> lines, const std::vector<OutlineLine> &earlier)
+{
+    findAgain(lines, outline(), earlier);
     QHash<QString, Item> old;
-    QStringList order;
-    collect(root.children, old, order);
+    collect(root.children, old);
     root.children.clear();
-    QSet<QString> known;
-    for (const OutlineLine &line : lines)
-        known.insert(line.id);
-    // Whoever pastes a new list over the old one means the same people by the same names.
-    const auto namesake = [&](const QString &text) {
-        const auto isMeant = [&](const QString &id) {
-            const auto item = old.constFind(id);
-            return item != old.constEnd() && !known.contains(id) && oneLine(item->text()) == text;
-        };
-        const auto found = text.isEmpty() ? order.constEnd() : std::find_if(order.constBegin(), order.constEnd(), isMeant);
-        return found == order.constEnd() ? QString() : *found;
-    };
     std::vector<int> above; // levels of the lines that the next one may lie below
     for (const OutlineLine &line : lines) {
         // Where levels are left out, all lines of the deeper one close up together: they stay side by side.
@@ -466,8 +478,7 @@ void DataModel::setOutline(const std::vector<OutlineLine> &lines)
         for (size_t level = 0; level < std::min(above.size(), size_t(MostLevels - 1)); ++level)
             list = &list->back().children;
         above.push_back(line.level);
-        const QString id = old.contains(line.id) ? line.id : namesake(line.text);
-        Item item = !id.isNull() ? old.take(id) : list->empty() ? Item::create() : createLike(list->back());
+        Item item = old.contains(line.id) ? old.take(line.id) : list->empty() ? Item::create() : createLike(list->back());
         if (oneLine(item.text()) != line.text)
             item.setText(line.text);
         list->push_back(std::move(item));

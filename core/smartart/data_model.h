@@ -83,8 +83,8 @@ public:
     QString move(const QString &id, int places);
 
     std::vector<OutlineLine> outline() const;
-    /// Points keep their looks as long as their lines keep their ids.
-    void setOutline(const std::vector<OutlineLine> &lines);
+    /// Points keep their looks as long as their lines keep their ids, and find them again by what they said, now or earlier.
+    void setOutline(std::vector<OutlineLine> lines, const std::vector<OutlineLine> &earlier = {});
 };
 
 /// As files write them.

@@ -657,7 +657,7 @@ void Diagram::setOutline(const std::vector<OutlineLine> &lines, const Diagram *e
         });
         bringBack(earlier->model.root, *earlier, names);
     }
-    model.setOutline(lines);
+    model.setOutline(lines, earlier ? earlier->model.outline() : std::vector<OutlineLine>());
 }
 
 // ---- Showing and keeping ----

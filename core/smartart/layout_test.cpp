@@ -215,6 +215,18 @@ TEST(DiagramData, aNewListKeepsWhomItNamesAgain)
     EXPECT_EQ(eve, model.root.children[0].id());
     EXPECT_EQ(bob, model.root.children[0].children[0].id());
     EXPECT_EQ(3, model.count());
+
+    // Only the words of Bob are cut, and pasted into an empty line.
+    std::vector<OutlineLine> lines = model.outline();
+    const std::vector<OutlineLine> before = lines;
+    lines[1].text.clear();
+    lines.push_back({ 0, {}, {} });
+    model.setOutline(lines);
+    lines = model.outline();
+    lines[3].text = QStringLiteral("Bob");
+    model.setOutline(lines, before);
+    EXPECT_EQ(bob, model.outline()[3].id);
+    EXPECT_EQ(4, model.count());
 }
 
 TEST(DiagramData, neighboursOfThePromotedStay)

@@ -83,7 +83,7 @@ private:
             if (before == lines)
                 return QString();
             const bool isCut = std::any_of(before.begin(), before.end(), [&lines](const OutlineLine &old) {
-                return !old.text.isEmpty() && std::none_of(lines.begin(), lines.end(), [&old](const OutlineLine &line) { return line.id == old.id; });
+                return !old.text.isEmpty() && std::none_of(lines.begin(), lines.end(), [&old](const OutlineLine &line) { return line.id == old.id && !line.text.isEmpty(); });
             });
             std::unique_ptr<Diagram> whole = isCut ? std::make_unique<Diagram>(m_group.get()) : nullptr;
             diagram.setOutline(lines, m_beforeCut.get());
