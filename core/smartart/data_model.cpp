@@ -375,9 +375,7 @@ QString DataModel::promote(const QString &id)
         return {};
     Item item = std::move((*list)[size_t(index)]);
     item.setAssistant(false);
-    const auto rest = list->begin() + index + 1;
-    item.children.insert(item.children.end(), std::make_move_iterator(rest), std::make_move_iterator(list->end()));
-    list->erase(list->begin() + index, list->end());
+    list->erase(list->begin() + index);
     target->insert(target->begin() + place + 1, std::move(item));
     return id;
 }
@@ -409,11 +407,16 @@ QString DataModel::move(const QString &id, int places)
 
 // ---- Outline ----
 
+/// A point is one line, whatever paragraphs it has.
+static QString oneLine(QString text)
+{
+    return text.replace(QLatin1Char('\n'), QLatin1Char('\v'));
+}
+
 static void outlineOf(const Item &item, int level, std::vector<OutlineLine> &lines)
 {
     for (const Item &child : item.children) {
-        // A point is one line, whatever paragraphs it has.
-        lines.push_back({ level, child.text().replace(QLatin1Char('\n'), QLatin1Char('\v')), child.id() });
+        lines.push_back({ level, oneLine(child.text()), child.id() });
         outlineOf(child, level + 1, lines);
     }
 }
@@ -428,29 +431,44 @@ std::vector<OutlineLine> DataModel::outline() const
 static void collect(std::vector<Item> &from, QHash<QString, Item> &all)
 {
     for (Item &item : from) {
+        const QString id = item.id();
         collect(item.children, all);
         item.children.clear();
-        const QString id = item.id();
         all.insert(id, std::move(item));
     }
 }
 
-void DataModel::setOutline(const std::vector<OutlineLine> &lines)
+/// Whoever pastes a new list over the old one, or words that stood elsewhere, means the same people by the same names.
+static void findAgain(std::vector<OutlineLine> &lines, const std::vector<OutlineLine> &now, const std::vector<OutlineLine> &earlier)
 {
+    QHash<QString, QString> texts;
+    for (const OutlineLine &point : now)
+        texts.insert(point.id, point.text);
+    for (OutlineLine &line : lines) {
+        if (line.text.isEmpty() || !texts.value(line.id).isEmpty())
+            continue;
+        for (const auto *points : { &now, &earlier }) {
+            const auto meant = std::find_if(points->begin(), points->end(), [&](const OutlineLine &point) {
+                return point.text == line.text && std::none_of(lines.begin(), lines.end(), [&](const OutlineLine &own) { return own.id == point.id && !own.text.isEmpty(); });
+            });
+            if (meant == points->end())
+                continue;
+            // The words alone may have been cut: their line stays as an empty one.
+            const auto left = std::find_if(lines.begin(), lines.end(), [&](const OutlineLine &own) { return own.id == meant->id; });
+            if (left != lines.end())
+                left->id = line.id;
+            line.id = meant->id;
+            break;
+        }
+    }
+}
+
+void DataModel::setOutline(std::vector<OutlineLine> lines, const std::vector<OutlineLine> &earlier)
+{
+    findAgain(lines, outline(), earlier);
     QHash<QString, Item> old;
     collect(root.children, old);
     root.children.clear();
-    QSet<QString> known;
-    for (const OutlineLine &line : lines)
-        known.insert(line.id);
-    // Whoever pastes a new list over the old one means the same people by the same names.
-    const auto namesake = [&](const QString &text) {
-        for (auto item = old.constBegin(); !text.isEmpty() && item != old.constEnd(); ++item) {
-            if (!known.contains(item.key()) && item->text() == text)
-                return item.key();
-        }
-        return QString();
-    };
     std::vector<int> above; // levels of the lines that the next one may lie below
     for (const OutlineLine &line : lines) {
         // Where levels are left out, all lines of the deeper one close up together: they stay side by side.
@@ -460,9 +478,8 @@ void DataModel::setOutline(const std::vector<OutlineLine> &lines)
         for (size_t level = 0; level < std::min(above.size(), size_t(MostLevels - 1)); ++level)
             list = &list->back().children;
         above.push_back(line.level);
-        const QString id = old.contains(line.id) ? line.id : namesake(line.text);
-        Item item = !id.isNull() ? old.take(id) : list->empty() ? Item::create() : createLike(list->back());
-        if (item.text().replace(QLatin1Char('\n'), QLatin1Char('\v')) != line.text)
+        Item item = old.contains(line.id) ? old.take(line.id) : list->empty() ? Item::create() : createLike(list->back());
+        if (oneLine(item.text()) != line.text)
             item.setText(line.text);
         list->push_back(std::move(item));
     }

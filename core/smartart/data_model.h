@@ -76,15 +76,15 @@ public:
     QString addAbove(const QString &id);
     /// Those below it take its place.
     QString remove(const QString &id);
-    /// One level up, behind its parent; those that followed it now follow below it.
+    /// One level up, behind its parent, with those below it; its neighbours stay.
     QString promote(const QString &id);
     /// Below the one before it.
     QString demote(const QString &id);
     QString move(const QString &id, int places);
 
     std::vector<OutlineLine> outline() const;
-    /// Points keep their looks as long as their lines keep their ids.
-    void setOutline(const std::vector<OutlineLine> &lines);
+    /// Points keep their looks as long as their lines keep their ids, and find them again by what they said, now or earlier.
+    void setOutline(std::vector<OutlineLine> lines, const std::vector<OutlineLine> &earlier = {});
 };
 
 /// As files write them.

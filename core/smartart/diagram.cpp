@@ -608,6 +608,58 @@ void Diagram::forgetDeleted(const Element &tree)
         model.shapeConnections.end());
 }
 
+// ---- Outline ----
+
+static void renameWays(Element &element, const QHash<QString, QString> &names)
+{
+    for (auto &[attribute, value] : element.attributes) {
+        if (attribute.startsWith("r:"))
+            value = names.value(value, value);
+    }
+    for (Element &child : element.children)
+        renameWays(child, names);
+}
+
+/// Beside the others for now; the outline says where it belongs, or drops it.
+void Diagram::bringBack(const Item &item, const Diagram &earlier, const QHash<QString, QString> &ways)
+{
+    for (const Item &child : item.children) {
+        bringBack(child, earlier, ways);
+        if (model.find(child.id()))
+            continue;
+        Item own = child;
+        own.children.clear();
+        for (Element *part : { &own.point, &own.before, &own.after })
+            renameWays(*part, ways);
+        model.root.children.push_back(std::move(own));
+        for (const Element &shape : earlier.model.shapes) {
+            const Element *properties = shape.child("dgm:prSet");
+            if (!properties || properties->attribute("presAssocID") != child.id())
+                continue;
+            model.shapes.push_back(shape);
+            renameWays(model.shapes.back(), ways);
+        }
+    }
+}
+
+void Diagram::setOutline(const std::vector<OutlineLine> &lines, const Diagram *earlier)
+{
+    if (earlier) {
+        QHash<QString, QString> names;
+        addParts([&](const Surroundings &around) {
+            for (opc::Relationship way : earlier->m_ways) {
+                if (!way.external && !opc::Relationships::isType(way, "slide"))
+                    way.target = around.package->copy(*earlier->m_package, way.target);
+                const QString id = around.ways->freeId();
+                names.insert(std::exchange(way.id, id), id);
+                around.ways->append(way);
+            }
+        });
+        bringBack(earlier->model.root, *earlier, names);
+    }
+    model.setOutline(lines, earlier ? earlier->model.outline() : std::vector<OutlineLine>());
+}
+
 // ---- Showing and keeping ----
 
 static QString categoryOf(const Element &definition)

@@ -4,6 +4,7 @@
 #include "core/markup/slide_ways.h"
 #include "core/smartart/data_model.h"
 
+#include <QHash>
 #include <QList>
 #include <QSizeF>
 
@@ -41,6 +42,9 @@ public:
     ~Diagram();
 
     bool isValid() const { return !layout.isNull(); }
+
+    /// Lines that name points which were there earlier, but not any more, get them back as they looked.
+    void setOutline(const std::vector<OutlineLine> &lines, const Diagram *earlier);
 
     DataModel model;
     Element layout, colors, style; ///< dgm:layoutDef, dgm:colorsDef, dgm:styleDef
@@ -91,6 +95,7 @@ private:
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
     void takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around);
     void keepWords(const QString &shapeId, Element text);
+    void bringBack(const Item &item, const Diagram &earlier, const QHash<QString, QString> &ways);
     Element *sourceOf(const Element &shape);
     void giveLooksToPoints(const Layout &placed);
     void forgetDeleted(const Element &drawing);

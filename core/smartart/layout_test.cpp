@@ -215,6 +215,29 @@ TEST(DiagramData, aNewListKeepsWhomItNamesAgain)
     EXPECT_EQ(eve, model.root.children[0].id());
     EXPECT_EQ(bob, model.root.children[0].children[0].id());
     EXPECT_EQ(3, model.count());
+
+    // Only the words of Bob are cut, and pasted into an empty line.
+    std::vector<OutlineLine> lines = model.outline();
+    const std::vector<OutlineLine> before = lines;
+    lines[1].text.clear();
+    lines.push_back({ 0, {}, {} });
+    model.setOutline(lines);
+    lines = model.outline();
+    lines[3].text = QStringLiteral("Bob");
+    model.setOutline(lines, before);
+    EXPECT_EQ(bob, model.outline()[3].id);
+    EXPECT_EQ(4, model.count());
+}
+
+TEST(DiagramData, neighboursOfThePromotedStay)
+{
+    DataModel model;
+    model.setOutline({ { 0, QStringLiteral("Hans"), {} }, { 1, QStringLiteral("Ida"), {} }, { 2, QStringLiteral("Kim"), {} }, { 1, QStringLiteral("Jan"), {} } });
+    model.promote(model.root.children[0].children[0].id());
+    QString lines;
+    for (const OutlineLine &line : model.outline())
+        lines += QString(line.level, QLatin1Char('-')) + line.text + QLatin1Char(' ');
+    EXPECT_EQ("Hans -Jan Ida -Kim ", lines.toStdString());
 }
 
 /// Points that form a ring, or stand in two places, are read once.

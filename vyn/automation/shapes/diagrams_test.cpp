@@ -1,6 +1,8 @@
 #include "vyn/automation/shapes/diagrams.h"
 
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_store.h"
+#include "core/drawing/picture_tools.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
@@ -136,4 +138,49 @@ TEST_F(DiagramsTest, resetTakesStrangeShapesBack)
     ASSERT_EQ(before.size(), after.size());
     EXPECT_LT((before[0].topLeft() - after[0].topLeft()).manhattanLength() + std::abs(before[0].width() - after[0].width()), 10);
     EXPECT_EQ(fill, group->childAt(0)->fill());
+}
+
+/// Cut from the list, and pasted after other work.
+TEST_F(DiagramsTest, linesThatComeBackBringTheirPictures)
+{
+    GroupShape *group = nullptr;
+    const auto setPicture = [&](int point, QRgb color) {
+        QImage image(4, 4, QImage::Format_RGB32);
+        image.fill(color);
+        zbase::tv_stdptr<IKDrawingDataMgr> pictures;
+        group->shapeTree()->GetDrawingDataMgr(pictures.put());
+        const BlipAtomPtr atom = createBlipAtom(BlipPng, zbase::byteSource(packedPicture(BlipPng, image)));
+        Diagram diagram(group);
+        step([&] { diagram.shapeOf(diagram.model.root.children[size_t(point)].id())->setFill(pictureFill(pictures.get(), atom.get())); });
+    };
+    const auto colorOf = [&](int point) {
+        const Diagram diagram(group);
+        const Fill fill = diagram.shapeOf(diagram.model.root.children[size_t(point)].id())->fill();
+        return fill.type() == FillPicture ? QImage::fromData(fill.blip().blipAtom()->source()->read()).pixel(1, 1) : 0;
+    };
+    const auto setOutline = [&](const std::vector<OutlineLine> &lines, const Diagram *earlier) {
+        step([&] {
+            Diagram diagram(group);
+            diagram.setOutline(lines, earlier);
+            EXPECT_TRUE(diagram.apply());
+        });
+    };
+    step([&] {
+        DataModel model;
+        model.setOutline({ { 0, "one", {} }, { 0, "two", {} }, { 0, "three", {} } });
+        group = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), nullptr, &model);
+    });
+    setPicture(0, 0xFFFF0000);
+    const Diagram whole(group);
+    std::vector<OutlineLine> lines = whole.model.outline();
+    lines.erase(lines.begin());
+    setOutline(lines, nullptr);
+    setPicture(0, 0xFF0000FF);
+    lines.push_back({ 0, "one", {} });
+    lines.push_back({ 0, "new", {} });
+    setOutline(lines, &whole);
+    EXPECT_EQ(0xFF0000FFu, colorOf(0));
+    EXPECT_EQ("two three one new", words(group));
+    EXPECT_EQ(0xFFFF0000u, colorOf(2));
+    EXPECT_EQ(0u, colorOf(3));
 }

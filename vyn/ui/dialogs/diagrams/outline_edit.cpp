@@ -158,7 +158,7 @@ void OutlineEdit::keyPressEvent(QKeyEvent *event)
     else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && isEmptyLineNext())
         moveCursor(QTextCursor::NextBlock); // filled before there are more
     else if (event->key() == Qt::Key_Backspace && !textCursor().hasSelection() && textCursor().atBlockStart() && levelOf(textCursor().block()))
-        shift(-1);
+        textCursor().atBlockEnd() ? textCursor().deletePreviousChar() : shift(-1); // an empty line goes
     else
         keepLine([&] { QTextEdit::keyPressEvent(event); });
 }

@@ -56,6 +56,7 @@ TEST(DiagramOutline, pointsTakeThoseBelowThemAlong)
         { 2, Qt::Key_Tab, "Eva Tom Paul -Carla -Anna Sven", "Eva Tom -Paul --Carla --Anna Sven" },
         { 0, Qt::Key_Tab, "Eva -Paul", "Eva -Paul" },
         { 1, Qt::Key_Tab, "Eva -Paul --Carla", "Eva -Paul --Carla" },
+        { 2, Qt::Key_Backspace, "Eva -Paul -- -Tom", "Eva -Paul -Tom" },
     };
     for (const auto &c : cases) {
         OutlineEdit edit;

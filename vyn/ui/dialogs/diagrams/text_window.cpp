@@ -79,9 +79,16 @@ private:
             return;
         const std::vector<OutlineLine> lines = m_edit->lines();
         diagrams::change(m_group.get(), "Diagram Text", [&](Diagram &diagram) {
-            if (diagram.model.outline() == lines)
+            const std::vector<OutlineLine> before = diagram.model.outline();
+            if (before == lines)
                 return QString();
-            diagram.model.setOutline(lines);
+            const bool isCut = std::any_of(before.begin(), before.end(), [&lines](const OutlineLine &old) {
+                return !old.text.isEmpty() && std::none_of(lines.begin(), lines.end(), [&old](const OutlineLine &line) { return line.id == old.id && !line.text.isEmpty(); });
+            });
+            std::unique_ptr<Diagram> whole = isCut ? std::make_unique<Diagram>(m_group.get()) : nullptr;
+            diagram.setOutline(lines, m_beforeCut.get());
+            if (whole)
+                m_beforeCut = std::move(whole);
             return QStringLiteral("");
         });
         m_digest.clear();
@@ -111,6 +118,7 @@ private:
     const ObjectRef<GroupShape> m_group;
     OutlineEdit *m_edit;
     QTimer m_pause;
+    std::unique_ptr<Diagram> m_beforeCut; ///< what was cut is pasted later
     QString m_digest; ///< of the shapes as they were when the lines were read
 };
 
