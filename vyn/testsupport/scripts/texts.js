@@ -114,6 +114,8 @@ signs.Font.Name = "Wingdings";
 const standing = () => [signs.Type, indents.LeftIndent, indents.FirstLineIndent];
 signs.Visible = true;
 same([standing(), signedText.Paragraphs(2).ParagraphFormat.Bullet.Number], "2,33.75,-33.75,2", "numbers that were switched on");
+const leftOfLevel = [2, 3, 1].map(depth => { signedText.IndentLevel = depth; return indents.LeftIndent; });
+same(leftOfLevel, "69.75,105.75,33.75", "numbers move with their level");
 signs.Visible = false;
 same(standing(), "0,0,0", "text without numbers");
 same(signs.Font.Name !== "Wingdings", true, "numbers in a font of signs");
