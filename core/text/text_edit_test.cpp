@@ -418,6 +418,16 @@ TEST(TextEditing, shapeGrowsWithItsText)
     EXPECT_EQ("ab", e.text());
     {
         TestStep step(*e.document);
+        e.shape->setRotation(90 * Angle::PerDegree);
+    }
+    const auto firstLine = [&] { return e.shape->offset().x() + (e.shape->extents().width() + e.shape->extents().height()) / 2; };
+    const double seen = firstLine();
+    e.key(KeyEnter);
+    e.type("c");
+    EXPECT_NEAR(seen, firstLine(), 2 * EmuPerTwip) << "on a turned shape";
+    {
+        TestStep step(*e.document);
+        e.shape->setRotation(0);
         e.frame->setVerticalType(TextVerticalType::EastAsian);
     }
     const auto edge = [&] { return e.shape->offset().x() + e.shape->extents().width(); };

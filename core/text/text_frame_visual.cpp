@@ -525,7 +525,7 @@ void AbstractTextframeVisual::autoFit2Text()
     growShape();
 }
 
-/// Gives the shape the size of its text. The side that the text is anchored to stays.
+/// Gives the shape the size of its text. The side that the text is anchored to stays, also on a turned shape.
 void AbstractTextframeVisual::growShape()
 {
     auto *shape = dynamic_cast<ShapeVisual *>(getSupVisual());
@@ -540,7 +540,7 @@ void AbstractTextframeVisual::growShape()
     if (std::abs(across) < 1 && std::abs(down) < 1)
         return;
 
-    QRectF anchor = shape->getAnchorRect();
+    const QRectF anchor = shape->getAnchorRect();
     const int align = text->paragraphs().front().layout->source().para.align;
     double keptX = align == TxAlignCenter ? 0.5 : align == TxAlignRight ? 1 : 0;
     double keptY = textAnchorType() == TextAnchoringType::Middle ? 0.5
@@ -554,9 +554,12 @@ void AbstractTextframeVisual::growShape()
         keptX = fromLeft ? keptX : 1 - keptX;
         keptY = type == TextVerticalType::Turned270 ? 1 - keptY : keptY;
     }
-    anchor = QRectF(anchor.x() - across * keptX, anchor.y() - down * keptY, qMax(1.0, anchor.width() + across),
-        qMax(1.0, anchor.height() + down));
-    shape->setAnchorRect(anchor);
+    const QSizeF size(qMax(1.0, anchor.width() + across), qMax(1.0, anchor.height() + down));
+    QTransform turn;
+    turn.rotate(shape->rotation() + (shape->verticalFlip() ? 180 : 0));
+    const QPointF shift = turn.map(QPointF((anchor.width() - size.width()) * (keptX - 0.5), (anchor.height() - size.height()) * (keptY - 0.5)));
+    const QPointF centre = anchor.center() + shift;
+    shape->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
     m_needReRender = true;
 }
 

@@ -316,6 +316,17 @@ HRESULT KTextStreamBase::SetTextProp(const TxBeanGCPRange &range, zav::KProperty
     return S_OK;
 }
 
+/// Where the text of a paragraph stands by the styles of its level, in twips.
+static int leftOfLevel(AbstractTextStream *text, zav::KPropertyBag *pap)
+{
+    QList<zav::KStyle *> styles;
+    text->GetPapxStyleList(pap, styles);
+    ZVALUE left = 0;
+    int missing = 0;
+    __TxGetTextStyleProp(styles, Pap::LeftIndent, left, missing, 0);
+    return TxIndent::amount(int(left));
+}
+
 HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int, int)
 {
     if (!bag)
@@ -323,7 +334,22 @@ HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KProperty
     if (range.start < 0 || range.length < 0 || range.end() > GetLength())
         return IndexPastEnd;
     Change change(this);
+    const bool mayMove = mode == TxMerge && bag->state(Pap::Level) == zav::PropertyState::Present;
+    const QVector<TxPara> before = mayMove ? m_data.paras : QVector<TxPara>();
     m_data.applyPap(range, bag, mode);
+    // Who has an indent of their own, as numbers do, moves with the level like all others.
+    for (int i = m_data.paraAt(range.start), start = m_data.paraStart(i); mayMove && i < before.size() && start <= qMax(range.start, range.end() - 1);
+         start += before.at(i++).length) {
+        const KPropertyBagRef &old = before.at(i).pap, &now = m_data.paras.at(i).pap;
+        const ZVALUE left = getPropBagValue(now.get(), Pap::LeftIndent);
+        if (getPropBagValue(old.get(), Pap::Level) == getPropBagValue(now.get(), Pap::Level)
+            || old->state(Pap::LeftIndent) != zav::PropertyState::Present || getPropBagValue(old.get(), Pap::LeftIndent) != left)
+            continue;
+        const int moved = TxIndent::amount(int(left)) + leftOfLevel(this, now.get()) - leftOfLevel(this, old.get());
+        KPropertyBagRef indent(getDefaultParaPropTable());
+        indent.set(Pap::LeftIndent, TxIndent::twips(qMax(0, moved)));
+        m_data.applyPap({ start, 0 }, indent.get(), TxMerge);
+    }
     return S_OK;
 }
 

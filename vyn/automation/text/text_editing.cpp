@@ -277,8 +277,9 @@ HRESULT alignAsFirst(drawing::AbstractTextFrame *frame)
 /// languages: of each letter.
 static QString inCase(const QString &text, const QVector<int> &languages, LetterCase wanted)
 {
+    constexpr QChar Sigma(0x3C3), LastSigma(0x3C2); // Greek words end with their own one
     QString out = text;
-    bool starts = true;
+    bool starts = true, hasEnded = false;
     for (int i = 0; i < text.size(); ++i) {
         const QChar c = text[i];
         const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower())
@@ -287,9 +288,13 @@ static QString inCase(const QString &text, const QVector<int> &languages, Letter
         const bool isPair = wanted == LetterCase::Title && c != QLatin1Char('i'); // such as ǆ, which begins a word as ǅ
         if (c.isLetter())
             out[i] = !upper ? lowerCase(c, languages[i]) : isPair ? c.toTitleCase() : upperCase(c, languages[i]);
-        const bool endsSentence = c == QLatin1Char('\r') || QStringLiteral(".!?").contains(c);
+        if (out[i] == Sigma && i && text[i - 1].isLetter() && (i + 1 == text.size() || !text[i + 1].isLetter()))
+            out[i] = LastSigma;
         const bool endsWord = !c.isLetterOrNumber() && c != QLatin1Char('\'') && c != QChar(0x2019);
-        starts = wanted == LetterCase::Title ? endsWord : endsSentence || (starts && !c.isLetterOrNumber());
+        // Addresses and abbreviations have points within.
+        hasEnded = QStringLiteral(".!?").contains(c) || (hasEnded && endsWord);
+        starts = wanted == LetterCase::Title ? endsWord
+                                             : c == QLatin1Char('\r') || (hasEnded && c.isSpace()) || (starts && !c.isLetterOrNumber());
     }
     return out;
 }

@@ -114,6 +114,8 @@ signs.Font.Name = "Wingdings";
 const standing = () => [signs.Type, indents.LeftIndent, indents.FirstLineIndent];
 signs.Visible = true;
 same([standing(), signedText.Paragraphs(2).ParagraphFormat.Bullet.Number], "2,33.75,-33.75,2", "numbers that were switched on");
+const leftOfLevel = [2, 3, 1].map(depth => { signedText.IndentLevel = depth; return indents.LeftIndent; });
+same(leftOfLevel, "69.75,105.75,33.75", "numbers move with their level");
 signs.Visible = false;
 same(standing(), "0,0,0", "text without numbers");
 same(signs.Font.Name !== "Wingdings", true, "numbers in a font of signs");
@@ -145,14 +147,19 @@ for (const [kind, expected] of [[3, "ZERO ONE TWO THREE"], [1, "Zero one two thr
     same(whole.Text, expected, "letters");
 }
 same(whole.Characters(13, 5).Font.Italic, -1, "format of changed letters");
-const turkish = slide.Shapes.AddTextbox(1, 50, 450, 400, 40);
-turkish.TextFrame.TextRange.Text = "ılık içki";
-turkish.TextFrame.TextRange.LanguageID = 0x41F;
-for (const [kind, expected] of [[3, "ILIK İÇKİ"], [4, "Ilık İçki"], [5, "ıLIK iÇKİ"], [2, "ılık içki"]]) {
-    turkish.TextFrame.TextRange.ChangeCase(kind);
-    same(turkish.TextFrame.TextRange.Text, expected, "Turkish letters");
+const foreign = slide.Shapes.AddTextbox(1, 50, 450, 400, 40), letters = foreign.TextFrame.TextRange;
+for (const [language, written, changes] of [
+    [0x41F, "ılık içki", [[3, "ILIK İÇKİ"], [4, "Ilık İçki"], [5, "ıLIK iÇKİ"], [2, "ılık içki"]]],
+    [0x408, "οδός", [[3, "ΟΔΌΣ"], [4, "Οδός"]]], // σ ends words as ς
+    [0x409, "see a.example, e.g. today. or not", [[1, "See a.example, e.g. Today. Or not"]]]]) {
+    letters.Text = written;
+    letters.LanguageID = language;
+    for (const [kind, expected] of changes) {
+        letters.ChangeCase(kind);
+        same(letters.Text, expected, "letters of " + language);
+    }
 }
-turkish.Delete();
+foreign.Delete();
 box.TextFrame.TextRange.AddPeriods();
 same(box.TextFrame.TextRange.Text, "zero one two three.", "text with a period");
 box.TextFrame.TextRange.RemovePeriods();
