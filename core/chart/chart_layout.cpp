@@ -117,12 +117,18 @@ double lineHeight(const TextLook &look)
 
 double Scale::share(double value) const
 {
+    return std::clamp(openShare(value), 0.0, 1.0);
+}
+
+double Scale::openShare(double value) const
+{
+    constexpr double Furthest = 1e6;
     double at = 0;
     if (log)
         at = value > 0 && max > min ? (std::log(value) - std::log(min)) / (std::log(max) - std::log(min)) : 0;
     else if (max > min)
         at = (value - min) / (max - min);
-    at = std::clamp(at, 0.0, 1.0);
+    at = std::clamp(at, -Furthest, Furthest);
     return reversed ? 1 - at : at;
 }
 
@@ -144,9 +150,8 @@ double GroupSpace::middle(int category) const
     return categories > 1 ? double(category) / (categories - 1) : 0.5;
 }
 
-QPointF GroupSpace::at(double share, double to) const
+QPointF GroupSpace::pointAt(double share, double height) const
 {
-    const double height = value.share(to);
     if (horizontal)
         return { plot.left() + height * plot.width(), plot.bottom() - share * plot.height() };
     return { plot.left() + share * plot.width(), plot.bottom() - height * plot.height() };
@@ -367,7 +372,9 @@ GroupSpace Layout::space(const Group &group) const
         space.along = scaleOf(along, true);
     if (along && along->isDate)
         placeDates(space);
-    space.base = std::clamp(0.0, space.value.min, space.value.max);
+    // They stand on the axis, wherever that crosses: an index tells what lies above 100, and what below.
+    const double crossing = !along || along->crosses == "autoZero" ? 0 : along->crosses == "min" ? space.value.min : space.value.max;
+    space.base = std::clamp(along && !std::isnan(along->crossesAt) ? along->crossesAt : crossing, space.value.min, space.value.max);
     space.totals.resize(size_t(space.categories));
     for (const Series &series : group.series) {
         for (size_t i = 0; i < series.values.size(); ++i)

@@ -20,6 +20,8 @@ struct Scale {
     bool log = false, reversed = false;
     /// 0 at the axis' begin, 1 at its end.
     double share(double value) const;
+    /// The same, and further on for values beyond the ends.
+    double openShare(double value) const;
     /// The values that have a mark.
     std::vector<double> marks() const;
 };
@@ -42,7 +44,9 @@ struct GroupSpace {
     /// The room of one category.
     double slot() const { return dates.empty() ? 1.0 / std::max(1, categories) : dateSlot; }
     double reversed(double share) const { return backwards ? 1 - share : share; }
-    QPointF at(double share, double value) const;
+    QPointF at(double share, double value) const { return pointAt(share, this->value.share(value)); }
+    /// From shares of both axes, which may lie beyond their ends.
+    QPointF pointAt(double share, double height) const;
 };
 
 /// From where to where error bars reach, for each value. Missing values have none.

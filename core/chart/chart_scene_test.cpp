@@ -485,6 +485,39 @@ TEST(ChartScene, bubblesHaveTheirLabelsBesideThemAndTheFormatOfTheirCells)
     }
 }
 
+TEST(ChartScene, whatLiesBeyondTheAxesIsLeftOut)
+{
+    for (const auto &[type, most, shown] : { std::tuple(65, 5.0, 11), { 65, 6.0, 12 }, { 74, 3.0, 2 }, { 15, 3.0, 2 } }) { // lines, points, bubbles
+        Workbook book;
+        const auto root = newChart(chartTypeFromApi(type), book);
+        axisOf(*root, ValueAxis)->set("c:scaling/c:max", most);
+        const Scene scene = makeScene(read(root->toMarkup()), { 8000, 6000 });
+        const QRectF plot = scene.plot.adjusted(-1, -1, 1, 1);
+        int points = 0;
+        for (const SceneItem &item : scene.items) {
+            points += item.of.part == Part::Marker || (type == 15 && item.of.part == Part::Series);
+            if (type == 65 && item.of.part == Part::Series) {
+                EXPECT_TRUE(plot.contains(item.path.boundingRect()));
+                EXPECT_EQ(item.of.series == 2 && most < 5.2 ? 2 : 1, item.path.toSubpathPolygons().size()) << "cut, not bent";
+            }
+        }
+        EXPECT_EQ(shown, points) << type << ' ' << most;
+    }
+}
+
+TEST(ChartScene, barsStandOnTheirAxis)
+{
+    for (const auto &[crosses, from, to] : { std::tuple("<c:crossesAt val=\"4\"/>", 4.0, 5.0), { "<c:crosses val=\"max\"/>", 6.0, 5.0 }, { "", 0.0, 5.0 } }) {
+        const Source source = read(chartOf(barsOf({ "5", "0", "0" })).replace("<c:crossAx val=\"2\"/>", QByteArray("<c:crossAx val=\"2\"/>") + crosses));
+        const Layout layout(source, { 0, 0, 400, 300 });
+        const GroupSpace space = layout.space(source.groups[0]);
+        const Scene scene = makeScene(source, { 8000, 6000 });
+        const QRectF bar = scene.bounds({ Part::Series, 0, 0 });
+        EXPECT_NEAR(space.at(0, from).y() * 20, from < to ? bar.bottom() : bar.top(), 1) << crosses;
+        EXPECT_NEAR(space.at(0, to).y() * 20, from < to ? bar.top() : bar.bottom(), 1) << crosses;
+    }
+}
+
 TEST(ChartScene, survivesAnything)
 {
     const QByteArray huge = "<c:pieChart><c:ser><c:val><c:x><c:numCache><c:ptCount val=\"2000000000\"/><c:pt idx=\"1999999999\">"

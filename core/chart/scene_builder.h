@@ -122,6 +122,8 @@ private:
 // Parts of looks that several elements share. A line of the chart's own is completed with what it leaves open.
 /// For labels that are placed by their form, whose own words for places mean something else.
 Series withoutPlaces(Series series);
+/// What is left of a line within the plot.
+QPainterPath cutTo(const QRectF &plot, const QPainterPath &line);
 extern const QByteArray kNoLine, kNoFill, kGrey;
 QByteArray solid(const QByteArray &color);
 QByteArray completeLine(QByteArray line, const QByteArray &color, int width);

@@ -143,6 +143,40 @@ QPainterPath lineThrough(const QPolygonF &points, bool smooth)
     return path;
 }
 
+/// Whether the axes reach as far.
+static bool isWithin(const QRectF &plot, const QPointF &point)
+{
+    constexpr double Rounding = 0.01;
+    return plot.adjusted(-Rounding, -Rounding, Rounding, Rounding).contains(point);
+}
+
+QPainterPath cutTo(const QRectF &plot, const QPainterPath &line)
+{
+    QPainterPath inside;
+    for (const QPolygonF &run : line.toSubpathPolygons()) {
+        for (int i = 1; i < run.size(); ++i) {
+            const QPointF from = run[i - 1], way = run[i] - from;
+            double begin = 0, end = 1;
+            for (const auto &[step, room] : { std::pair(-way.x(), from.x() - plot.left()), std::pair(way.x(), plot.right() - from.x()),
+                     std::pair(-way.y(), from.y() - plot.top()), std::pair(way.y(), plot.bottom() - from.y()) }) {
+                if (step < 0)
+                    begin = std::max(begin, room / step);
+                else if (step > 0)
+                    end = std::min(end, room / step);
+                else if (room < 0)
+                    end = -1;
+            }
+            if (begin > end)
+                continue;
+            const QPointF first = from + way * begin;
+            if (inside.isEmpty() || (inside.currentPosition() - first).manhattanLength() > 1e-6)
+                inside.moveTo(first);
+            inside.lineTo(from + way * end);
+        }
+    }
+    return inside;
+}
+
 Series withoutPlaces(Series series)
 {
     series.labels.position.clear();
@@ -330,11 +364,11 @@ static std::vector<QPolygonF> runsOf(const std::vector<QPointF> &points, bool br
     return runs;
 }
 
-static std::vector<SceneBuilder::MarkedPoint> markedPoints(const std::vector<QPointF> &points)
+static std::vector<SceneBuilder::MarkedPoint> markedPoints(const std::vector<QPointF> &points, const QRectF &plot)
 {
     std::vector<SceneBuilder::MarkedPoint> marked;
     for (size_t i = 0; i < points.size(); ++i) {
-        if (!std::isnan(points[i].x()) && !std::isnan(points[i].y()))
+        if (!std::isnan(points[i].x()) && !std::isnan(points[i].y()) && isWithin(plot, points[i]))
             marked.push_back({ int(i), points[i] });
     }
     return marked;
@@ -371,8 +405,10 @@ void SceneBuilder::lines(const Group &group)
     std::vector<double> sums(size_t(space.categories));
     std::vector<std::pair<const Series *, std::vector<QPolygonF>>> deep;
     betweenLines(group, space);
+    const bool isDeep = group.deep && !m_layout.depth().isNull() && space.categories <= MostSeparateBars;
     for (const Series &series : group.series) {
         std::vector<QPointF> points, ends;
+        bool isWhole = true;
         for (int i = 0; i < space.categories; ++i) {
             double value = size_t(i) < series.values.size() ? series.values[size_t(i)] : Missing;
             if (std::isnan(value) && m_source.blanksAreZero)
@@ -381,13 +417,16 @@ void SceneBuilder::lines(const Group &group)
                 sums[size_t(i)] += group.percent && space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : value;
                 value = sums[size_t(i)];
             }
-            const QPointF at = std::isnan(value) ? QPointF(Missing, Missing) : space.at(space.reversed(space.middle(i)), value);
+            const double share = space.reversed(space.middle(i));
+            const QPointF at = std::isnan(value) ? QPointF(Missing, Missing) : isDeep ? space.at(share, value) : space.pointAt(share, space.value.openShare(value));
+            const bool isSeen = !std::isnan(value) && isWithin(space.plot, at);
+            isWhole &= isSeen || std::isnan(value);
             points.push_back(at);
-            ends.emplace_back(space.reversed(space.middle(i)), value);
-            if (!std::isnan(value) && size_t(i) < series.values.size())
+            ends.emplace_back(share, isSeen ? value : Missing);
+            if (isSeen && size_t(i) < series.values.size())
                 label(group, series, i, at, "r");
         }
-        if (group.deep && !m_layout.depth().isNull() && space.categories <= MostSeparateBars) {
+        if (isDeep) {
             deep.emplace_back(&series, runsOf(points, m_source.blanksAreBridged));
             continue;
         }
@@ -396,9 +435,9 @@ void SceneBuilder::lines(const Group &group)
             path.addPath(lineThrough(run, series.smooth));
         as({ Part::Series, series.index });
         if (path.elementCount() > 1)
-            add(path, kNoFill + lineOf(series));
+            add(isWhole ? path : cutTo(space.plot, path), kNoFill + lineOf(series));
         if (group.markers)
-            markers(series, markedPoints(points));
+            markers(series, markedPoints(points, space.plot));
         trendlines(series, space, false);
         errorBars(series, space, ends, false);
     }
@@ -666,12 +705,15 @@ void SceneBuilder::scatter(const Group &group)
     }
     for (const Series &series : group.series) {
         std::vector<QPointF> points, ends;
+        bool isWhole = true;
         for (size_t i = 0; i < series.values.size(); ++i) {
             const double x = i < series.x.size() && !std::isnan(series.x[i]) ? series.x[i] : double(i + 1);
             const double y = series.values[i];
-            points.push_back(std::isnan(y) ? QPointF(Missing, Missing) : space.at(space.along.share(x), y));
-            ends.emplace_back(x, y);
-            if (std::isnan(y))
+            points.push_back(std::isnan(y) ? QPointF(Missing, Missing) : space.pointAt(space.along.openShare(x), space.value.openShare(y)));
+            const bool isSeen = !std::isnan(y) && isWithin(plot, points.back());
+            isWhole &= isSeen || std::isnan(y);
+            ends.emplace_back(x, isSeen ? y : Missing);
+            if (!isSeen)
                 continue;
             const auto own = series.pointLabels.find(int(i));
             const QByteArray place = own == series.pointLabels.end() ? series.labels.position : own->second.position;
@@ -702,8 +744,8 @@ void SceneBuilder::scatter(const Group &group)
         for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
             path.addPath(lineThrough(run, series.smooth));
         if (path.elementCount() > 1)
-            add(path, kNoFill + lineOf(series));
-        markers(series, markedPoints(points));
+            add(isWhole ? path : cutTo(plot, path), kNoFill + lineOf(series));
+        markers(series, markedPoints(points, plot));
     }
 }
 

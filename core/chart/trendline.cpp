@@ -158,8 +158,8 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
     if (x.size() < 2)
         return;
     const auto place = [&](double at, double value) {
-        return hasOwnX ? space.at(space.along.share(at), value)
-                       : space.at(space.reversed(space.middle(0) + (at - 1) * (space.middle(1) - space.middle(0))), value);
+        const double share = hasOwnX ? space.along.openShare(at) : space.reversed(space.middle(0) + (at - 1) * (space.middle(1) - space.middle(0)));
+        return space.pointAt(share, space.value.openShare(value));
     };
     int number = 0;
     for (const Trendline &line : series.trendlines) {
@@ -174,7 +174,7 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
                 end = place(x[i], sum / line.period);
                 path.elementCount() ? path.lineTo(end) : path.moveTo(end);
             }
-            add(path, trendlineLook(series, line));
+            add(cutTo(space.plot, path), trendlineLook(series, line));
             continue;
         }
         const Curve curve(line, x, y);
@@ -189,7 +189,8 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
             end = place(at, value);
             path.elementCount() ? path.lineTo(end) : path.moveTo(end);
         }
-        add(path, trendlineLook(series, line));
+        add(cutTo(space.plot, path), trendlineLook(series, line));
+        end = { std::clamp(end.x(), space.plot.left(), space.plot.right()), std::clamp(end.y(), space.plot.top(), space.plot.bottom()) };
         QStringList parts;
         if (line.showsEquation)
             parts.append(curve.equation(line.format));

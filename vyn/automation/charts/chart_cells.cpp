@@ -68,7 +68,7 @@ private:
             for (int i = 0; i < m_cells.count(); ++i) {
                 const int row = m_cells.top + i / m_cells.columns(), column = m_cells.left + i % m_cells.columns();
                 const KVariant value = i < values.size() ? values[i] : KVariant();
-                if (isMissingVariant(value))
+                if (isMissingVariant(value) || (VariantArg(value).isText() && value.toQString().isEmpty()))
                     book.clear(m_cells.sheet, row, column);
                 else if (VariantArg(value).isText())
                     book.set(m_cells.sheet, row, column, value.toQString());
