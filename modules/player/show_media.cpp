@@ -14,7 +14,7 @@ public:
         FilmedMedia *film)
         : slide(slide)
         , medium(medium)
-        , slidesLeft(use.slides)
+        , slides(use.slides)
         , m_bookmarks(mediaBookmarks(shape->media()))
     {
         constexpr int Percent = 100;
@@ -81,7 +81,7 @@ public:
 
     zbase::tv_stdptr<ISlideBase> slide;
     unsigned medium;
-    int slidesLeft;
+    const int slides; ///< on which it is heard
     zbase::tv_stdptr<IKMediaGraph> graph;
 
 private:
@@ -112,8 +112,6 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
     if (begins)
         graphOf(slide, medium, use, folder);
     if (Player *player = find(slide, medium)) {
-        if (begins) // in each round of a show that loops
-            player->slidesLeft = use.slides;
         player->run(command);
         if (m_rests)
             player->rest();
@@ -140,10 +138,10 @@ IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const Media
     return player->graph.get();
 }
 
-void ShowMedia::leaveSlide(int passed)
+void ShowMedia::leaveSlide(const std::function<int(ISlideBase *slide)> &slidesSince)
 {
-    m_players.erase(
-        std::remove_if(m_players.begin(), m_players.end(), [passed](const auto &player) { return (player->slidesLeft -= passed) <= 0; }), m_players.end());
+    const auto isOver = [&](const auto &player) { return player->slides <= 1 || slidesSince(player->slide.get()) >= player->slides; };
+    m_players.erase(std::remove_if(m_players.begin(), m_players.end(), isOver), m_players.end());
 }
 
 std::vector<std::pair<unsigned, QString>> ShowMedia::passedBookmarks()

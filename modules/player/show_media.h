@@ -22,8 +22,8 @@ public:
     void run(ISlideBase *slide, unsigned medium, const QString &command, const MediaUse &use, const QString &folder);
     /// To play and seek it by hand; it belongs to the show. Null when it has gone.
     IKMediaGraph *graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
-    /// Media stop with their slide, unless they are meant to go on for some.
-    void leaveSlide(int passed);
+    /// Media stop with their slide, unless they are meant to go on for some. slidesSince: how far the show is behind theirs.
+    void leaveSlide(const std::function<int(ISlideBase *slide)> &slidesSince);
     /// Bookmarks that have been played since it was asked last, by the numbers of their media.
     std::vector<std::pair<unsigned, QString>> passedBookmarks();
     /// Silent while nobody sees the show.

@@ -5,6 +5,7 @@
 #include "vyn/model/slides/slide.h"
 
 #include <algorithm>
+#include <limits>
 
 ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops, ISlide *viewed)
     : m_presentation(presentation)
@@ -137,9 +138,20 @@ bool ShowOrder::lastViewed()
     return go(viewed.get());
 }
 
-bool ShowOrder::has(ISlide *slide) const
+bool ShowOrder::has(ISlideBase *slide) const
 {
-    return std::find(m_slides.begin(), m_slides.end(), slide) != m_slides.end();
+    return std::any_of(m_slides.begin(), m_slides.end(), [slide](const zbase::tv_stdptr<ISlide> &each) { return each.get() == slide; });
+}
+
+int ShowOrder::slidesSince(ISlideBase *slide) const
+{
+    const int count = int(m_slides.size());
+    int least = std::numeric_limits<int>::max();
+    for (int i = 0; i < count; ++i) {
+        if (m_slides[size_t(i)].get() == slide)
+            least = std::min(least, index() - i + (i > index() ? count : 0));
+    }
+    return least;
 }
 
 bool ShowOrder::go(ISlide *slide)

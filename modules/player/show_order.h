@@ -42,7 +42,9 @@ public:
     bool last();
     /// The one that was seen before this one, wherever it lies.
     bool lastViewed();
-    bool has(ISlide *slide) const;
+    bool has(ISlideBase *slide) const;
+    /// How many places the show is behind a slide that it has. The first slides follow the last ones.
+    int slidesSince(ISlideBase *slide) const;
     /// Any slide of the document. The show goes on behind it, if it is a part of the show.
     bool go(ISlide *slide);
 

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 constexpr int FrameTime = 16;
 constexpr int RehearsalTick = 250;
@@ -57,15 +58,13 @@ void KShowView::announce(int code)
     window->FireCoreNotify(&notify);
 }
 
-/// Media that go on for some slides count the hidden ones as well: people said until which.
-static int slidesPassed(ISlide *former, ISlide *next)
+int KShowView::slidesSince(ISlideBase *slide) const
 {
-    int passed = 1;
-    const std::vector<ISlide *> all = former && next ? slidesOf(next->getPresentation()) : std::vector<ISlide *>();
-    const auto from = std::find(all.begin(), all.end(), former), to = std::find(all.begin(), all.end(), next);
-    for (auto slide = from; slide < to; ++slide)
-        passed += slide != from && (*slide)->isHidden();
-    return passed;
+    if (m_order->has(slide))
+        return m_order->slidesSince(slide);
+    // The shows around this one stand still meanwhile.
+    const auto left = std::find_if(m_left.rbegin(), m_left.rend(), [slide](const LeftShow &around) { return around.order.has(slide); });
+    return left == m_left.rend() ? std::numeric_limits<int>::max() : left->order.slidesSince(slide);
 }
 
 static bool turnsSlides(const SlideAction &action)
@@ -123,7 +122,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
                 clicked.push_back({ step.sequence, step.step, end, std::isinf(step.followedAt) ? Endless : end });
             }
         }
-        m_media->leaveSlide(slidesPassed(former, m_order->slide()));
+        m_media->leaveSlide([this](ISlideBase *slide) { return slidesSince(slide); });
     }
     m_scene = sceneOfPage();
     m_lentTime = lentTime();

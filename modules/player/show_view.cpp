@@ -175,7 +175,7 @@ void KShowView::stop()
     m_podiumDrops.reset();
     m_transition.reset();
     if (m_media) {
-        m_media->leaveSlide(std::numeric_limits<int>::max());
+        m_media->leaveSlide([](ISlideBase *) { return std::numeric_limits<int>::max(); });
         tellMedia();
     }
     m_media.reset();

@@ -159,6 +159,8 @@ private:
     void announce(int code);
     /// Notes how long the rehearsed slide took.
     void noteTime();
+    /// How far the show is behind a slide.
+    int slidesSince(ISlideBase *slide) const;
     /// The time since the clock rang belongs to the slide, too.
     void countTick();
     /// Which click plays the next step.

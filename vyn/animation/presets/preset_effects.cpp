@@ -630,11 +630,20 @@ void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *co
         return;
     KEzuOperation timing(page);
     for (KEzuSequence &sequence : timing.sequences) {
+        if (sequence.trigger == from) {
+            sequence.trigger = content->id();
+            sequence.markup.visit([&](MarkupElement &element) {
+                if (unsigned(element.number("spid")) == from)
+                    element.set("spid", content->id());
+            });
+        }
+        std::set<int> groups; ///< it has no paragraphs: the first of a text moves all of it
         for (KEzuEffect &effect : sequence.effects) {
-            if (std::as_const(effect).shape() != from || !suits(effect, content))
+            const int group = std::as_const(effect).group();
+            if (std::as_const(effect).shape() != from || !suits(effect, content) || (group >= 0 && !groups.insert(group).second))
                 continue;
             effect.setTarget({ content->id() });
-            effect.setGroup(-1); // it has no paragraphs
+            effect.setGroup(-1);
             completeNewEffect(&timing, std::as_const(effect).id(), content);
         }
     }

@@ -55,7 +55,8 @@ void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *
 /// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape);
 
-/// What was chosen for an empty placeholder moves the picture, table or the like that takes its place. Within the caller's step.
+/// What was chosen for a text or an empty placeholder moves the diagram, picture or the like that takes its place; a click
+/// on it does what it did. Within the caller's step.
 void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content);
 
 /// A colour of the theme by its name in files, such as "accent2".

@@ -6,17 +6,18 @@
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
 #include "core/text/text_frame.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using namespace drawing;
 using namespace drawing::smartart;
 
 /// The slide remembers that its placeholder is taken, as it does for diagrams of files.
-static void takePlaceholder(GroupShape *group, VynIndividualShape *target)
+static void notePlaceholder(GroupShape *group, const Placeholder &placeholder)
 {
-    const Placeholder &placeholder = *target->placeholder();
     Element own("p:ph");
     if (placeholder.hasIndex())
         own.set("idx", QString::number(placeholder.index()));
@@ -25,10 +26,20 @@ static void takePlaceholder(GroupShape *group, VynIndividualShape *target)
     zav::RawParts raw = group->rawParts();
     raw.append({ QStringLiteral("nvPr/ph"), QStringLiteral("ph"), QString(), zbase::byteSource(own.fragment()) });
     group->setRawParts(raw);
-    ShapeTree *tree = target->shapeTree();
+}
+
+/// What lay above the text lies above the diagram, which moves as the text did.
+static void takePlace(GroupShape *group, AbstractShape *target)
+{
+    if (const auto *placeholder = asPlaceholder(target))
+        notePlaceholder(group, *placeholder->placeholder());
+    if (ISlideBase *page = getSlideBase(target))
+        handOverEffects(page, target->id(), group);
+    AbstractModel *parent = target->getParent();
     const int index = target->getIndex();
-    tree->removeChild(target);
-    tree->moveChild(group->getIndex(), index);
+    parent->removeChild(target);
+    if (parent == group->getParent())
+        parent->moveChild(group->getIndex(), index);
 }
 
 GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *place, const DataModel *model)
@@ -44,17 +55,19 @@ GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *
         const QRectF area = placeOf(*target);
         group->setOffset(area.topLeft());
         group->setExtents(area.size());
-        takePlaceholder(group, target);
     } else {
         constexpr QSizeF usual(640, 426.65); // points
         setPageRect(group, placeForNew(group, usual));
     }
     Diagram diagram(group, model ? *model : firstPoints(layout->definition), layout->definition,
         colorSets().front().definition, quickStyles().front().definition);
-    if (diagram.apply())
-        return group;
-    group->getParent()->removeChild(group);
-    return nullptr;
+    if (!diagram.apply()) {
+        group->getParent()->removeChild(group);
+        return nullptr;
+    }
+    if (target)
+        takePlace(group, target);
+    return group;
 }
 
 GroupShape *textToDiagram(AbstractShape *shape, const QString &layoutId)
@@ -65,14 +78,10 @@ GroupShape *textToDiagram(AbstractShape *shape, const QString &layoutId)
         return nullptr;
     const QRectF area = pageRectOf(shape);
     ShapeTree *tree = shape->shapeTree();
-    auto *placeholder = asPlaceholder(shape);
     GroupShape *group = makeDiagram(tree, layoutId, &area, &model);
     if (!group)
         return nullptr;
     group->setUserDrawn(shape->isUserDrawn());
-    if (placeholder)
-        takePlaceholder(group, placeholder);
-    else
-        shape->getParent()->removeChild(shape);
+    takePlace(group, shape);
     return group;
 }

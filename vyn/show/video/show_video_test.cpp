@@ -210,6 +210,51 @@ TEST(ShowVideo, tellsWhatPlaysInItsPictures)
     EXPECT_EQ(QStringList({ "slide", "begins", "ends" }), told);
 }
 
+TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ISlides *slides = presentation->coreDocument()->slides();
+    for (int i = 1; i < 10; ++i)
+        duplicateSlide(slides->item(0), i, zbase::tv_stdptr<ISlide>().put());
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(presentation, slides->item(2)->getShapeTree(), shapes.put());
+    const zbase::tv_bstr path(findBuiltInSound(QStringLiteral("applause.wav"))->path());
+    zbase::tv_stdptr<vynoldapi::Shape> sound;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(path.get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), -1, -1, -1, -1, sound.put()));
+    const unsigned medium = getCoreShapeOfApiShape(sound.get())->id();
+    const struct {
+        int until;
+        std::vector<int> way; ///< from slide 3
+        bool isHeard; ///< on the last of them
+    } cases[] = {
+        { 8, { 4, 5, 6, 7, 8 }, true }, { 8, { 4, 5, 6, 7, 8, 9 }, false }, { 8, { 4, 5, 4, 5, 4, 5, 4, 5, 6 }, true },
+        { 8, { 8 }, true }, { 8, { 9 }, false }, { 8, { 4, 2 }, false }, { 3, { 4 }, false }, { 12, { 10, 1, 2 }, true },
+    };
+    for (const auto &c : cases) {
+        KMovieInformation playback { true };
+        playback.slides = c.until - 2;
+        playback.loops = true;
+        KEzuOperation timing(slides->item(2));
+        setMediaPlayback(timing, medium, false, playback, 1000);
+        timing.store();
+        FilmedMedia media({ 64, 36 }, 30);
+        KxVynShowOffscreen show;
+        ASSERT_EQ(S_OK, show.start(presentation, { 64, 36 }, &media, {}));
+        const auto go = [&](int number) {
+            int id = 0;
+            slides->item(number - 1)->getSlideId(&id);
+            EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::AtOnce, 0 } }));
+        };
+        go(3);
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToStep, { 0, 0 } }));
+        show.requestFrame(10);
+        media.step();
+        std::for_each(c.way.begin(), c.way.end(), go);
+        EXPECT_EQ(c.isHeard, media.sounds().isEmpty()) << "they are noted as they end: until " << c.until << " by way of " << testing::PrintToString(c.way);
+    }
+}
+
 TEST(ShowVideo, keepsToTheClockWhereThatIsWanted)
 {
     TestProgram program;

@@ -248,6 +248,20 @@ points().Add();
 same([moving.Count, moving.Item(1).EffectInformation.BuildLevel], "2,1", "a second point of an animated diagram");
 points().Item(2).Delete();
 same(moving.Count, 1, "the effects of what is left of it");
+
+// A diagram comes as the text did that it was made of, or the empty place that it fills, and is clicked on in its stead.
+for (const text of ["a\rb", ""]) {
+    const page = deck.Slides.Add(2, vyLayoutObject), place = page.Shapes(2), cover = page.Shapes.AddShape(1, 0, 0, 9, 9);
+    place.TextFrame.TextRange.Text = text;
+    page.TimeLine.MainSequence.AddEffect(place, 22, text ? 2 : 0, 1);
+    page.TimeLine.MainSequence.AddEffect(cover, 10);
+    page.TimeLine.InteractiveSequences.Add(-1).AddEffect(cover, 61, 0, 4).Timing.TriggerShape = place;
+    text ? place.ConvertTextToSmartArt(Application.SmartArtLayouts(1)) : page.Shapes.AddSmartArt();
+    const own = page.Shapes(2), [clicks] = page.TimeLine.InteractiveSequences;
+    same([own.HasSmartArt, ...[...page.TimeLine.MainSequence].map(effect => effect.Shape.Id), clicks.Item(1).Timing.TriggerShape.Id],
+        [-1, own.Id, cover.Id, own.Id], "what moves and is clicked on after " + JSON.stringify(text) + " became a diagram");
+    page.Delete();
+}
 apart.Delete();
 
 // A sound that is to play by itself doesn't wait for a click that it had.
