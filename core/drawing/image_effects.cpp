@@ -105,7 +105,9 @@ void changeLuminance(QImage &image, double brightness, double contrast)
     contrast = qBound(-1.0, contrast, 1.0);
     // Full contrast leaves black and white only, none a plain grey.
     const double slope = contrast < 0 ? 1 + contrast : contrast >= 1 ? 1e6 : 1 / (1 - contrast);
-    const Table table([&](int v) { return (v - 127.5) * slope + 127.5 + brightness * 255; });
+    // Half the light comes before the contrast and half after it, or pictures washed out as a background would be white.
+    const double half = brightness * 127.5;
+    const Table table([&](int v) { return (v + half - 127.5) * slope + 127.5 + half; });
     eachColor(image, [&](QRgb c) {
         return qRgba(table[qRed(c)], table[qGreen(c)], table[qBlue(c)], qAlpha(c));
     });

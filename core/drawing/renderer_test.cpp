@@ -269,6 +269,7 @@ TEST(ImageEffects, recolourPictures)
     EXPECT_EQ(0, qAlpha(with(change, qRgb(250, 255, 252))));
     EXPECT_EQ(qRgb(255, 255, 255), with(new LuminanceEffect(0.5, 0), qRgb(200, 200, 200)));
     EXPECT_EQ(qRgb(128, 128, 128), with(new LuminanceEffect(0, -1), qRgb(10, 200, 90)));
+    EXPECT_EQ(qRgb(205, 205, 205), with(new LuminanceEffect(0.7, -0.7), qRgb(0, 0, 0))) << "washed out, and still there";
     EXPECT_EQ(128, qAlpha(with(new AlphaModulateFixedEffect(0.5), qRgb(1, 2, 3))));
     EXPECT_EQ(qRgb(255, 255, 255), with(new BiLevelEffect(0.5), qRgb(200, 200, 100)));
 }

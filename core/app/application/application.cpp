@@ -1,6 +1,7 @@
 #include "core/app/application/application.h"
 
 #include "core/app/application/idle.h"
+#include "core/app/application/number_clicks.h"
 #include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
@@ -18,8 +19,6 @@
 #include <QComboBox>
 #include <QFontInfo>
 #include <QHelpEvent>
-#include <QLineEdit>
-#include <QRegularExpression>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSlider>
@@ -242,18 +241,6 @@ static QWidget *scrolledInstead(QObject *receiver)
     return nullptr;
 }
 
-/// A double click on a number chooses all of it; the system stops at its point.
-static bool takesWholeNumber(QWidget *widget, const QEvent *event)
-{
-    auto *edit = event->type() == QEvent::MouseButtonDblClick ? qobject_cast<QLineEdit *>(widget) : nullptr;
-    static const QRegularExpression number(QStringLiteral("^\\s*[+-]?[0-9]+[.,][0-9]+\\s*\\S*\\s*$"));
-    if (!edit || !number.match(edit->text()).hasMatch())
-        return false;
-    auto *field = qobject_cast<QAbstractSpinBox *>(edit->parentWidget());
-    field ? field->selectAll() : edit->selectAll(); // a field leaves out its unit
-    return true;
-}
-
 /// Keys are known by the letters of an American keyboard. Where no layout of the desktop has those, the key's place counts.
 static int latinKey(const QKeyEvent &event)
 {
@@ -282,7 +269,8 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
     auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
     static SecondClick secondClick;
-    if (widget && (secondClick.takes(widget, event) || takesWholeNumber(widget, event)))
+    static NumberClicks numberClicks;
+    if (widget && (secondClick.takes(widget, event) || numberClicks.takes(widget, event)))
         return true;
     if (widget && event->type() == QEvent::MouseButtonPress) {
         const QPointer<QObject> alive(receiver);

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/format_helper.h"
 #include "core/app/gallery/gallery_view.h"
+#include "core/app/gallery/gradient_stops.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/drawing/api_factory.h"
@@ -113,10 +114,7 @@ void KxAutoColorItem::drawContent(QPainter *painter, const QRect &rect, ViewType
 drawing::Fill KxGradientFillItem::toFill() const
 {
     drawing::Fill fill(drawing::FillGradient);
-    drawing::GradientStops stops;
-    for (const QGradientStop &stop : m_stops)
-        stops.append({ drawing::Color::fromQColor(stop.second), stop.first });
-    fill.setStops(stops);
+    fill.setStops(m_stops);
     fill.setLinearAngle(drawing::PositiveFixedAngle::fromDegree(90));
     return fill;
 }
@@ -129,7 +127,8 @@ QSize KxGradientFillItem::sizeHint(ViewType) const
 void KxGradientFillItem::drawItem(QPainter *painter, const QRect &rect, ViewType)
 {
     QLinearGradient gradient(rect.topLeft(), rect.bottomLeft());
-    gradient.setStops(m_stops);
+    for (const drawing::GradientStop &stop : m_stops)
+        gradient.setColorAt(stop.pos, KThemeColorItem(stop.color).toQColor());
     painter->fillRect(rect, gradient);
     KDrawHelper::drawBorder(painter, rect, isHovered() || isChecked() ? KAppSkin::instance()->colors().accent : KAppSkin::instance()->colors().line);
 }
@@ -297,14 +296,18 @@ void KxColorModel::_addGradient()
 {
     int at = emptySection(GradientSection);
     put(GradientSection, at++, new KGalleryModelTitleItem(tr("Gradients"), this));
-    QVector<QPair<QColor, QColor>> presets;
-    for (int accent = 4; accent < 10; ++accent)
-        presets.append({ themeColors().at(accent).lighter(135), themeColors().at(accent) });
+    QVector<QPair<KThemeColorItem, KThemeColorItem>> presets;
+    for (int accent = 0; accent < 6; ++accent) {
+        const KThemeColorItem color(drawing::Color::Accent1 + accent, 0.0);
+        KThemeColorItem light = color;
+        KGradientStopProxy::putBrightness(light, 0.4);
+        presets.append({ light, color });
+    }
     // Pages are often grey.
     if (modelType() == Background)
-        presets += { { "#ffffff", "#7e7e7e" }, { "#808080", "#000000" } };
+        presets += { { QColor("#ffffff"), QColor("#7e7e7e") }, { QColor("#808080"), QColor("#000000") } };
     for (int i = 0; i < presets.size(); ++i) {
-        KxGradientFillItem *item = getStardardGradient(presets[i].first.name(), presets[i].second.name());
+        KxGradientFillItem *item = getStardardGradient(presets[i].first, presets[i].second);
         item->setToNewLine(i == 0);
         item->setHSpace(px(4));
         item->setVSpace(px(4));
@@ -346,10 +349,10 @@ bool KxColorModel::_isInRecentColor(const QColor &color) const
     return false;
 }
 
-KxGradientFillItem *KxColorModel::getStardardGradient(const QString &first, const QString &second) const
+KxGradientFillItem *KxColorModel::getStardardGradient(const KThemeColorItem &first, const KThemeColorItem &second) const
 {
     auto *item = new KxGradientFillItem(const_cast<KxColorModel *>(this));
-    item->setStops({ { 0, QColor(first) }, { 1, QColor(second) } });
+    item->setStops({ { first, 0 }, { second, 1 } });
     return item;
 }
 

@@ -73,15 +73,14 @@ class KxGradientFillItem : public KGalleryModelAbstractItem {
     Q_OBJECT
 public:
     using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
-    QGradientStops stops() const { return m_stops; }
-    void setStops(const QGradientStops &stops) { m_stops = stops; }
+    void setStops(const drawing::GradientStops &stops) { m_stops = stops; }
     /// From top to bottom.
     drawing::Fill toFill() const;
     QSize sizeHint(ViewType type) const override;
     void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
 
 private:
-    QGradientStops m_stops;
+    drawing::GradientStops m_stops;
 };
 
 class KxSeparatorItem : public KGalleryModelAbstractItem {
@@ -112,7 +111,7 @@ public:
 
     bool _isInRecentColor(const QColor &color) const;
     void clearRecentColor();
-    KxGradientFillItem *getStardardGradient(const QString &first, const QString &second) const;
+    KxGradientFillItem *getStardardGradient(const KThemeColorItem &first, const KThemeColorItem &second) const;
     /// The twelve colours of the active presentation's theme; those of a blank one while none is open.
     static QVector<QColor> themeColors();
     /// The colours of the theme with their lighter and darker forms, row by row.

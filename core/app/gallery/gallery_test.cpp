@@ -77,6 +77,20 @@ TEST(Gallery, keysWalkOverTheItemsThatCanBeChosen)
         EXPECT_FALSE(view.itemRect(i).intersects(view.itemRect(i - 1))) << i;
 }
 
+TEST(Gallery, readyGradientsAreMadeOfTheThemesColors)
+{
+    Colors model;
+    model.fetchItems();
+    int gradients = 0;
+    for (int i = 0; i < model.count(); ++i) {
+        const auto *item = qobject_cast<KxGradientFillItem *>(model.element(i));
+        for (const drawing::GradientStop &stop : item ? item->toFill().stops() : drawing::GradientStops())
+            EXPECT_EQ(drawing::Color::TypeScheme, stop.color.type()) << i;
+        gradients += bool(item);
+    }
+    EXPECT_EQ(6, gradients);
+}
+
 TEST(Gallery, doubleClicksAreTwoClicksUnlessSomebodyKnowsThem)
 {
     Items model(3);
@@ -259,8 +273,12 @@ TEST(Widgets, clicksOnTheUnitMarkTheNumber)
     number.setSuffix(QStringLiteral(" cm"));
     window.show();
     const auto check = [](auto &field) {
-        for (const int clicks : { 2, 3 }) {
-            field.setValue(2);
+        const struct {
+            double before;
+            int clicks;
+        } cases[] = { { 2, 2 }, { 2, 3 }, { 2.5, 2 }, { 2.5, 3 } };
+        for (const auto &[before, clicks] : cases) {
+            field.setValue(before);
             QLineEdit *edit = field.lineEdit();
             QPoint unit(0, edit->height() / 2);
             while (unit.x() < edit->width() && edit->cursorPositionAt(unit) < edit->text().size() - 1)
@@ -275,7 +293,7 @@ TEST(Widgets, clicksOnTheUnitMarkTheNumber)
                 QKeyEvent key(QEvent::KeyPress, c == QLatin1Char('5') ? Qt::Key_5 : Qt::Key_Return, Qt::NoModifier, QString(c));
                 QCoreApplication::sendEvent(&field, &key);
             }
-            EXPECT_EQ(5, field.value()) << clicks;
+            EXPECT_EQ(5, field.value()) << before << " after " << clicks;
         }
     };
     check(number);

@@ -90,11 +90,17 @@ void KStatusBarLabel::setDefaultCommand(KCommand *command)
     const auto sync = [this, command] {
         setText(command->getDrawText());
         setVisible(command->isVisible() && !command->text().isEmpty());
-        if (const auto *item = qobject_cast<KStatusItemCommand *>(command))
-            setMinimumWidth(px(item->minimumWidth()));
+        updateGeometry();
     };
     connect(command, &KCommand::changed, this, sync);
     sync();
+}
+
+QSize KStatusBarLabel::sizeHint() const
+{
+    // A wish alone: in narrow windows texts are shortened, and a firm width would cover the next one.
+    const auto *item = qobject_cast<KStatusItemCommand *>(m_command.data());
+    return QLabel::sizeHint().expandedTo(QSize(item ? px(item->minimumWidth()) : 0, 0));
 }
 
 bool KStatusBarLabel::event(QEvent *event)

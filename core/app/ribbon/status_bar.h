@@ -28,6 +28,7 @@ class KStatusBarLabel : public QLabel {
 public:
     explicit KStatusBarLabel(QWidget *parent = nullptr);
     void setDefaultCommand(KCommand *command);
+    QSize sizeHint() const override;
 
 protected:
     bool event(QEvent *event) override;

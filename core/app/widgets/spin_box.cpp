@@ -1,6 +1,5 @@
 #include "core/app/widgets/spin_box.h"
 
-#include "core/app/widgets/number_clicks.h"
 #include "core/app/widgets/show_anew.h"
 #include "core/app/widgets/unit_edit.h"
 #include "core/runtime/typed_number.h"
@@ -22,7 +21,6 @@ KDoubleSpinBoxBase::KDoubleSpinBoxBase(QWidget *parent)
 {
     // Only finished input changes the document.
     setKeyboardTracking(false);
-    new NumberClicks(this, lineEdit());
     connect(this, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KDoubleSpinBoxBase::restore);
     // Where the unit was overwritten, too, the validator puts it back, and the field forgets that somebody typed.
     connect(lineEdit(), &QLineEdit::textEdited, this, [this] { lineEdit()->setModified(true); });

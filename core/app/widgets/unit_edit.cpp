@@ -1,7 +1,6 @@
 #include "core/app/widgets/unit_edit.h"
 
 #include "core/app/style/style.h"
-#include "core/app/widgets/number_clicks.h"
 #include "core/app/widgets/show_anew.h"
 #include "core/runtime/locale.h"
 #include "core/runtime/typed_number.h"
@@ -103,7 +102,6 @@ KUnitCtrl::KUnitCtrl(QWidget *parent)
     : KLiteSpinEditor(parent)
 {
     setUnits({ QStringLiteral("cm,2,0,1000,0.1") });
-    new NumberClicks(this, lineEdit());
     connect(this, &QAbstractSpinBox::editingFinished, this, &KUnitCtrl::commit);
 }
 
