@@ -83,9 +83,6 @@ QString styleOf(KTextFontBase *font)
         style += QLatin1String("font-style:italic;");
     if (underline || strike || twice)
         style += QStringLiteral("text-decoration:%1%2;").arg(underline ? "underline " : "", strike || twice ? "line-through" : "");
-    const int position = int(font->GetPropA(Chp::Position, nullptr));
-    if (position)
-        style += QLatin1String(position > 0 ? "vertical-align:super;" : "vertical-align:sub;");
     return style;
 }
 
@@ -178,8 +175,11 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
                 break;
             const int to = std::min(run.end(), end);
             const QString link = linkOf(font.get());
-            const QString span
+            QString span
                 = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get()), escaped(shownText(text, at, to)));
+            // Not every program reads this from a style, and a footnote's number would become part of the one before it.
+            if (const int position = int(font->GetPropA(Chp::Position, nullptr)))
+                span = QStringLiteral("<%1>%2</%1>").arg(QLatin1String(position > 0 ? "sup" : "sub"), span);
             out += link.isEmpty() ? span : QStringLiteral("<a href=\"%1\">%2</a>").arg(link.toHtmlEscaped(), span);
             at = to;
         }
