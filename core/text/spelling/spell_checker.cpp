@@ -221,6 +221,22 @@ bool SpellChecker::isRight(const QString &text, int language, Patience patience)
     return known->knows(word);
 }
 
+/// A footnote's number is no part of the word before it. Answers where that ends.
+static int endOfLetters(ITextStream *text, const QString &all, int start, int end)
+{
+    int last = end;
+    while (last > start && all[last - 1].isNumber())
+        --last;
+    if (last == start || last == end)
+        return end;
+    if (!all[last].isDigit())
+        return last; // such as ¹
+    zbase::tv_stdptr<IKTextFont> font;
+    TxBeanGCPRange run;
+    const bool isRaised = SUCCEEDED(text->GetTextFontByIndex(text->LocateSpanGCP(last), 1, font.put(), &run)) && int(font->GetPropA(Chp::Position, nullptr)) > 0;
+    return isRaised ? last : end;
+}
+
 QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patience patience)
 {
     QVector<Mistake> mistakes;
@@ -257,10 +273,10 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
             other = int(font->GetPropA(Chp::AltLanguage, nullptr));
             checks = !font->GetPropA(Chp::Math, nullptr) && font->GetPropA(Chp::Proofing, nullptr) != 1;
         }
-        const QString word = all.mid(start, at - start);
+        const QString word = all.mid(start, endOfLetters(text, all, start, at) - start);
         const int own = languageOfWord(word, language, other);
         if (checks && !isRight(word, own, patience))
-            mistakes.append({ { start, at - start }, word, own });
+            mistakes.append({ { start, word.size() }, word, own });
     }
     return mistakes;
 }

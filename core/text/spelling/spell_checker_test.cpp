@@ -1,6 +1,8 @@
 #include "core/text/spelling/spell_checker.h"
 
+#include "core/base/strings.h"
 #include "core/runtime/settings.h"
+#include "core/text/text_stream.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -51,6 +53,26 @@ TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
     EXPECT_FALSE(isRight("HUOSE"));
     EXPECT_FALSE(isRight("huose2"));
     EXPECT_TRUE(m_checker->suggestions("huose", English).contains("house"));
+}
+
+TEST_F(Spelling, NumbersOfFootnotesHideNoMistake)
+{
+    zbase::tv_stdptr<IKDataLayer> layer;
+    zbase::tv_stdptr<KTextStreamBase> text;
+    _zav_CreateDataLayer(layer.put());
+    zav::createAtom(layer.get(), text.put());
+    const QString words = QStringLiteral("huose1 huose2 huose\u00B9 house1");
+    text->InsertTextEx(0, 0, wstr(words), words.size(), nullptr, 0);
+    zav::KPropertyBagRef raised(getDefaultTextPropTable());
+    raised.set(Chp::Language, English);
+    text->SetTextProp({ 0, words.size() }, raised.get(), TxMerge, 0, 0, nullptr);
+    raised.set(Chp::Position, 30);
+    for (const int number : { 5, words.size() - 1 })
+        text->SetTextProp({ number, 1 }, raised.get(), TxMerge, 0, 0, nullptr);
+    std::string found;
+    for (const SpellChecker::Mistake &mistake : m_checker->mistakesIn(text.get(), SpellChecker::Wait))
+        found += std::to_string(mistake.range.start) + mistake.word.toStdString() + ' ';
+    EXPECT_EQ("0huose 14huose ", found);
 }
 
 TEST_F(Spelling, LearnedWordsStayAndIgnoredOnesDont)

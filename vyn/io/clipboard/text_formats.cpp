@@ -58,13 +58,14 @@ QString linkOf(KTextFontBase *font)
 QString styleOf(KTextFontBase *font)
 {
     zbase::tv_bstr name;
-    int size = 0, bold = 0, italic = 0, underline = 0, strike = 0;
+    int size = 0, bold = 0, italic = 0, underline = 0, strike = 0, twice = 0;
     font->GetName(name.put(), IKTextFont::Latin);
     font->GetSize(&size);
     font->GetBold(&bold);
     font->GetItalic(&italic);
     font->GetUnderline(&underline);
     font->GetStrikeThrough(&strike);
+    font->GetDoubleStrikeThrough(&twice);
     QString style;
     if (!toQString(name.get()).isEmpty())
         style += QStringLiteral("font-family:'%1';").arg(toQString(name.get()).remove('\''));
@@ -73,15 +74,15 @@ QString styleOf(KTextFontBase *font)
     const drawing::Fill fill = font->GetTextFill();
     if (fill.type() == drawing::FillSolid && font->theme())
         style += QStringLiteral("color:%1;").arg(font->theme()->colorInterpreter().toRgb(fill.color()).name());
+    const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
+    if (highlight.type() == drawing::FillSolid && font->theme())
+        style += QStringLiteral("background-color:%1;").arg(font->theme()->colorInterpreter().toRgb(highlight.color()).name());
     if (bold)
         style += QLatin1String("font-weight:bold;");
     if (italic)
         style += QLatin1String("font-style:italic;");
-    if (underline || strike)
-        style += QStringLiteral("text-decoration:%1%2;").arg(underline ? "underline " : "", strike ? "line-through" : "");
-    const int position = int(font->GetPropA(Chp::Position, nullptr));
-    if (position)
-        style += QLatin1String(position > 0 ? "vertical-align:super;" : "vertical-align:sub;");
+    if (underline || strike || twice)
+        style += QStringLiteral("text-decoration:%1%2;").arg(underline ? "underline " : "", strike || twice ? "line-through" : "");
     return style;
 }
 
@@ -89,6 +90,8 @@ QString escaped(const QString &text)
 {
     QString result = text.toHtmlEscaped();
     result.replace(QChar(TxLineBreak), QLatin1String("<br>")).replace(QLatin1String("  "), QLatin1String("&nbsp; "));
+    // Browsers keep this one, others read its number.
+    result.replace(QChar(TxTab), QLatin1String("<span style=\"white-space:pre\">&#9;</span>"));
     return result;
 }
 
@@ -99,15 +102,20 @@ public:
         : m_out(*out)
     {
     }
-    /// depth 0: no list. sign: its first number, as people read it.
-    void goTo(int depth, bool numbered, const QString &sign = {})
+    /// depth 0: no list. sign: what its numbers look like. first: where they begin.
+    void goTo(int depth, bool numbered, const QString &sign = {}, int first = 1)
     {
         while (m_open.size() > depth || (depth && m_open.size() == depth && m_open.last() != numbered))
             m_out += QLatin1String(m_open.takeLast() ? "</ol>" : "</ul>");
         while (m_open.size() < depth) {
             const QString kind = QStringLiteral("aAiI").contains(sign.left(1)) ? sign.left(1) : QString(); // others read it, too
-            m_out += numbered ? kind.isEmpty() ? QStringLiteral("<ol>") : QStringLiteral("<ol type=\"%1\">").arg(kind) : QStringLiteral("<ul>");
+            m_out += QLatin1String(numbered ? "<ol" : "<ul");
             m_open.append(numbered);
+            if (!kind.isEmpty())
+                m_out += QStringLiteral(" type=\"%1\"").arg(kind);
+            if (numbered && first > 1 && m_open.size() == depth)
+                m_out += QStringLiteral(" start=\"%1\"").arg(first);
+            m_out += QLatin1Char('>');
         }
     }
 
@@ -151,7 +159,12 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
         int list = TxNoList, level = 0;
         para->GetListType(&list, nullptr);
         para->GetOutline(&level);
-        lists.goTo(list == TxNoList ? 0 : level + 1, list == TxNumberList, list == TxNumberList ? numberText(paragraphNumberAt(text, where.start).style, 1) : QString());
+        if (list == TxNumberList) {
+            const ParagraphNumber number = paragraphNumberAt(text, where.start);
+            lists.goTo(level + 1, true, numberText(number.style, 1), number.shown);
+        } else {
+            lists.goTo(list == TxNoList ? 0 : level + 1, false);
+        }
         const char *const element = list == TxNoList ? "p" : "li";
         out += QStringLiteral("<%1 style=\"margin:0;text-align:%2\">").arg(element, alignmentOf(para.get()));
         const int end = std::min(where.end() - 1, range.end());
@@ -162,8 +175,11 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
                 break;
             const int to = std::min(run.end(), end);
             const QString link = linkOf(font.get());
-            const QString span
+            QString span
                 = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get()), escaped(shownText(text, at, to)));
+            // Not every program reads this from a style, and a footnote's number would become part of the one before it.
+            if (const int position = int(font->GetPropA(Chp::Position, nullptr)))
+                span = QStringLiteral("<%1>%2</%1>").arg(QLatin1String(position > 0 ? "sup" : "sub"), span);
             out += link.isEmpty() ? span : QStringLiteral("<a href=\"%1\">%2</a>").arg(link.toHtmlEscaped(), span);
             at = to;
         }

@@ -116,5 +116,6 @@ TEST(SlideScale, TextKeepsItsProportions)
         turned.updateMasterAndLayoutShapeState(master);
     }
     EXPECT_EQ(853, sizeOf(inherits));
+    EXPECT_EQ(640, sizeOf(own)) << "as much smaller as before";
     EXPECT_EQ(320, sizeOf(placed));
 }

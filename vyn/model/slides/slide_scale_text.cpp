@@ -189,14 +189,16 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
         return;
     }
     auto *text = dynamic_cast<KVynTextStream *>(frame->textstream());
-    const double factor = text && text->isMasterText() ? getPlaceholderScalingRatio() : getShapeScalingRatio();
+    const drawing::AbstractShape *host = frame->hostShape();
+    // What was made larger than the words around it, which take their size from the master, stays so.
+    const bool followsMaster = (text && text->isMasterText()) || (frame->isPlaceHolder() && host && !host->hasExtents());
+    const double factor = followsMaster ? getPlaceholderScalingRatio() : getShapeScalingRatio();
     // Cells take their sizes from masters, too, which may change more than the table.
     const bool isLeftBehind = dynamic_cast<VynObjTableTextFrame *>(frame) && !changesNothing(getPlaceholderScalingRatio());
     if (changesNothing(factor) && !isLeftBehind)
         return;
     // Placeholders take their sizes from masters, which change with the page. Nobody changes those of other text. But words
     // that grow with the master would run out of a frame of their own that shrinks.
-    const drawing::AbstractShape *host = frame->hostShape();
     const bool isTooSmall = factor < 1 && getPlaceholderScalingRatio() > 1 && host && host->hasExtents();
     scaleText(frame, factor, frame->isPlaceHolder() && !isTooSmall);
     changeTextBoxPad(frame, factor, factor);
