@@ -209,10 +209,9 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, boo
 {
     constexpr int MostRows = 300, MostColumns = 75;
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->createDynamicShapeFactory());
-    const QRectF place(QPointF(), pageSizeOf(page));
     drawing::AbstractShape *frame = cells.cells.empty()
         ? nullptr
-        : CreateObjTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns), fillsPlaceholder ? nullptr : &place);
+        : CreateObjTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns), nullptr, fillsPlaceholder);
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
         if (!cells.style.isEmpty())
             table->setStyle(cells.style);
