@@ -266,6 +266,9 @@ PictureFile readPictureFile(const QString &path)
             return {};
     }
     const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
+    // Some kinds of these are only known by their header; nobody would see them.
+    if (format && format->name == QByteArray("tiff") && image.toImage({ 1, 1 }).isNull())
+        return {};
     if (format && format->can(zpt::PictureFormat::InFiles))
         return packed(typeOf(image), bytes);
     // Other programs that open the presentation wouldn't take it for a picture.

@@ -100,15 +100,16 @@ static double sumOf(const std::vector<ColumnWidth> &columns, double ColumnWidth:
     return std::accumulate(columns.begin(), columns.end(), 0.0, [width](double sum, const ColumnWidth &column) { return sum + column.*width; });
 }
 
-/// No text breaks, and no column is narrower than it is; where the table was copied with widths, it wants those.
+/// No text breaks, and no column is narrower than it is. Where the table was copied with widths, it wants those, but with room
+/// for letters that are larger here than in documents.
 static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::vector<int> &known)
 {
-    constexpr double Insets = 2 * 91440;
+    constexpr double Insets = 2 * 91440, Larger = 18 / 11.0;
     std::vector<ColumnWidth> columns;
     for (int column = 0; column < table->getColCount(); ++column) {
         const double now = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
         const double own = known.empty() ? 0 : size_t(column) < known.size() && known[size_t(column)] > 0 ? known[size_t(column)] : now;
-        ColumnWidth width { 0, now };
+        ColumnWidth width { 0, own > 0 ? 0 : now };
         for (int row = 0; row < table->getRowCount(); ++row) {
             const CellModel *cell = table->cellAt(row, column);
             AbstractTextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
@@ -126,7 +127,9 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
             width.wanted = std::max(width.wanted, line + Insets);
             width.least = std::max(width.least, line * longestWord / longestLine + Insets);
         }
-        columns.push_back(own > 0 ? ColumnWidth { std::min(width.least, own), own } : width);
+        if (own > 0)
+            width.wanted = std::max({ own, width.least, std::min(width.wanted, own * Larger + Insets) });
+        columns.push_back(width);
     }
     return columns;
 }
@@ -209,10 +212,9 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, boo
 {
     constexpr int MostRows = 300, MostColumns = 75;
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->createDynamicShapeFactory());
-    const QRectF place(QPointF(), pageSizeOf(page));
     drawing::AbstractShape *frame = cells.cells.empty()
         ? nullptr
-        : CreateObjTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns), fillsPlaceholder ? nullptr : &place);
+        : CreateObjTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns), nullptr, fillsPlaceholder);
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
         if (!cells.style.isEmpty())
             table->setStyle(cells.style);

@@ -42,7 +42,7 @@ static QByteArray styleForNewTables(ISlideBase *page)
     return isDark ? objtable::TableStyleManager::DefaultOnDark : objtable::TableStyleManager::Default;
 }
 
-AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place)
+AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place, bool fillsPlaceholder)
 {
     constexpr double RowHeight = 30, PartOfPage = 0.7; // points
     auto *frame = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
@@ -54,7 +54,7 @@ AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int colum
         const QSizeF page = pageSizeOf(frame);
         const QSizeF size(page.width() * PartOfPage, rows * RowHeight);
         setPageRect(frame, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
-        if (fillEmptyPlaceholder(frame, PlaceholderTable)) {
+        if (fillsPlaceholder && fillEmptyPlaceholder(frame, PlaceholderTable)) {
             // It starts where the placeholder does, but is no higher than its rows.
             const QRectF area = placeOf(*frame);
             frame->setOffset(area.topLeft());

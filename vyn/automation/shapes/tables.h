@@ -10,6 +10,6 @@ class KDynamicShapeFactory;
 bool isTableSize(int rows, int columns);
 /// Scripts may make more, as long as the program stays quick.
 bool canHoldTable(int rows, int columns);
-/// With the usual style. Points; null: in an empty placeholder that takes tables, else in the middle of the page.
+/// With the usual style. Points; null: in an empty placeholder that takes tables, where it may, else in the middle of the page.
 drawing::AbstractShape *CreateObjTable(
-    drawing::KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place = nullptr);
+    drawing::KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place = nullptr, bool fillsPlaceholder = true);

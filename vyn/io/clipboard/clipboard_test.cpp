@@ -555,6 +555,10 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
     const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("a\tb\tc\td\te\tunimaginableperseverance")));
     EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + EmuPerPoint) << "words don't break";
+    objtable::CellBlock narrow = splitTextIntoGrid("Article\tPrice\n007\t1234,50");
+    narrow.widths.assign(2, int(48 * EmuPerPoint));
+    const TableGraphic *prices = tableIn(addTable(slide()->getShapeTree(), narrow));
+    EXPECT_LT(prices->frame()->extents().height(), 2.2 * 30 * EmuPerPoint) << "nor where a spreadsheet's small letters had room";
     // A wide table gets smaller letters before its numbers break, and then uses the slide's width.
     QString accounts;
     for (int row = 0; row < 25; ++row)

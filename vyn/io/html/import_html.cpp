@@ -574,8 +574,16 @@ private:
         std::vector<Found> found;
         const xmlNode *row = nullptr;
         const auto table = std::make_shared<KHtmlTableGrid>();
+        std::vector<bool> hidden; // columns
         for (const xmlNode *at = following(node, node, true); at;) {
             const QString name = nameOf(at);
+            const bool isSeen = at->type != XML_ELEMENT_NODE || !(hasAttribute(at, "hidden") || styleOf(at, m_opened.inherited()).isHidden);
+            if (name == QLatin1String("col") && hidden.size() < MostColumns)
+                hidden.insert(hidden.end(), size_t(qBound(1, attributeOf(at, "span").toInt(), MostColumns)), !isSeen);
+            if (!isSeen && name != QLatin1String("col")) {
+                at = following(at, node, false);
+                continue;
+            }
             const bool isCell = name == QLatin1String("td") || name == QLatin1String("th");
             if (name == QLatin1String("tr"))
                 row = at;
@@ -613,6 +621,7 @@ private:
             table->columns = std::max(table->columns, column + width);
             column += width;
         }
+        removeColumns(table.get(), hidden);
         table->widths.resize(size_t(table->columns), 0);
         table->heights.resize(size_t(table->rows), 0);
         for (KHtmlTableCell &cell : table->cells) {
@@ -632,6 +641,26 @@ private:
         piece.table = table;
         m_pieces.push_back(piece);
         return true;
+    }
+
+    /// Spreadsheets copy what nobody sees, too.
+    static void removeColumns(KHtmlTableGrid *table, std::vector<bool> hidden)
+    {
+        hidden.resize(size_t(std::max(table->columns, int(table->widths.size()))));
+        std::vector<int> places { 0 }; // of the borders
+        for (const bool isHidden : hidden)
+            places.push_back(places.back() + !isHidden);
+        for (KHtmlTableCell &cell : table->cells) {
+            cell.area.firstCol = places[size_t(cell.area.firstCol)];
+            cell.area.endCol = places[size_t(cell.area.endCol)];
+        }
+        const auto isGone = [](const KHtmlTableCell &cell) { return !cell.area.colCount(); };
+        table->cells.erase(std::remove_if(table->cells.begin(), table->cells.end(), isGone), table->cells.end());
+        for (size_t i = table->widths.size(); i-- > 0;) {
+            if (hidden[i])
+                table->widths.erase(table->widths.begin() + int(i));
+        }
+        table->columns = places[size_t(table->columns)];
     }
 
     void addColumns(KHtmlTableGrid *table, const xmlNode *node)
