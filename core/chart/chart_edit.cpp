@@ -1061,6 +1061,19 @@ LabelCounts labelsOf(const Node &root, bool inColumns)
     return { count("c:tx", "c:tx", !inColumns), count("c:cat", "c:xVal", inColumns) };
 }
 
+LabelCounts labelsIn(const Workbook &book, const Range &table, bool inColumns)
+{
+    const auto isName = [&](int column) {
+        constexpr int FirstYear = 1900, LastYear = 2100;
+        const Cell &cell = book.cell(table.sheet, table.top, column);
+        return cell.kind != Cell::Number || (cell.number >= FirstYear && cell.number <= LastYear && cell.number == std::floor(cell.number));
+    };
+    bool hasHead = true;
+    for (int column = table.left + 1; column <= table.right; ++column)
+        hasHead &= isName(column);
+    return inColumns ? LabelCounts { hasHead, 1 } : LabelCounts { 1, hasHead };
+}
+
 void chooseSource(Node &root, const Workbook &workbook, const Range &range)
 {
     bool inColumns = true;
@@ -1280,6 +1293,21 @@ std::unique_ptr<Node> newChart(ChartType type, Workbook &book)
         format->setAttribute("b", "0");
     }
     return root;
+}
+
+bool holdsExamples(const Node &root, const Workbook &book)
+{
+    Workbook fresh;
+    fillWithExamples(fresh, typeOf(root));
+    const int rows = fresh.rowCount(), columns = fresh.columnCount();
+    if (book.rowCount() != rows || book.columnCount() != columns)
+        return false;
+    for (int i = 0; i < rows * columns; ++i) {
+        const Cell &own = book.cell(i / columns, i % columns), &example = fresh.cell(i / columns, i % columns);
+        if (own.kind != example.kind || own.number != example.number || own.text != example.text)
+            return false;
+    }
+    return true;
 }
 
 }

@@ -29,6 +29,8 @@ void changeSeriesType(Node &root, int series, ChartType type, bool secondary);
 // --- Data
 /// A new chart with examples to type over; the workbook gets them, too.
 std::unique_ptr<Node> newChart(ChartType type, Workbook &workbook);
+/// Whether its cells still hold nothing but these examples.
+bool holdsExamples(const Node &root, const Workbook &workbook);
 /// Where the values of all series lie, with names and categories; empty when they don't form one block.
 Range sourceRange(const Node &root, bool *inColumns = nullptr);
 /// What was named without its sheet lies on that of the chart's data.
@@ -39,6 +41,8 @@ struct LabelCounts {
     int names = -1, categories = -1;
 };
 LabelCounts labelsOf(const Node &root, bool inColumns);
+/// Of a new table: its first column names the lines, its first row the others, unless amounts stand there already.
+LabelCounts labelsIn(const Workbook &workbook, const Range &table, bool inColumns);
 void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts = {});
 /// The same for cells that people choose: in a range that begins where the old one does, names and categories stay what they are.
 void chooseSource(Node &root, const Workbook &workbook, const Range &range);

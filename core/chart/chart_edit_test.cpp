@@ -207,6 +207,45 @@ TEST(ChartEdit, yearsAreCategoriesAndSoAreTheirMonths)
     EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$A$4"), cellsOf(*seriesOf(*root)[0], "c:cat").toFormula());
 }
 
+TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
+{
+    const struct {
+        const char *table;
+        const char *names, *categories;
+        std::vector<double> values;
+    } cases[] = {
+        { "Who\tScore\nAnna\t7\nBen\t9", "Score", "Anna Ben", { 7, 9 } },
+        { "Anna\t7\nBen\t9\nCara\t8", "", "Anna Ben Cara", { 7, 9, 8 } },
+        { "Where\t2025\t2026\nNorth\t1\t2\nSouth\t3\t4", "2025 2026", "North South", { 1, 3, 2, 4 } },
+        { "\tRate\n2025\t12%\n2026\t8%", "Rate", "2025 2026", { 0.12, 0.08 } },
+    };
+    for (const auto &c : cases) {
+        Workbook book;
+        const auto root = newChart(ColumnClustered, book);
+        const QString sheet = book.sheetNames().first();
+        EXPECT_TRUE(holdsExamples(*root, book));
+        Workbook typed = book;
+        typed.set(sheet, 1, 1, 99);
+        EXPECT_FALSE(holdsExamples(*root, typed));
+        book.clear(sheet);
+        const QStringList lines = QString::fromLatin1(c.table).split(QLatin1Char('\n'));
+        for (int row = 0; row < lines.size(); ++row) {
+            const QStringList cells = lines[row].split(QLatin1Char('\t'));
+            for (int column = 0; column < cells.size(); ++column)
+                book.type(sheet, row, column, cells[column]);
+        }
+        const Range table { sheet, 0, 0, book.rowCount() - 1, book.columnCount() - 1 };
+        setSource(*root, book, table, true, labelsIn(book, table, true));
+        QStringList names;
+        const Source source = read(root->toMarkup());
+        for (const Series &series : source.groups[0].series)
+            names.append(series.name);
+        EXPECT_EQ(QLatin1String(c.names), names.join(QLatin1Char(' ')));
+        EXPECT_EQ(QLatin1String(c.categories), source.groups[0].series[0].categories.join(QLatin1Char(' ')));
+        EXPECT_EQ(c.values, allValues(*root)) << c.table;
+    }
+}
+
 TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
 {
     Workbook book;

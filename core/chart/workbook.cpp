@@ -659,7 +659,8 @@ bool hasOpenGroups(const QString &typed)
 /// Amounts have a currency's sign on one side, and losses stand in brackets.
 std::optional<Amount> readAmount(const QString &typed, const QLocale &signs)
 {
-    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*(\\p{Sc}?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*(\\p{Sc}?)(\\))?\\s*$"),
+    static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft)?)");
+    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression groupSigns(QStringLiteral("[\\s'\u2019]"), QRegularExpression::UseUnicodePropertiesOption);
     const QRegularExpressionMatch parts = form.match(typed);
@@ -682,7 +683,7 @@ std::optional<Amount> readAmount(const QString &typed, const QLocale &signs)
     amount.pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0"))
         + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0'))) + share;
     if (!before.isEmpty())
-        amount.pattern.prepend(QLatin1Char('"') + before + QLatin1Char('"'));
+        amount.pattern.prepend(QLatin1Char('"') + before + QLatin1String(before.size() > 1 ? " \"" : "\""));
     if (!after.isEmpty())
         amount.pattern += QStringLiteral(" \"") + after + QLatin1Char('"');
     if (isLoss)

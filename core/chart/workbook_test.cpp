@@ -72,7 +72,8 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
     } cases[] = { { "$1,234.50", 1234.5, "$1,234.50" }, { "-$20", -20, "-$20" }, { "(1,234)", -1234, "(1,234)" }, { "($5.50)", -5.5, "($5.50)" },
         { "1.234,50 €", 1234.5, "1,234.50 €" }, { "€ 3", 3, "€3" }, { "-12 %", -0.12, "-12%" }, { "+7", 7, "7" },
         { "\u22125 %", -0.05, "-5%" }, { "\u2212\u00A01,234.5", -1234.5, "-1,234.5" }, { "1\u202F234\u202F567,5", 1234567.5, "1,234,567.5" },
-        { "1\u2019234.50", 1234.5, "1,234.50" }, { "1'234'000", 1234000, "1,234,000" }, { "\u20135", -5, "-5" }, { "\u00A07\u00A0", 7, "7" } };
+        { "1\u2019234.50", 1234.5, "1,234.50" }, { "1'234'000", 1234000, "1,234,000" }, { "\u20135", -5, "-5" },
+        { "CHF 1'250.50", 1250.5, "CHF 1,250.50" }, { "-900 USD", -900, "-900 USD" }, { "12.5 kr", 12.5, "12.5 kr" }, { "\u00A07\u00A0", 7, "7" } };
     Workbook book;
     for (const auto &c : cases) {
         book = Workbook();
@@ -93,7 +94,7 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         book.type({}, 0, 0, QString::fromUtf8(typed));
         EXPECT_EQ(QString::fromUtf8(shown), book.shownText(book.cell(0, 0))) << "where other amounts stood: " << typed;
     }
-    for (const char *words : { "(1,234", "1,234)", "Q1 (best)", "(3) apples", "$", "12-13", "1.2.3", "12 34", "030 123 456", "7 1234", "( )" }) {
+    for (const char *words : { "(1,234", "1,234)", "CHF", "MAY 12", "Q1 (best)", "(3) apples", "$", "12-13", "1.2.3", "12 34", "030 123 456", "7 1234", "( )" }) {
         book.type({}, 0, 0, QString::fromUtf8(words));
         EXPECT_EQ(QString::fromUtf8(words), book.cell(0, 0).text) << words;
     }

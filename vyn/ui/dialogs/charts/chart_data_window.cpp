@@ -209,8 +209,10 @@ public:
             range.bottom = std::max(range.bottom, row + int(lines.size()) - 1);
             range.right = std::max(range.right, column + width - 1);
         }
-        // Whoever cleared the sheet first starts anew.
-        const bool isNew = hasContent && !m_book.rowCount(m_range.sheet);
+        // Whoever cleared the sheet first starts anew, and so does the first table that takes the place of the examples: what is left
+        // of them would pass for figures of its own.
+        const bool isTable = lines.size() > 1 && width > 1;
+        const bool isNew = hasContent && (!m_book.rowCount(m_range.sheet) || (isTable && row == range.top && column == range.left && holdsExamples(m_chart->shown(), m_book)));
         if (isNew && (lines.size() > 1 || width > 1))
             range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
         int &end = m_inColumns ? range.right : range.bottom;
@@ -244,7 +246,10 @@ public:
             m_outdated += outdatedCells(m_range.sheet, m_book, book);
             m_outdated.removeDuplicates();
             m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
-            show(root, book, range);
+            if (isNew && isTable)
+                setSource(root, book, range, m_inColumns, labelsIn(book, range, m_inColumns));
+            else
+                show(root, book, range);
         });
     }
     /// People choose whole columns; the empty cells below are none of them.
