@@ -99,20 +99,25 @@ HRESULT KVHeadersFooters::get_DisplayOnTitleSlide(ZavTriState *result)
     return page ? answer(result, triState(page->getPresentation()->headerFooterOnTitleSlide())) : E_FAIL;
 }
 
+bool isTitleSlide(ISlideBase *page)
+{
+    constexpr int TitleLayout = 1, SectionHeaderLayout = 33;
+    auto *slide = dynamic_cast<ISlide *>(page);
+    int layout = 0;
+    return slide && SUCCEEDED(slide->getLayoutType(&layout)) && (layout == TitleLayout || layout == SectionHeaderLayout);
+}
+
 HRESULT KVHeadersFooters::put_DisplayOnTitleSlide(ZavTriState value)
 {
     return apiCall(
         this, documentOf(m_pages), { "HeadersFooters", "put_DisplayOnTitleSlide" },
         [&] {
-            constexpr int TitleLayout = 1, SectionHeaderLayout = 33;
             IPresentation *presentation = m_pages.front().get()->getPresentation();
             const bool show = wantedState(value, presentation->headerFooterOnTitleSlide());
             const HRESULT hr = presentation->setHeaderFooterOnTitleSlide(show);
             for (int i = 0; ISlide *slide = show ? nullptr : presentation->slides()->item(i); ++i) {
-                int layout = 0;
-                slide->getLayoutType(&layout);
                 const tv_stdptr<HF> settings = settingsOf(slide);
-                if (!settings || (layout != TitleLayout && layout != SectionHeaderLayout))
+                if (!settings || !isTitleSlide(slide))
                     continue;
                 settings->SetDateFlag(0);
                 settings->SetFooterFlag(0);

@@ -42,6 +42,8 @@ using PageRefs = std::vector<PageRef>;
 // Objects over one page or several at once. Out-parameters come with a reference.
 
 HRESULT createHeadersFootersObject(IKCoreObject *parent, const PageRefs &pages, vynoldapi::HeadersFooters **out);
+/// Title slides and section headers, which may go without dates, numbers and footers.
+bool isTitleSlide(ISlideBase *page);
 HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi::ColorScheme **out);
 /// The pages show the colours of the scheme, which may be one of another presentation. S_FALSE when they do already.
 HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme);

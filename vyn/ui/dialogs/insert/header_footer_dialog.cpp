@@ -21,6 +21,8 @@
 #include <QTabWidget>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 using zbase::tv_stdptr;
 
 static tv_stdptr<IHeaderFooter> settingsOf(ISlideBase *page)
@@ -98,6 +100,18 @@ static void hideOnTitleSlides(ISlideBase *page, bool hide)
         all->put_DisplayOnTitleSlide(hide ? oldapi::zavFalse : oldapi::zavTrue);
 }
 
+void KxHeaderFooterDlg::tellWhatIsMissing(const KHeaderFooterPage *tab, std::vector<ISlideBase *> pages)
+{
+    pages.erase(std::remove_if(pages.begin(), pages.end(),
+                    [this](ISlideBase *page) { return !page || (m_notOnTitle->isChecked() && isTitleSlide(page)); }),
+        pages.end());
+    const QStringList missing = tab->withoutPlace(pages);
+    if (!missing.isEmpty()) {
+        KxApplication::messageBox(tr("Not everything can be shown, as these slides or masters have no place for it:\n\n%1\n\nTo make one, choose the master in the View tab, click the layout, and tick it there. Then apply this again.")
+                                      .arg(missing.join(QLatin1Char('\n'))), BoxInformation);
+    }
+}
+
 void KxHeaderFooterDlg::apply()
 {
     const QString language = pages()->pages.front()->getCategory() == CategorySlide ? m_slide->languageLeft() : QString();
@@ -108,6 +122,7 @@ void KxHeaderFooterDlg::apply()
     }
     for (ISlideBase *page : pages()->pages)
         m_slide->write(settingsOf(page).get(), true); // slides may differ in the rest
+    tellWhatIsMissing(m_slide, pages()->pages);
     if (!pages()->pages.empty())
         hideOnTitleSlides(pages()->pages.front(), m_notOnTitle->isChecked());
     accept();
@@ -117,11 +132,17 @@ void KxHeaderFooterDlg::applyToAll()
 {
     auto *own = dynamic_cast<KPresentation *>(presentation());
     if (own && m_tabs->currentWidget() == m_notes) {
-        for (ISlideBase *master : { static_cast<ISlideBase *>(own->handoutMaster()), static_cast<ISlideBase *>(own->notesMaster()) })
+        const std::vector<ISlideBase *> masters { own->handoutMaster(), own->notesMaster() };
+        for (ISlideBase *master : masters)
             m_notes->write(settingsOf(master).get());
+        tellWhatIsMissing(m_notes, masters);
     } else if (own) {
         for (int i = 0; IMaster *master = own->designs()->masterItem(i); ++i)
             m_slide->write(settingsOf(master).get());
+        std::vector<ISlideBase *> slides;
+        for (int i = 0; ISlide *slide = own->slides()->item(i); ++i)
+            slides.push_back(slide);
+        tellWhatIsMissing(m_slide, slides);
         if (IMaster *first = own->designs()->masterItem(0))
             hideOnTitleSlides(first, m_notOnTitle->isChecked());
     }

@@ -20,6 +20,7 @@ private:
     IPresentation *presentation() const;
     void apply();
     void applyToAll();
+    void tellWhatIsMissing(const KHeaderFooterPage *tab, std::vector<ISlideBase *> pages);
     void updateButtons();
 
     QTabWidget *m_tabs;

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/runtime/text_table.h"
 #include "core/text/field.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -308,4 +309,46 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
     settings->SetHeaderFlag(m_header->isChecked());
     if (m_header->isChecked())
         settings->SetHeader(wstr(m_headerText->text().trimmed()));
+}
+
+/// "2, 5-7" for slides, names for masters and layouts.
+static QString namesOf(const std::vector<ISlideBase *> &pages)
+{
+    QStringList names;
+    int first = 0, last = -1;
+    for (ISlideBase *page : pages) {
+        if (page->getCategory() != CategorySlide) {
+            const WCHAR *name = nullptr;
+            page->getName(&name);
+            names.append(toQString(name));
+            continue;
+        }
+        int number = 0, index = 0;
+        page->getPresentation()->pageSetup()->getFirstSlideNumber(&number);
+        page->getIndex(&index);
+        number += index;
+        if (number != last + 1 || names.isEmpty())
+            names.append(QString::number(first = number));
+        else
+            names.last() = QStringLiteral("%1-%2").arg(first).arg(number);
+        last = number;
+    }
+    return names.join(QStringLiteral(", "));
+}
+
+QStringList KHeaderFooterPage::withoutPlace(const std::vector<ISlideBase *> &pages) const
+{
+    QStringList lines;
+    const std::pair<QCheckBox *, PlaceholderType> kinds[] = { { m_date, PlaceholderDate }, { m_header, PlaceholderHeader },
+        { m_number, PlaceholderSlideNumber }, { m_footer, PlaceholderFooter } };
+    for (const auto &[check, type] : kinds) {
+        std::vector<ISlideBase *> lacking;
+        for (ISlideBase *page : pages) {
+            if (check->checkState() == Qt::Checked && !GetPlaceholderShape(page, type))
+                lacking.push_back(page);
+        }
+        if (!lacking.empty())
+            lines.append(QStringLiteral("%1: %2").arg(withoutAccessKey(check->text()), namesOf(lacking)));
+    }
+    return lines;
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include <QWidget>
 
+#include <vector>
+
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
@@ -43,6 +45,8 @@ public:
     void write(IHeaderFooter *settings, bool onlyTouched = false) const;
     /// The language of the dates that were read; empty when updated dates keep it.
     QString languageLeft() const;
+    /// What is ticked but didn't come, as these pages have no place for it: a line for each with the pages.
+    QStringList withoutPlace(const std::vector<ISlideBase *> &pages) const;
     void addBelowPreview(QWidget *widget);
 
 private:

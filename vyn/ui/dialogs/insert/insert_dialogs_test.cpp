@@ -17,8 +17,11 @@
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QAction>
@@ -131,6 +134,21 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
         find<QPushButton>(dialog, "Apply")->click();
     }));
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
+
+    // What can't come has no silent success.
+    ISlideBase *layout = slides()->item(0)->getFollowedSlide();
+    layout->getShapeTree()->RemoveShape(GetPlaceholderShape(layout, PlaceholderDate));
+    QString told;
+    EXPECT_EQ(S_OK, run(HeaderFooter, [&](QDialog *dialog) {
+        const KDialogScript read = [&](QDialog *box) {
+            told = box->property("text").toString();
+            box->accept();
+        };
+        prepareTestAnswers({ QVariant::fromValue(read) });
+        find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), "Date and time")->setChecked(true);
+        find<QPushButton>(dialog, "Apply to All")->click();
+    }));
+    EXPECT_TRUE(told.contains("Date and time: 1-2")) << told.toStdString();
 }
 
 TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
