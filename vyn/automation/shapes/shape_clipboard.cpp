@@ -114,7 +114,7 @@ public:
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
         if (SUCCEEDED(hr))
-            animate(copied, added);
+            animate(package, added);
         dropDoubles(added);
         return hr;
     }
