@@ -108,7 +108,8 @@ void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *
     tv_stdptr<IKTags> tags;
     shape->GetTags(tags.put(), 0);
     writeCustomData(c, "nvPr/custDataLst", tags.get());
-    const bool hasNewMedium = medium && !isAsRead && medium->data();
+    // Of a linked one there is only something to say when it was cut.
+    const bool hasNewMedium = medium && !isAsRead && (medium->data() || !mediaCutOf(medium).isWhole() || !mediaBookmarks(medium).empty());
     if (hasNewMedium || (isAsRead && dml::hasKept(c, "nvPr/mediaExtension")) || dml::hasKept(c, "nvPr/extLst")) {
         out.start("p:extLst");
         if (hasNewMedium)
@@ -135,15 +136,16 @@ void WriteHost::writeMedia(dml::WriteContext &c, const IKExObjAtom *medium)
 
 void WriteHost::writeMediaExtension(dml::WriteContext &c, IKExObjAtom *medium)
 {
-    const QString part = writeMediaPart(c, medium);
-    if (part.isEmpty())
+    const QString part = writeMediaPart(c, medium), link = part.isEmpty() ? medium->text(MediaLink) : QString();
+    if (part.isEmpty() && link.isEmpty())
         return;
-    const opc::Relationship way { c.relationships.freeId(), QLatin1String(kMediaRelation), part, false };
+    const bool isOutside = part.isEmpty();
+    const opc::Relationship way { c.relationships.freeId(), QLatin1String(kMediaRelation), isOutside ? linkToFile(link) : part, isOutside };
     c.relationships.append(way);
     c.xml.start("p:ext").attribute("uri", kMediaExtension);
     c.xml.start("p14:media")
         .attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main")
-        .attribute("r:embed", way.id);
+        .attribute(isOutside ? "r:link" : "r:embed", way.id);
     const MediaCut cut = mediaCutOf(medium);
     if (cut.start || cut.end)
         c.xml.empty("p14:trim").attribute("st", QString::number(cut.start)).attribute("end", QString::number(cut.end));

@@ -46,6 +46,7 @@
 #include "vyn/io/html/html_table.h"
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
+#include "vyn/model/animation/timing_root.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -113,7 +114,7 @@ public:
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
         if (SUCCEEDED(hr))
-            animate(copied, added);
+            animate(package, added);
         dropDoubles(added);
         return hr;
     }
@@ -368,8 +369,13 @@ private:
         ShapeCopies pairs;
         for (size_t i = 0; tree && i < added.size() && int(i) < tree->childCount(); ++i)
             noteCopies(tree->childAt(int(i)), added[i], &pairs);
-        if (!pairs.empty())
-            animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
+        if (pairs.empty())
+            return;
+        // Ways are parts of their page, and the shapes stay as far from each other as they were.
+        const QSizeF from = pageSizeOf(tree), to = pageSizeOf(m_tree);
+        if (tv_stdptr<ITimingRoot> timing; from != to && SUCCEEDED(copy.slide()->getTimingRoot(timing.put())))
+            timing->ScaleWays(from.width() / to.width(), from.height() / to.height());
+        animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::readDataDescriptorFromMime(data) == vynMimeData::TextCopied; }
     /// Programs tell any low resolution for what they copy from the screen.

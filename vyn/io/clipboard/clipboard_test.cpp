@@ -11,6 +11,7 @@
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -508,6 +509,11 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
     AbstractShape *source = getCoreShapeOfApiShape(box().get());
     source->setFill(Fill(Color(Color::Accent2)));
     const QColor wanted = shown(source);
+    constexpr int ChangeFillColor = 54;
+    KEzuOperation timing(slide());
+    const int recolored = addPreset(&timing, source, *findEffectCatalogueEntry(KEzuEffect::Emphasis, ChangeFillColor)).front();
+    setEffectColor(timing.find(recolored), Color(Color::Accent2));
+    timing.store();
     tv_stdptr<vynoldapi::Shape> made, diagram;
     ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, diagram.put()));
     static_cast<GroupShape *>(getCoreShapeOfApiShape(diagram.get()))->childAt(0)->setFill(Fill(Color(Color::Accent2)));
@@ -527,6 +533,8 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         ShapeList added;
         ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, { PasteDefault, mode }, &added));
         EXPECT_EQ(shown(added.first()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
+        const Color later = effectColor(KEzuOperation(page->getSlide()).sequences.front().effects.back());
+        EXPECT_EQ(added.first()->themeAgent()->colorInterpreter().toRgb(later) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shown(static_cast<GroupShape *>(added.at(1))->childAt(0)) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shownBars(added.last()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
     }

@@ -264,6 +264,20 @@ for (const text of ["a\rb", ""]) {
 }
 apart.Delete();
 
+// Pasted shapes go as far as before, however large the page is.
+const road = deck.Slides.Add(2, 12), car = road.Shapes.AddShape(1, 0, 0, 50, 20), wide = Application.Presentations.Add(0);
+const driven = page => [...page.TimeLine.MainSequence.Item(1).Behaviors].find(part => part.Type === 1).MotionEffect;
+const reach = page => driven(page).Path.match(/[\d.]+/g).slice(2, 4).map((part, i) =>
+    Math.round(part * (i ? page.Parent.PageSetup.SlideHeight : page.Parent.PageSetup.SlideWidth)));
+road.TimeLine.MainSequence.AddEffect(car, 121);
+driven(road).Path = "M 0 0 L 0.5 0.25";
+wide.PageSetup.SetSlideDimensions(1920, 540, 0);
+car.Copy();
+wide.Slides.Add(1, 12).Shapes.Paste();
+same(reach(wide.Slides(1)), reach(road), "how far a pasted car drives");
+wide.Close();
+road.Delete();
+
 // A sound that is to play by itself doesn't wait for a click that it had.
 const aside = deck.Slides.Add(2, 12), sound = aside.Shapes.AddMediaObject(Application.Service("{9FAD2E47-05F3-4AB3-8585-1EA6C4858C02}").Item(1).Path);
 sound.AnimationSettings.Animate = -1;

@@ -50,6 +50,10 @@ const kept = { // what: the value, how it is set, how it is read
         const group = deck.Slides(1).Shapes.Range(members).Group();
         oval = members[0], group.Name = "group", group.Fill.ForeColor.RGB = 255, group.ThreeD.RotationX = 30;
     }, deck => { const group = deck.Slides(1).Shapes("group"); return [group.GroupItems(1).Fill.ForeColor.RGB, group.ThreeD.RotationX, group.GroupItems(1).Name == oval]; }],
+    "the cut of a linked sound": ["100,50", deck => {
+        const sound = deck.Slides(1).Shapes.AddMediaObject(Application.Service("{9FAD2E47-05F3-4AB3-8585-1EA6C4858C02}").Item(1).Path, true, false);
+        sound.Name = "linked", sound.MediaFormat.StartPoint = 100, sound.MediaFormat.FadeInDuration = 50;
+    }, deck => { const format = deck.Slides(1).Shapes("linked").MediaFormat; return [format.StartPoint, format.FadeInDuration]; }],
     "a sound without an action": ["applause.wav", (deck, v) => deck.Slides(1).Shapes(1).ActionSettings(2).SoundEffect.Name = v,
         deck => deck.Slides(1).Shapes(1).ActionSettings(2).SoundEffect.Name],
     "a show that has another name than when its link was made": ["new,new", deck => {
