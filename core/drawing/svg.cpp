@@ -231,8 +231,13 @@ Fill withDrawnColors(const Fill &picture, const Color::InterpretingDelegation &s
     constexpr int Longest = 1024;
     const zpt::VariantImage image = drawn->image();
     image.toImage(QSize(image.orgWidth(), image.orgHeight()).scaled(Longest, Longest, Qt::KeepAspectRatio)).save(&buffer, "PNG");
+    Svg shown(drawn.get());
+    if (svg.getFillType() == FillSolid && svg.getFillColor().type() == Color::TypeScheme)
+        shown.setFillColor(svg.getFillColor());
+    if (svg.getStrokeColor().type() == Color::TypeScheme)
+        shown.setStrokeColor(svg.getStrokeColor());
     Blip blip = picture.blip();
-    blip.setBlipSvg(Svg(drawn.get()));
+    blip.setBlipSvg(shown);
     if (!pixels.isEmpty())
         blip.setBlipAtom(createBlipAtom(BlipPng, zbase::byteSource(pixels)).get());
     Fill fill = picture;

@@ -54,7 +54,8 @@ public:
     bool isRecolored() const { return record().present; }
 };
 
-/// The fill with a recoloured vector picture as it shows, for files that know the drawn colours only.
+/// The fill with a recoloured vector picture as it shows, for files that know the drawn colours only. It still tells which
+/// of them are the theme's.
 Fill withDrawnColors(const Fill &picture, const Color::InterpretingDelegation &scheme);
 
 }

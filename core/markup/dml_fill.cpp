@@ -319,6 +319,44 @@ void writePictureEffect(WriteContext &c, const AbstractEffect &effect)
     }
 }
 
+/// Colours of the theme in a vector picture, which has them as they look now. They count for that very picture: another
+/// program may have put a new one in its place.
+const QLatin1String kSvgColors("{3B0D4F52-8C1E-4E0A-9E57-61C2B7A9D804}");
+
+void writeSvgColors(WriteContext &c, const Svg &svg)
+{
+    if (!svg.isRecolored() || !svg.getSvgBilpAtom()->source())
+        return;
+    c.xml.start("a:ext").attribute("uri", kSvgColors);
+    c.xml.start("colors").attribute("of", int64_t(svg.getSvgBilpAtom()->source()->checksum()));
+    const auto write = [&c](const char *name, const Color &color) {
+        if (color.type() != Color::TypeScheme)
+            return;
+        c.xml.start(name);
+        writeColor(c, color);
+        c.xml.end();
+    };
+    write("fill", svg.getFillColor());
+    write("line", svg.getStrokeColor());
+    c.xml.end();
+    c.xml.end();
+}
+
+/// On the extension.
+void readSvgColors(ReadContext &c, Svg &svg)
+{
+    const zbase::ByteSourcePtr source = svg.getSvgBilpAtom()->source();
+    for (xml::Children colors(c.xml); colors.next();) {
+        if (!source || c.xml.number("of"_x, -1) != source->checksum())
+            continue;
+        for (xml::Children child(c.xml); child.next();) {
+            const bool isFill = c.xml.name() == "fill"_x;
+            const Color color = readColorInside(c);
+            isFill ? svg.setFillColor(color) : svg.setStrokeColor(color);
+        }
+    }
+}
+
 void writeBlip(WriteContext &c, const Blip &blip)
 {
     IKBlipAtom *atom = blip.blipAtom();
@@ -344,6 +382,7 @@ void writeBlip(WriteContext &c, const Blip &blip)
                 .attribute("xmlns:asvg", "http://schemas.microsoft.com/office/drawing/2016/SVG/main")
                 .attribute("r:embed", c.relate(svg));
             c.xml.end();
+            writeSvgColors(c, blip.blipSvg());
         }
         c.xml.end();
     }
@@ -562,6 +601,10 @@ Blip readBlip(ReadContext &c)
                     if (const BlipAtomPtr svg = readPicture(c, reader.relation("embed"_x)))
                         blip.setBlipSvg(Svg(svg.get()));
                 }
+            } else if (reader.string("uri"_x) == kSvgColors) {
+                ReadContext colors { reader };
+                if (blip.blipSvg().isValid())
+                    readSvgColors(colors, blip.mutableSvg());
             } else {
                 keepMarkup(c, "blip/extLst", markup, QStringLiteral("ext"));
             }

@@ -29,6 +29,7 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/slides/slide_base.h"
@@ -47,8 +48,10 @@ static void refitText(AbstractShape *shape)
 {
     AbstractTextFrame *frame = shape->textFrame();
     AbstractTextframeVisual *visual = frame && frame->hasText() ? frame->textVisual() : nullptr;
-    if (visual)
+    if (visual) {
+        keepSizeOfBentText(frame);
         visual->autoFit(0);
+    }
     const auto *group = dynamic_cast<const GroupShape *>(shape);
     for (int i = 0; group && i < group->childCount(); ++i)
         refitText(group->childAt(i));

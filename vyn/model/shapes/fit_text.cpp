@@ -15,3 +15,9 @@ void fitText(drawing::AbstractShape *shape)
     shape->notifyModelChanged(ChangeHint::Everything | ChangeHint::Theme);
     visual->autoFit(0);
 }
+
+void keepSizeOfBentText(drawing::AbstractTextFrame *text)
+{
+    if (isTextWarp(text->textShapeType()) && text->autoFit() == drawing::TextAutoFit::ShapeToText)
+        text->setAutoFit(drawing::TextAutoFit::None);
+}

@@ -2,7 +2,10 @@
 
 namespace drawing {
 class AbstractShape;
+class AbstractTextFrame;
 }
 
 /// A shape's text got another place or font: it shrinks or the shape grows, as people chose for it. Belongs into a transaction.
 void fitText(drawing::AbstractShape *shape);
+/// The text's shape got another size. Bent letters fill it at any, so from then on it no longer follows them.
+void keepSizeOfBentText(drawing::AbstractTextFrame *text);

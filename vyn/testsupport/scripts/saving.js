@@ -28,6 +28,11 @@ const kept = { // what: the value, how it is set, how it is read
     "the look of an embedded object": ["20,10,6", deck => { const object = deck.Slides(1).Shapes.AddOLEObject(400, 200, 120, 90, "PowerPoint.Show.12");
         [object.Name, object.Glow.Radius, object.ThreeD.Depth, object.PictureFormat.CropLeft] = ["object", 20, 10, 6]; },
         deck => { const object = deck.Slides(1).Shapes("object"); return [object.Glow.Radius, object.ThreeD.Depth, object.PictureFormat.CropLeft].map(Math.round); }],
+    "the theme's colour in an icon": [6, (deck, v) => {
+        writeFile(arguments[0] + "/icon.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
+        const icon = deck.Slides(1).Shapes.AddPicture(arguments[0] + "/icon.svg", 0, -1, 600, 300);
+        icon.Name = "icon", icon.Fill.ForeColor.ObjectThemeColor = v;
+    }, deck => deck.Slides(1).Shapes("icon").Fill.ForeColor.ObjectThemeColor],
     "a slide's name": ["Intro", (deck, v) => deck.Slides(1).Name = v, deck => deck.Slides(1).Name],
     "a slide's own colours": [4660, (deck, v) => deck.Slides(1).ThemeColorScheme.Colors(7).RGB = v, deck => deck.Slides(1).ThemeColorScheme.Colors(7).RGB],
     "the look of a link": ["255,65280,0", deck => { const link = words(deck).Hyperlink; link.Address = "http://a.example/"; link.HlinkColor = 255; link.FolHlinkColor = 65280; link.HlinkUnderline = 0; },

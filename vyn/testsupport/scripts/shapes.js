@@ -267,6 +267,16 @@ runCommand("Undo");
 open(1).Left += 5;
 same(open.Count, 1, "group that was taken apart");
 
+// Bent letters fill any size that people give them, also in a group.
+const bent = open.AddTextbox(1, 0, 0, 100, 40);
+bent.TextFrame.TextRange.Text = "Camp";
+bent.TextEffect.PresetShape = 20;
+bent.Width = 400;
+same(Math.round(bent.Width), 400, "width of bent text");
+const banner = open.Range([bent.Name, open.AddShape(1, 0, 200, 400, 40).Name]).Group();
+banner.Width = 200;
+same(Math.round(banner.GroupItems(1).Width), 200, "width of bent text in a group");
+
 print("shapes written, undone, saved and found again");
 {
     // What older scripts ask for in passing

@@ -3,6 +3,7 @@
 #include "core/drawing/control_object.h"
 #include "core/drawing/group_shape.h"
 #include "core/text/text_frame_visual.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/view/visuals/shape_visual.h"
 
@@ -70,6 +71,7 @@ void VynIndividualShapeVisual::updateChildInfo()
     if (!text)
         return;
     drawing::AbstractTextFrame *frame = text->getTextFrame();
+    keepSizeOfBentText(frame);
     const TextAutoFit fit = frame->autoFit();
     // Whoever makes a text narrower wants more lines.
     if (!vynShape()->isInvalidTextFrame() && fit == TextAutoFit::ShapeToText
