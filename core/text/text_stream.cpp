@@ -206,6 +206,17 @@ bool KTextStreamBase::endsLink(int pos) const
     return link && (m_data.text.at(pos) == QChar(TxParagraphMark) || actionsAt(pos) != link);
 }
 
+/// Whether one ends at the position. A point behind few letters may belong to an abbreviation or a number.
+static bool endsSentence(const QString &text, int pos)
+{
+    constexpr int Few = 3;
+    int letters = 0;
+    while (pos - 2 - letters >= 0 && text.at(pos - 2 - letters).isLetterOrNumber())
+        ++letters;
+    const QChar mark = pos > 0 ? text.at(pos - 1) : QChar();
+    return mark == QLatin1Char('!') || mark == QLatin1Char('?') || (mark == QLatin1Char('.') && letters > Few);
+}
+
 HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, int n, zav::KPropertyBag *bag, int)
 {
     const int last = GetLength() - 1;
@@ -228,9 +239,9 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
                 chp = clean;
         }
     }
-    // But what takes the place of linked words is linked to its last letter, as far as it is one phrase.
-    const bool closesPhrase = n && (*text < 0x20 || (*text == ' ' && pos > 0 && QStringLiteral(".,;:!?").contains(m_data.text.at(pos - 1))));
-    const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1) && !closesPhrase;
+    // But what takes the place of linked words is linked to its last letter, at most to the end of a sentence.
+    const bool isNext = n && (*text < 0x20 || (*text == ' ' && endsSentence(m_data.text, pos)));
+    const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1) && !isNext;
     if (isUserEdit() && !replaced && !goesOn && pos > 0 && endsLink(pos)) {
         if (!chp)
             chp = m_data.spans.at(m_data.spanAt(pos - 1)).chp;

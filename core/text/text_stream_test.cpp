@@ -318,13 +318,13 @@ TEST(TextStream, whatIsTypedOverALinkIsLinkedAsAWhole)
         linked += document.formatAt(i, Chp::Actions) ? 'L' : '-';
     EXPECT_EQ("------LLL--", linked.toStdString());
 
-    document.insert(6, 3, "a");
-    const QString phrase = QStringLiteral("a b.c. Then");
-    for (int i = 1; i < phrase.size(); ++i)
-        document.insert(6 + i, 0, phrase.mid(i, 1).toUtf8().constData());
-    EXPECT_NE(document.formatAt(6 + 5, Chp::Actions), 0) << "a phrase with a blank and a point";
-    for (int i = 6; i < phrase.size(); ++i)
-        EXPECT_EQ(document.formatAt(6 + i, Chp::Actions), 0) << "the next sentence " << i;
+    document.insert(6, 3, "D");
+    const QString typed = QStringLiteral("Dr. Huber, page. Then");
+    for (int i = 1; i < typed.size(); ++i)
+        document.insert(6 + i, 0, typed.mid(i, 1));
+    const int end = typed.indexOf(" Then");
+    for (int i = 0; i < typed.size(); ++i)
+        EXPECT_EQ(i < end, document.formatAt(6 + i, Chp::Actions) != 0) << i << ": the next sentence is plain text";
 }
 
 TEST(TextStream, whatIsTypedOverAWordLooksLikeIt)
