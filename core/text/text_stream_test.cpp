@@ -247,6 +247,16 @@ TEST(TextStream, listsAreNumberedAlike)
     EXPECT_EQ(1, number);
     setPara(4, Pap::ListId, number);
     EXPECT_EQ(QStringLiteral("1 1 5 1 0"), shown());
+
+    const TxUserEdit typing(document.stream.get());
+    setPara(6, Pap::Level, 1);
+    EXPECT_EQ(QStringLiteral("1 1 5 1 0"), shown());
+    document.stream->SetAutonum(8, 0, 1, 1, &number, nullptr);
+    setPara(8, Pap::Level, 2);
+    setPara(8, Pap::Level, 0);
+    EXPECT_EQ(QStringLiteral("1 1 5 1 6"), shown()) << "goes on with the numbers of its neighbours";
+    setPara(8, Pap::Level, 2);
+    EXPECT_EQ(QStringLiteral("1 1 5 1 1"), shown()) << "and begins anew below them";
 }
 
 TEST(Numbering, writesEachStyle)
