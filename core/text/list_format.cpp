@@ -6,6 +6,8 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 
+#include <list>
+
 using drawing::DlTextBulletColor;
 using drawing::TextBulletColor;
 
@@ -100,6 +102,9 @@ HRESULT txChangeLevels(const TextTarget &text, int by)
 {
     if (!txMayChangeLevels(text, by))
         return S_FALSE;
+    std::list<TxUserEdit> byUser;
+    for (const TextPiece &piece : text.pieces())
+        byUser.emplace_back(piece.stream());
     return text.changeParas([by](KTextParaBase *para, const TextPiece &) {
         int level = 0;
         para->GetOutline(&level);

@@ -206,6 +206,17 @@ bool KTextStreamBase::endsLink(int pos) const
     return link && (m_data.text.at(pos) == QChar(TxParagraphMark) || actionsAt(pos) != link);
 }
 
+/// Whether one ends at the position. A point behind few letters may belong to an abbreviation or a number.
+static bool endsSentence(const QString &text, int pos)
+{
+    constexpr int Few = 3;
+    int letters = 0;
+    while (pos - 2 - letters >= 0 && text.at(pos - 2 - letters).isLetterOrNumber())
+        ++letters;
+    const QChar mark = pos > 0 ? text.at(pos - 1) : QChar();
+    return mark == QLatin1Char('!') || mark == QLatin1Char('?') || (mark == QLatin1Char('.') && letters > Few);
+}
+
 HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, int n, zav::KPropertyBag *bag, int)
 {
     const int last = GetLength() - 1;
@@ -228,9 +239,9 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
                 chp = clean;
         }
     }
-    // But what takes the place of linked words is linked to its last letter, as far as it is one phrase.
-    const bool closesPhrase = n && (*text < 0x20 || (*text == ' ' && pos > 0 && QStringLiteral(".,;:!?").contains(m_data.text.at(pos - 1))));
-    const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1) && !closesPhrase;
+    // But what takes the place of linked words is linked to its last letter, at most to the end of a sentence.
+    const bool isNext = n && (*text < 0x20 || (*text == ' ' && endsSentence(m_data.text, pos)));
+    const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1) && !isNext;
     if (isUserEdit() && !replaced && !goesOn && pos > 0 && endsLink(pos)) {
         if (!chp)
             chp = m_data.spans.at(m_data.spanAt(pos - 1)).chp;
@@ -327,6 +338,29 @@ static int leftOfLevel(AbstractTextStream *text, zav::KPropertyBag *pap)
     return TxIndent::amount(int(left));
 }
 
+/// A point that somebody moves to another level goes on with the numbers there, or is the first one below its new neighbour.
+static void joinNumbers(KTextStreamBase *text, int para, int start)
+{
+    const TxData &data = text->data();
+    const auto valueOf = [&data](int i, uint32_t id) { return int(getPropBagValue(data.paras.at(i).pap.get(), id)); };
+    const auto isNumbered = [&](int i) {
+        return valueOf(i, Pap::ListType) == TxNumberList && data.paras.at(i).pap->state(Pap::ListId) == zav::PropertyState::Present;
+    };
+    const int level = valueOf(para, Pap::Level);
+    int before = para - 1;
+    while (before >= 0 && valueOf(before, Pap::Level) > level)
+        --before;
+    const bool isNeighbour = before >= 0 && valueOf(before, Pap::Level) == level;
+    if (before < 0 || !isNumbered(para) || (isNeighbour && !isNumbered(before)))
+        return;
+    TxListEntry list = data.lists.value(valueOf(isNeighbour ? before : para, Pap::ListId));
+    if (!isNeighbour)
+        list.start = 1;
+    KPropertyBagRef number(getDefaultParaPropTable());
+    number.set(Pap::ListId, text->ensureListEntry(list));
+    text->SetParaProp({ start, 0 }, number.get(), TxMerge, 0, 0);
+}
+
 HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int, int)
 {
     if (!bag)
@@ -337,18 +371,21 @@ HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KProperty
     const bool mayMove = mode == TxMerge && bag->state(Pap::Level) == zav::PropertyState::Present;
     const QVector<TxPara> before = mayMove ? m_data.paras : QVector<TxPara>();
     m_data.applyPap(range, bag, mode);
-    // Who has an indent of their own, as numbers do, moves with the level like all others.
     for (int i = m_data.paraAt(range.start), start = m_data.paraStart(i); mayMove && i < before.size() && start <= qMax(range.start, range.end() - 1);
          start += before.at(i++).length) {
-        const KPropertyBagRef &old = before.at(i).pap, &now = m_data.paras.at(i).pap;
-        const ZVALUE left = getPropBagValue(now.get(), Pap::LeftIndent);
-        if (getPropBagValue(old.get(), Pap::Level) == getPropBagValue(now.get(), Pap::Level)
-            || old->state(Pap::LeftIndent) != zav::PropertyState::Present || getPropBagValue(old.get(), Pap::LeftIndent) != left)
+        const KPropertyBagRef old = before.at(i).pap, now = m_data.paras.at(i).pap;
+        if (getPropBagValue(old.get(), Pap::Level) == getPropBagValue(now.get(), Pap::Level))
             continue;
-        const int moved = TxIndent::amount(int(left)) + leftOfLevel(this, now.get()) - leftOfLevel(this, old.get());
-        KPropertyBagRef indent(getDefaultParaPropTable());
-        indent.set(Pap::LeftIndent, TxIndent::twips(qMax(0, moved)));
-        m_data.applyPap({ start, 0 }, indent.get(), TxMerge);
+        // Who has an indent of their own, as numbers do, moves with the level like all others.
+        const ZVALUE left = getPropBagValue(now.get(), Pap::LeftIndent);
+        if (old->state(Pap::LeftIndent) == zav::PropertyState::Present && getPropBagValue(old.get(), Pap::LeftIndent) == left) {
+            const int moved = TxIndent::amount(int(left)) + leftOfLevel(this, now.get()) - leftOfLevel(this, old.get());
+            KPropertyBagRef indent(getDefaultParaPropTable());
+            indent.set(Pap::LeftIndent, TxIndent::twips(qMax(0, moved)));
+            m_data.applyPap({ start, 0 }, indent.get(), TxMerge);
+        }
+        if (isUserEdit())
+            joinNumbers(this, i, start);
     }
     return S_OK;
 }

@@ -247,6 +247,16 @@ TEST(TextStream, listsAreNumberedAlike)
     EXPECT_EQ(1, number);
     setPara(4, Pap::ListId, number);
     EXPECT_EQ(QStringLiteral("1 1 5 1 0"), shown());
+
+    const TxUserEdit typing(document.stream.get());
+    setPara(6, Pap::Level, 1);
+    EXPECT_EQ(QStringLiteral("1 1 5 1 0"), shown());
+    document.stream->SetAutonum(8, 0, 1, 1, &number, nullptr);
+    setPara(8, Pap::Level, 2);
+    setPara(8, Pap::Level, 0);
+    EXPECT_EQ(QStringLiteral("1 1 5 1 6"), shown()) << "goes on with the numbers of its neighbours";
+    setPara(8, Pap::Level, 2);
+    EXPECT_EQ(QStringLiteral("1 1 5 1 1"), shown()) << "and begins anew below them";
 }
 
 TEST(Numbering, writesEachStyle)
@@ -318,13 +328,13 @@ TEST(TextStream, whatIsTypedOverALinkIsLinkedAsAWhole)
         linked += document.formatAt(i, Chp::Actions) ? 'L' : '-';
     EXPECT_EQ("------LLL--", linked.toStdString());
 
-    document.insert(6, 3, "a");
-    const QString phrase = QStringLiteral("a b.c. Then");
-    for (int i = 1; i < phrase.size(); ++i)
-        document.insert(6 + i, 0, phrase.mid(i, 1).toUtf8().constData());
-    EXPECT_NE(document.formatAt(6 + 5, Chp::Actions), 0) << "a phrase with a blank and a point";
-    for (int i = 6; i < phrase.size(); ++i)
-        EXPECT_EQ(document.formatAt(6 + i, Chp::Actions), 0) << "the next sentence " << i;
+    document.insert(6, 3, "D");
+    const QString typed = QStringLiteral("Dr. Huber, page. Then");
+    for (int i = 1; i < typed.size(); ++i)
+        document.insert(6 + i, 0, typed.mid(i, 1));
+    const int end = typed.indexOf(" Then");
+    for (int i = 0; i < typed.size(); ++i)
+        EXPECT_EQ(i < end, document.formatAt(6 + i, Chp::Actions) != 0) << i << ": the next sentence is plain text";
 }
 
 TEST(TextStream, whatIsTypedOverAWordLooksLikeIt)

@@ -166,7 +166,8 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
             lists.goTo(list == TxNoList ? 0 : level + 1, false);
         }
         const char *const element = list == TxNoList ? "p" : "li";
-        out += QStringLiteral("<%1 style=\"margin:0;text-align:%2\">").arg(element, alignmentOf(para.get()));
+        const char *const direction = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1 ? " dir=\"rtl\"" : "";
+        out += QStringLiteral("<%1%2 style=\"margin:0;text-align:%3\">").arg(element, direction, alignmentOf(para.get()));
         const int end = std::min(where.end() - 1, range.end());
         while (at < end) {
             tv_stdptr<KTextFontBase> font;
