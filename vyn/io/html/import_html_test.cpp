@@ -38,6 +38,8 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         const char *markup, *pieces;
     } cases[] = {
         { "<p>one</p><table><tr><td>a<td>b</table><p>two", "T [one] / # 1x2 / T [two]" },
+        { "<table><tr><td>a<td>b</table><br class='Apple-interchange-newline'>", "# 1x2" },
+        { "<p>10 <font face=Symbol>m</font>g <span style='font-family:Wingdings'>à</span> b", "T [10 μg → b]" },
         { "<table><tr><td><p>only a frame</p></td></tr></table>", "T [only a frame]" },
         { "<p>in <img src=a.png> a line</p><p>next", "T [in a line] / P a.png / T [next]" },
         { "<img src=seen.gif width=1 height=1>text", "T [text]" },
