@@ -260,3 +260,13 @@ TEST(ImportHtml, endlessMarkupEnds)
     EXPECT_EQ("T [b:end]", piecesOf(QString("<b>").repeated(1000) + "end"));
     EXPECT_LT(time.elapsed(), 20000);
 }
+
+TEST(ImportHtml, marksOfNotesMakeNoOtherLettersLarger)
+{
+    const KImportHtml page(QStringLiteral("<h1 style='font-size:24pt'>a</h1><p style='font-size:12pt'>b<a style='font-size:50%'><sup>1</sup></a></p>"));
+    std::vector<HtmlParagraph> paragraphs = page.pieces().at(0).paragraphs;
+    normaliseHtmlFontSizes(&paragraphs);
+    EXPECT_EQ(36, paragraphs.at(0).runs.at(0).font.size);
+    for (const HtmlRun &run : paragraphs.at(1).runs)
+        EXPECT_EQ(18, run.font.size) << run.text.toStdString();
+}

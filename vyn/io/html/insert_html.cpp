@@ -179,8 +179,11 @@ void normaliseHtmlFontSizes(std::vector<HtmlParagraph> *paragraphs)
                 visit(run.font);
         }
     };
+    double around = Usual;
     forEachFont([&](HtmlFont &font) {
         font.size = font.size > 0 ? font.size : Usual * font.larger;
+        // Marks of notes are small because they are raised, which makes them so here, too.
+        font.size = around = font.position ? std::max(font.size, around) : font.size;
         smallest = smallest > 0 ? qMin(smallest, font.size) : font.size;
     });
     forEachFont([&](HtmlFont &font) { font.size = std::floor(font.size * Readable / qMax(smallest, 1.0) + 0.5); });
