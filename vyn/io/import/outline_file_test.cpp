@@ -171,7 +171,7 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
         "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
         + point(0, "x") + point(1, "y") + heading + point(0, "z")
-        + "<w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(1, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t></w:r></w:p></w:body></w:document>").toUtf8());
+        + "<w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t></w:r></w:p></w:body></w:document>").toUtf8());
     ASSERT_TRUE(writer.finish());
     opc::KZipWriter package(&openFile);
     QBuffer content;
@@ -187,7 +187,7 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt}}\\par\\trowd\\intbl x\\cell y\\cell\\row}");
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
-    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|1 out|2 box|", looksOf(readOutlineFile(path)));
+    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
     EXPECT_EQ("0 T|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
     EXPECT_EQ("0 T|1 -a 10^6→μ|1 x y|", looksOf(readOutlineFile(richPath)));
 }
