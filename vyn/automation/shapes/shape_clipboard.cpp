@@ -172,7 +172,8 @@ public:
                 continue;
             // All would lie in the same place.
             constexpr double Step = 500 * EmuPerTwip; // 500 twips
-            m_added.last()->setOffset(m_added.last()->offset() + QPointF(Step, Step) * before);
+            if (!m_added.last()->isPlaceholder())
+                m_added.last()->setOffset(m_added.last()->offset() + QPointF(Step, Step) * before);
             result = S_OK;
         }
         return result;

@@ -351,11 +351,12 @@ TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
 {
     const struct {
         const char *html, *plain, *text;
-        int raised; ///< letters
+        int changed; ///< letters that are raised, lowered or struck out
         bool isList;
     } cases[] = {
         { "<p><b>10</b><sup>6</sup> <a href='http://x/y'>CO</a><sub>2</sub></p>", "106 CO2", "106 CO2\r", 2, false },
         { "<ol><li>one<li>two</ol>", "one\ntwo", "one\rtwo\r", 0, true },
+        { "<p><s>bus</s> <b>walk</b></p>", "bus walk", "bus walk\r", 3, false }, // what was taken back isn't said again
         { "<p><b>one</b></p><p>two</p>", "one\n\ntwo", "one\r\rtwo\r", 0, false },
         { "<ul><li>one <img alt='E=m' src=a.png></ul>", "one E=m", "one E=m\r", 0, false }, // nothing gets lost
     };
@@ -367,12 +368,12 @@ TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
         KTextStreamBase *text = textOf(target.get());
         ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
         EXPECT_EQ(c.text, text->data().text.toStdString());
-        int raised = 0, list = TxNoList;
+        int changed = 0, list = TxNoList;
         for (const TxSpan &span : text->data().spans) {
-            raised += span.chp.has(Chp::Position) ? span.length : 0;
+            changed += span.chp.has(Chp::Position) || span.chp.has(Chp::Strike) ? span.length : 0;
             EXPECT_FALSE(span.chp.has(Chp::Bold) || span.chp.has(Chp::Actions)) << c.html;
         }
-        EXPECT_EQ(c.raised, raised) << c.html;
+        EXPECT_EQ(c.changed, changed) << c.html;
         tv_stdptr<KTextParaBase> para;
         ASSERT_EQ(S_OK, text->GetCurTextPara(0, para.put(), nullptr));
         para->GetListType(&list, nullptr);

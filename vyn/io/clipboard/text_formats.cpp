@@ -265,10 +265,11 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
         paragraph.left = paragraph.firstLine = 0;
         QString line;
         for (HtmlRun &run : paragraph.runs) {
-            saysMore |= run.font.position != 0;
+            saysMore |= run.font.position || run.font.strike;
             line += run.text;
             HtmlFont font;
             font.position = run.font.position;
+            font.strike = run.font.strike; // or what somebody took back would be said again
             run.font = font;
         }
         paragraph.toLeft = line.isRightToLeft();

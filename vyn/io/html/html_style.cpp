@@ -13,7 +13,7 @@ bool HtmlFont::operator==(const HtmlFont &other) const
 {
     return family == other.family && link == other.link && linkTip == other.linkTip && size == other.size && larger == other.larger && bold == other.bold
         && italic == other.italic && underline == other.underline && strike == other.strike && capitals == other.capitals
-        && position == other.position && color == other.color && highlight == other.highlight;
+        && position == other.position && color == other.color && highlight == other.highlight && linkLooksLikeText == other.linkLooksLikeText;
 }
 
 HtmlStyle HtmlStyle::inherited() const

@@ -17,6 +17,7 @@ struct HtmlFont {
     int strike = 0, capitals = 0; ///< as Chp::Strike and Chp::Capitals
     int position = 0; ///< 1 above the line, -1 below
     QColor color, highlight;
+    bool linkLooksLikeText = false;
 
     bool operator==(const HtmlFont &other) const;
 };

@@ -754,6 +754,15 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
         htmlReadMemory(page.constData(), page.size(), nullptr, "UTF-8", Options), xmlFreeDoc);
     if (const xmlNode *root = document ? xmlDocGetRootElement(document.get()) : nullptr)
         Walker(sheet, m_base, wanted, &m_pieces).walk(root, {});
+    // Breaks between tables, and those that browsers add at the end, make no text of their own.
+    const auto isEmpty = [](const HtmlPiece &piece) {
+        const auto saysNothing = [](const HtmlParagraph &paragraph) {
+            return std::all_of(paragraph.runs.begin(), paragraph.runs.end(), [](const HtmlRun &run) { return run.text.trimmed().isEmpty(); });
+        };
+        return piece.kind == HtmlPiece::Text && std::all_of(piece.paragraphs.begin(), piece.paragraphs.end(), saysNothing);
+    };
+    if (m_pieces.size() > 1)
+        m_pieces.erase(std::remove_if(m_pieces.begin(), m_pieces.end(), isEmpty), m_pieces.end());
 }
 
 zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *size) const

@@ -38,6 +38,8 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         const char *markup, *pieces;
     } cases[] = {
         { "<p>one</p><table><tr><td>a<td>b</table><p>two", "T [one] / # 1x2 / T [two]" },
+        { "<table><tr><td>a<td>b</table><br class='Apple-interchange-newline'>", "# 1x2" },
+        { "<p>10 <font face=Symbol>m</font>g <span style='font-family:Wingdings'>à</span> b", "T [10 μg → b]" },
         { "<table><tr><td><p>only a frame</p></td></tr></table>", "T [only a frame]" },
         { "<p>in <img src=a.png> a line</p><p>next", "T [in a line] / P a.png / T [next]" },
         { "<img src=seen.gif width=1 height=1>text", "T [text]" },
@@ -257,4 +259,14 @@ TEST(ImportHtml, endlessMarkupEnds)
         KImportHtml(QString(element).repeated(many) + "end");
     EXPECT_EQ("T [b:end]", piecesOf(QString("<b>").repeated(1000) + "end"));
     EXPECT_LT(time.elapsed(), 20000);
+}
+
+TEST(ImportHtml, marksOfNotesMakeNoOtherLettersLarger)
+{
+    const KImportHtml page(QStringLiteral("<h1 style='font-size:24pt'>a</h1><p style='font-size:12pt'>b<a style='font-size:50%'><sup>1</sup></a></p>"));
+    std::vector<HtmlParagraph> paragraphs = page.pieces().at(0).paragraphs;
+    normaliseHtmlFontSizes(&paragraphs);
+    EXPECT_EQ(36, paragraphs.at(0).runs.at(0).font.size);
+    for (const HtmlRun &run : paragraphs.at(1).runs)
+        EXPECT_EQ(18, run.font.size) << run.text.toStdString();
 }

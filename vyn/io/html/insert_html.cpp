@@ -23,7 +23,7 @@
 using zbase::tv_stdptr;
 
 /// Makes the characters lead to an address.
-static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const QString &address, const QString &tip)
+static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const HtmlFont &said)
 {
     constexpr int OpensLink = 7;
     auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
@@ -35,9 +35,11 @@ static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const QS
         || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || FAILED(presentation->hyperlinkManager(links.put()))
         || FAILED(links->Create(link.put())))
         return;
-    link->SetAddress(wstr(address));
-    if (!tip.isEmpty())
-        link->SetScreenTip(wstr(tip));
+    link->SetAddress(wstr(said.link));
+    if (!said.linkTip.isEmpty())
+        link->SetScreenTip(wstr(said.linkTip));
+    if (said.linkLooksLikeText)
+        link->SetHlinkColor(zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::PlaceholderColor)))).get());
     click->SetAction(OpensLink);
     click->SetHyperlink(link.get());
     font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
@@ -150,7 +152,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
                 continue;
             importRunProperties(font.get(), run.font, look);
             if (!run.font.link.isEmpty())
-                importHyperlink(text, font.get(), run.font.link, run.font.linkTip);
+                importHyperlink(text, font.get(), run.font);
             text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
         }
         if (&paragraph != &paragraphs.back()) {
@@ -177,8 +179,11 @@ void normaliseHtmlFontSizes(std::vector<HtmlParagraph> *paragraphs)
                 visit(run.font);
         }
     };
+    double around = Usual;
     forEachFont([&](HtmlFont &font) {
         font.size = font.size > 0 ? font.size : Usual * font.larger;
+        // Marks of notes are small because they are raised, which makes them so here, too.
+        font.size = around = font.position ? std::max(font.size, around) : font.size;
         smallest = smallest > 0 ? qMin(smallest, font.size) : font.size;
     });
     forEachFont([&](HtmlFont &font) { font.size = std::floor(font.size * Readable / qMax(smallest, 1.0) + 0.5); });
@@ -258,6 +263,8 @@ static void writeTableCell(objtable::CellModel *to, const KHtmlTableCell &from, 
         for (HtmlRun &run : paragraph.runs) {
             if (from.style.background.isValid() && !run.font.color.isValid())
                 run.font.color = Qt::black;
+            // The table's style colours its first row.
+            run.font.linkLooksLikeText = look == HtmlLook::OfTarget && !from.area.firstRow;
         }
     }
     insertText(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()), 0, paragraphs, look);

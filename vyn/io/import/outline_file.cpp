@@ -330,14 +330,30 @@ void joinRow(Lines &lines, size_t first)
     lines.resize(std::min(lines.size(), first + 1));
 }
 
+void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings, Lines &lines);
+
+/// What stands in boxes beside the text, within the drawings of a paragraph.
+void readBoxes(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings, Lines &lines)
+{
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "txbxContent"_x)
+            readBody(reader, styles, numberings, lines);
+        else
+            readBoxes(reader, styles, numberings, lines);
+    }
+}
+
 void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
         const size_t first = lines.size();
         switch (reader.name()) {
-        case "p"_x:
+        case "p"_x: {
+            xml::Reader boxes = reader;
             lines.push_back(readParagraph(reader, styles, numberings));
+            readBoxes(boxes, styles, numberings, lines);
             break;
+        }
         case "body"_x:
         case "sdt"_x:
         case "sdtContent"_x:
@@ -358,7 +374,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
     const auto entry = std::find_if(archive.entries().begin(), archive.entries().end(), [](const opc::ZipEntry &one) { return one.name == QLatin1String("content.xml"); });
     const QByteArray content = entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
     Lines lines;
-    std::vector<size_t> rows;
+    std::vector<size_t> rows, open; ///< the latter: paragraphs, as those of text boxes stand within others
     QHash<QString, RunFormat> styles;
     QString style;
     std::vector<RunFormat> formats { {} };
@@ -377,8 +393,10 @@ Lines readOpenText(const opc::ZipArchive &archive)
             --lists;
         } else if (token == QXmlStreamReader::EndElement && (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h"))) {
             formats.pop_back();
-        } else if (token == QXmlStreamReader::Characters && !lines.empty() && !formats.back().isHidden) {
-            lines.back().add(TxFonts::withoutSymbolFont(formats.back().font, xml.text().toString()), formats.back().look);
+            if (name != QLatin1String("span"))
+                open.pop_back();
+        } else if (token == QXmlStreamReader::Characters && !open.empty() && !formats.back().isHidden) {
+            lines[open.back()].add(TxFonts::withoutSymbolFont(formats.back().font, xml.text().toString()), formats.back().look);
         }
         if (token != QXmlStreamReader::StartElement)
             continue;
@@ -403,6 +421,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
             styles.insert(style, { look, said("font-name"), said("display") == QLatin1String("none") });
         } else if (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h")) {
             startFormat(value("style-name"));
+            if (name != QLatin1String("span"))
+                open.push_back(lines.size());
         } else if (name == QLatin1String("list")) {
             ++lists;
         }
@@ -415,8 +435,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
             rows.push_back(lines.size());
         } else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
             xml.skipCurrentElement();
-        } else if (!lines.empty() && (name == QLatin1String("tab") || name == QLatin1String("s") || name == QLatin1String("line-break"))) {
-            lines.back().add(QStringLiteral(" "));
+        } else if (!open.empty() && (name == QLatin1String("tab") || name == QLatin1String("s") || name == QLatin1String("line-break"))) {
+            lines[open.back()].add(QStringLiteral(" "));
         }
     }
     return lines;

@@ -170,14 +170,16 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r><w:r><w:sym w:font='Symbol' w:char='F06D'/></w:r>"
         "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
         "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
-        + point(0, "x") + point(1, "y") + heading + point(0, "z") + "</w:body></w:document>").toUtf8());
+        + point(0, "x") + point(1, "y") + heading + point(0, "z")
+        + "<w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t></w:r></w:p></w:body></w:document>").toUtf8());
     ASSERT_TRUE(writer.finish());
     opc::KZipWriter package(&openFile);
     QBuffer content;
     content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:s='s'><s:style s:name='A'><s:text-properties "
         "s:text-line-through-style='solid'/></s:style><s:style s:name='B'><s:text-properties s:text-position='-33% 58%'/></s:style><s:style s:name='C'><s:text-properties s:font-name='Symbol'/></s:style>"
         "<s:style s:name='D'><s:text-properties text:display='none'/></s:style><text:h>T</text:h>"
-        "<text:list><text:p text:style-name='C'>m<text:span text:style-name='D'>hidden</text:span></text:p><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list></o:x>");
+        "<text:list><text:p text:style-name='C'>m<text:span text:style-name='D'>hidden</text:span></text:p><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list>"
+        "<text:p>o<s:box><text:p>box</text:p></s:box>ut</text:p></o:x>");
     ASSERT_TRUE(content.open(QIODevice::ReadOnly));
     package.store("content.xml", &content);
     ASSERT_TRUE(package.finish());
@@ -185,8 +187,8 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt}}\\par\\trowd\\intbl x\\cell y\\cell\\row}");
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
-    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|", looksOf(readOutlineFile(path)));
-    EXPECT_EQ("0 T|1 μ|1 -ab_c|2 d|", looksOf(readOutlineFile(openPath)));
+    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
+    EXPECT_EQ("0 T|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
     EXPECT_EQ("0 T|1 -a 10^6→μ|1 x y|", looksOf(readOutlineFile(richPath)));
 }
 
