@@ -697,6 +697,15 @@ void PackageWriter::copyRelationships(const Package &from, const QString &part, 
     setRelationships(name, ways);
 }
 
+/// Other programs take a file for damaged when an address in it has blanks or the like.
+static QString withoutBlanks(const QString &address)
+{
+    QString result;
+    for (const QChar c : address)
+        result += c <= QLatin1Char(' ') || QStringLiteral("\"<>^`{|}").contains(c) ? QStringLiteral("%%1").arg(c.unicode(), 2, 16, QLatin1Char('0')).toUpper() : QString(c);
+    return result;
+}
+
 void PackageWriter::setRelationships(const QString &part, const Relationships &relationships)
 {
     if (relationships.isEmpty())
@@ -710,7 +719,7 @@ void PackageWriter::setRelationships(const QString &part, const Relationships &r
     for (const Relationship &relationship : relationships) {
         out.empty("Relationship").attribute("Id", relationship.id).attribute("Type", relationship.type);
         if (relationship.external)
-            out.attribute("Target", relationship.target).attribute("TargetMode", "External");
+            out.attribute("Target", withoutBlanks(relationship.target)).attribute("TargetMode", "External");
         else
             out.attribute("Target", relativeTarget(part, relationship.target));
     }

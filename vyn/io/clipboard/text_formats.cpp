@@ -15,8 +15,6 @@
 #include "vyn/io/html/rich_text.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/records/action_settings.h"
-#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_fields.h"
@@ -42,17 +40,6 @@ QString shownText(KTextStreamBase *text, int start, int end)
         return omath::convertToRomanPlain(omath::linearText(data.text, tree));
     }
     return ::shownText(text, { start, end - start });
-}
-
-QString linkOf(KTextFontBase *font)
-{
-    const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(font->GetHyperlink()));
-    tv_stdptr<IKActionSettingImpl> click;
-    tv_stdptr<IKHyperlink> link;
-    if (!actions || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click
-        || FAILED(click->GetHyperlink(link.put())) || !link)
-        return {};
-    return toQString(link->GetAddress());
 }
 
 QString styleOf(KTextFontBase *font)

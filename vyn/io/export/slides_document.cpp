@@ -1,6 +1,7 @@
 #include "vyn/io/export/slides_document.h"
 
 #include "core/base/files.h"
+#include "core/base/units.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_writer.h"
 #include "core/paint/picture_formats.h"
@@ -116,9 +117,10 @@ public:
     }
 
     void heading(const std::vector<MarkedText> &text) { paragraph(text, "Heading1"); }
-    /// listed: paragraphs without a sign get the bullets that most slides have, too.
-    void texts(AbstractTextStream *text, bool listed)
+    /// listed: paragraphs without a sign get the bullets that most slides have, too. False: there are no words.
+    bool texts(AbstractTextStream *text, bool listed)
     {
+        bool hasWords = false;
         auto *stream = dynamic_cast<KTextStreamBase *>(text);
         TxBeanGCPRange range;
         for (int i = 0; stream && i < stream->GetParaCount(); ++i) {
@@ -126,10 +128,13 @@ public:
             if (FAILED(stream->GetCurTextPara(i, format.put(), &range)))
                 break;
             const std::vector<MarkedText> words = markedTextsOf(stream, { range.start, qMax(0, range.length - 1) });
-            if (std::any_of(words.begin(), words.end(), [](const MarkedText &piece) { return !piece.words.trimmed().isEmpty(); }))
-                paragraph(words, nullptr, listed || format->GetListType(nullptr) != TxNoList ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1,
-                    paragraphNumberAt(stream, range.start));
+            if (std::none_of(words.begin(), words.end(), [](const MarkedText &piece) { return !piece.words.trimmed().isEmpty(); }))
+                continue;
+            paragraph(words, nullptr, listed || format->GetListType(nullptr) != TxNoList ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1,
+                paragraphNumberAt(stream, range.start));
+            hasWords = true;
         }
+        return hasWords;
     }
     void table(const TableGraphic *table)
     {
@@ -142,17 +147,31 @@ public:
         m_body.end();
         m_body.end();
         m_body.start("w:tblGrid");
+        // As wide as the pictures, the columns among each other as on the slide.
+        const objtable::BordersPos &borders = table->columnBorders();
+        const auto width = [&](int from, int to) {
+            return int(PictureWidth / (EmuPerTwip * qMax(1, borders.back())) * (borders[size_t(to)] - borders[size_t(from)]));
+        };
         for (int column = 0; column < table->getColCount(); ++column)
-            m_body.empty("w:gridCol");
+            m_body.empty("w:gridCol").attribute("w:w", width(column, column + 1));
         m_body.end();
         for (int row = 0; row < table->getRowCount(); ++row) {
             m_body.start("w:tr");
             for (int column = 0; column < table->getColCount(); ++column) {
                 const objtable::CellModel *cell = table->slot(row, column);
+                const KObjTableCellRange area = table->area(row, column);
+                if (area.firstCol < column)
+                    continue;
                 m_body.start("w:tc");
-                if (cell && cell->textFrame() && cell->textFrame()->hasText())
-                    texts(cell->textFrame()->textstream(), false);
-                m_body.empty("w:p"); // a cell ends with one
+                m_body.start("w:tcPr");
+                m_body.empty("w:tcW").attribute("w:w", width(column, area.endCol)).attribute("w:type", "dxa");
+                if (area.colCount() > 1)
+                    m_body.empty("w:gridSpan").attribute("w:val", area.colCount());
+                if (area.rowCount() > 1)
+                    m_body.empty("w:vMerge").attribute("w:val", area.firstRow < row ? "continue" : "restart");
+                m_body.end();
+                if (!cell || !cell->textFrame() || !cell->textFrame()->hasText() || !texts(cell->textFrame()->textstream(), false))
+                    m_body.empty("w:p"); // a cell has at least one
                 m_body.end();
             }
             m_body.end();
@@ -162,7 +181,6 @@ public:
     }
     void picture(const QImage &image, const QString &name)
     {
-        constexpr qint64 Width = 5400000; // EMU, between usual margins
         QBuffer file;
         file.open(QIODevice::WriteOnly);
         zpt::writePixels(image, &file, "png");
@@ -171,7 +189,7 @@ public:
         m_package.add(part, QStringLiteral("image/png"), file.data());
         m_links.append({ id, QStringLiteral(OFFICE "/image"), part });
         const auto extent = [&](const char *element) {
-            m_body.empty(element).attribute("cx", int64_t(Width)).attribute("cy", int64_t(Width * image.height() / qMax(1, image.width())));
+            m_body.empty(element).attribute("cx", int64_t(PictureWidth)).attribute("cy", int64_t(PictureWidth * image.height() / qMax(1, image.width())));
         };
         const auto named = [&](const char *element) { m_body.empty(element).attribute("id", number).attribute("name", name); };
         for (const char *element : { "w:p", "w:r", "w:drawing", "wp:inline" })
@@ -214,6 +232,8 @@ public:
     }
 
 private:
+    static constexpr double PictureWidth = 5400000; ///< EMU, between usual margins
+
     /// The id of the list that goes on with this number, or begins with it.
     int numberedList(const ParagraphNumber &number, int level)
     {
@@ -254,15 +274,23 @@ private:
     }
     void run(const MarkedText &text, bool toLeft)
     {
-        m_body.start("w:r");
         const TextMarks &marks = text.marks;
+        const bool isLink = !marks.link.isEmpty();
+        if (isLink) {
+            const QString id = m_links.freeId();
+            m_links.append({ id, QStringLiteral(OFFICE "/hyperlink"), marks.link, true });
+            m_body.start("w:hyperlink").attribute("r:id", id);
+        }
+        m_body.start("w:r");
         if (toLeft || !(marks == TextMarks())) {
             m_body.start("w:rPr");
             for (const auto &[isOn, element] : { std::pair { marks.bold, "w:b" }, { marks.bold, "w:bCs" }, { marks.italic, "w:i" }, { marks.italic, "w:iCs" }, { marks.strike, "w:strike" } }) {
                 if (isOn)
                     m_body.empty(element);
             }
-            if (marks.underline)
+            if (isLink)
+                m_body.empty("w:color").attribute("w:val", "0563C1");
+            if (marks.underline || isLink)
                 m_body.empty("w:u").attribute("w:val", "single");
             if (marks.position)
                 m_body.empty("w:vertAlign").attribute("w:val", marks.position > 0 ? "superscript" : "subscript");
@@ -279,6 +307,8 @@ private:
             m_body.end();
         }
         m_body.end();
+        if (isLink)
+            m_body.end();
     }
 
     opc::PackageWriter m_package;

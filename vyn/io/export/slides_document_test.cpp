@@ -28,7 +28,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     ASSERT_LT(0, insertHtml(numbers, 0, QStringLiteral("10<sup>-6</sup> g of CO<sub>2</sub> in the 1<sup>st</sup> year")));
     // Minutes: what was struck out must not be valid again, and "see point 4" leads there.
     auto *motion = dynamic_cast<KTextStreamBase *>(factory->createNormalShape(drawing::ShapeRect, false)->makeTextFrame()->ensureTextStream());
-    ASSERT_LT(0, insertHtml(motion, 0, QStringLiteral("<ol start=3><li><s>ten</s> <b><u>twelve</u></b> days<ul><li>x</ul><li>y</ol><ol type=a><li>z</ol>")));
+    ASSERT_LT(0, insertHtml(motion, 0, QStringLiteral("<ol start=3><li><s>ten</s> <b><u>twelve</u></b> days <a href='https://example.org/a b'>here</a><ul><li>x</ul><li>y</ol><ol type=a><li>z</ol>")));
     for (const bool isHidden : { true, false }) {
         drawing::AbstractShape *unseen = factory->createNormalShape(drawing::ShapeRect, false);
         unseen->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
@@ -56,6 +56,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
              "<w:strike/></w:rPr><w:t xml:space=\"preserve\">ten</w:t>", "<w:b/><w:bCs/><w:u w:val=\"single\"/></w:rPr><w:t xml:space=\"preserve\">twelve</w:t>" })
         EXPECT_TRUE(text.contains(expected)) << expected;
     EXPECT_FALSE(text.contains("secret"));
+    EXPECT_TRUE(package->read("word/_rels/document.xml.rels").contains("\"https://example.org/a%20b\" TargetMode=\"External\""));
     QByteArray lists;
     for (int at = 0; (at = text.indexOf("<w:numId w:val=\"", at)) >= 0; ++at)
         lists += text.at(at + 16);

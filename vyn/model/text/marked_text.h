@@ -2,14 +2,20 @@
 // What copies of a text must not lose, however plain they are.
 #include "core/text/text_stream_face.h"
 
+#include <QString>
+
 #include <vector>
+
+class KTextFontBase;
 
 struct TextMarks {
     int position = 0; ///< positive: raised, negative: lowered
     bool bold = false, italic = false, underline = false, strike = false;
+    QString link; ///< the address that a click leads to
     friend bool operator==(const TextMarks &a, const TextMarks &b)
     {
-        return a.position == b.position && a.bold == b.bold && a.italic == b.italic && a.underline == b.underline && a.strike == b.strike;
+        return a.position == b.position && a.bold == b.bold && a.italic == b.italic && a.underline == b.underline && a.strike == b.strike
+            && a.link == b.link;
     }
 };
 
@@ -19,6 +25,9 @@ struct MarkedRange {
 };
 /// In order, each as long as it can be. Equations have no marks.
 std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGCPRange &range);
+
+/// The address that a click on such characters leads to; empty without one.
+QString linkOf(KTextFontBase *font);
 
 struct ParagraphNumber {
     int style = 3, first = 1; ///< of its list
