@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/theme_agent.h"
 #include "core/maths/math_linear.h"
