@@ -2,6 +2,7 @@
 #include "core/chart/chart_type.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/group_shape.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
@@ -338,16 +339,17 @@ TEST(PageImport, filesKeepTheStyleOfNewTables)
 
 TEST(PageImport, plainTextsLookAsInTheirOwnPresentation)
 {
-    constexpr ZVALUE Large = 960; // twips
+    constexpr ZVALUE Large = 960, German = 1031; // twips
     Deck from({ "A" }), to({ "Z" });
     tv_stdptr<IKTextInShapeStyles> styles;
     zav::KStyleSheet *usual = nullptr;
     from->getDefaultTextStyles(styles.put());
     ASSERT_TRUE(styles && SUCCEEDED(styles->GetStyleSheet(TextTypeOther, &usual)) && usual);
     usual->ensureLevel(0, false)->setProperty(Chp::FontSize, Large);
+    usual->ensureLevel(0, false)->setProperty(Chp::Language, German);
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(from.slide(0)->getShapeTree()->createDynamicShapeFactory());
     AbstractShape *box = factory->createTextBox(drawing::ShapeRect, true, false);
-    static_cast<AbstractTextStream *>(box->textFrame()->ensureTextStream())->InsertTextEx(0, 0, u"plain", 5, nullptr, 0);
+    static_cast<AbstractTextStream *>(box->textFrame()->ensureTextStream())->InsertTextEx(0, 0, u"plain", 5, zav::KPropertyBagRef(getDefaultTextPropTable()).get(), 0);
 
     ASSERT_EQ(S_OK, copySlides(from, { 0 }, to, 1, false));
     const VynShapeTree *tree = to.slide(1)->getShapeTree();
@@ -356,4 +358,7 @@ TEST(PageImport, plainTextsLookAsInTheirOwnPresentation)
     ASSERT_TRUE(own);
     const ZVALUE *size = own->ensureSheet(TextTypeOther)->ensureLevel(0, false)->bag()->ownValue(Chp::FontSize);
     EXPECT_TRUE(size && *size == Large);
+    tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+    EXPECT_EQ(German, font->GetLanguageID());
 }

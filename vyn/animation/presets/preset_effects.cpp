@@ -431,7 +431,7 @@ void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *
                 continue;
             if (isSeen)
                 build->set("animBg", 1);
-            if (!build->has("build"))
+            if (!build->has("build") || build->is("build", "whole"))
                 continue;
             if (target.isBackground && !isSeen) {
                 // The next one waits for the click instead.

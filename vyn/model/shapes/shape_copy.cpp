@@ -105,13 +105,33 @@ bool isSameValue(uint32_t id, ZVALUE a, ZVALUE b)
     return one && other && one->inner().type() == other->inner().type() && one->inner().color() == other->inner().color();
 }
 
+/// Words stay in their language where the other document has another usual one, and dates in theirs.
+void keepLanguages(KTextStreamBase *source, KTextStreamBase *copy)
+{
+    TxBeanGCPRange run;
+    for (int at = 0; at < source->GetLength(); at = run.end()) {
+        tv_stdptr<KTextFontBase> was, is;
+        if (FAILED(source->GetCurTextFont(source->LocateSpanGCP(at), was.put(), &run)) || !run.length
+            || FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), is.put(), nullptr)))
+            return;
+        const ZVALUE language = was->GetPropA(Chp::Language, nullptr);
+        if (int(language) <= 0 || language == is->GetPropA(Chp::Language, nullptr))
+            continue;
+        zav::KPropertyBagRef own(getDefaultTextPropTable());
+        own.set(Chp::Language, language);
+        copy->SetTextProp(run, own.get(), TxMerge, 0, 0, nullptr);
+    }
+}
+
 /// What a text doesn't say, its document says for all plain texts. In another one it goes on looking as it did.
 void keepPlainLook(const VynTextFrame *from, VynTextFrame *to)
 {
     const VynIndividualShape *placeholder = asPlaceholder(dynamic_cast<AbstractShape *>(to->getParent()));
     ISlideBase *page = to->getSlideBase();
     const bool isMaster = page && page->isMasterKind() && !page->canFollowMasterBackground();
-    auto *text = dynamic_cast<KTextStreamBase *>(to->textstream());
+    auto *text = dynamic_cast<KTextStreamBase *>(to->textstream()), *source = dynamic_cast<KTextStreamBase *>(from->textstream());
+    if (text && source)
+        keepLanguages(source, text);
     if (!text || !page || (placeholder && !(isMaster && isHeaderFooterType(placeholder->placeholderType()))))
         return;
     const zav::KStyleSheet *before = from->getDefaultTextStyleSheet(), *now = to->getDefaultTextStyleSheet();

@@ -158,7 +158,16 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
         return nullptr;
     };
     ISlideLayout *match = nullptr;
-    if (!name.isEmpty())
+    // Masters of old files have several layouts of one name: the second has the second as its counterpart.
+    auto *own = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+    int before = 0;
+    for (int i = 0; own && own->followLayout(i) && own->followLayout(i) != layout; ++i)
+        before += nameOf(own->followLayout(i)) == name && placeholderSet(own->followLayout(i)) == placeholders;
+    if (before && !name.isEmpty())
+        match = search([&](ISlideLayout *candidate) {
+            return nameWithoutNumber(nameOf(candidate)) == plainName && placeholderSet(candidate) == placeholders && !before--;
+        });
+    if (!match && !name.isEmpty())
         match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == name; });
     if (!match && !plainName.isEmpty())
         match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == plainName; });

@@ -133,6 +133,21 @@ TEST(Slides, GoWithTheirNotesAndComeBackWithUndo)
     EXPECT_EQ(p->getSlideCount(CategorySlide), 1);
 }
 
+TEST(Slides, LayoutsOfOneNameHaveTheirOwnCounterparts)
+{
+    TestPresentation p;
+    IMaster *old = p.addMaster(), *copy = p.addMaster();
+    std::vector<ISlideLayout *> layouts, copies;
+    for (const WCHAR *name : { u"Content", u"1_Content" }) {
+        layouts.push_back(p.addLayout(old));
+        copies.push_back(p.addLayout(copy));
+        layouts.back()->setName(u"Content");
+        copies.back()->setName(name);
+    }
+    EXPECT_EQ(copy->findMatchLayout(layouts[0]), copies[0]);
+    EXPECT_EQ(copy->findMatchLayout(layouts[1]), copies[1]); // the second of one name
+}
+
 TEST(Slides, LayoutsOfSeveralMasters)
 {
     TestPresentation p;

@@ -288,6 +288,16 @@ for (const [wanted, expected] of [[-1, "83 3"], [0, ""]]) {
 }
 aside.Delete();
 
+// Old files say that a text moves with its box as a whole. It needs no second effect when the box is painted.
+const old = Application.Presentations.Add(0), sign = old.Slides.Add(1, 12).Shapes.AddShape(1, 100, 100, 200, 80);
+sign.TextFrame.TextRange.Text = "Stop";
+old.Slides(1).TimeLine.MainSequence.AddEffect(sign, 10);
+old.SaveAs(arguments[0] + "/old.ppt");
+old.Close();
+const reread = Application.Presentations.Open(arguments[0] + "/old.ppt").Slides(1);
+reread.Shapes.Item(1).Fill.ForeColor.RGB = 255;
+same(reread.TimeLine.MainSequence.Count, 1, "effects of a painted box");
+
 // All of it comes back from a file.
 settings.Animate = true;
 const before = order(), file = arguments[0] + "/animations.pptx";

@@ -320,7 +320,9 @@ static QString namesOf(const std::vector<ISlideBase *> &pages)
         if (page->getCategory() != CategorySlide) {
             const WCHAR *name = nullptr;
             page->getName(&name);
-            names.append(toQString(name));
+            names.append(page->getCategory() == CategoryNotesMaster       ? KHeaderFooterPage::tr("Notes Master")
+                    : page->getCategory() == CategoryHandoutMaster ? KHeaderFooterPage::tr("Handout Master")
+                                                                   : toQString(name));
             continue;
         }
         int number = 0, index = 0;

@@ -19,6 +19,7 @@
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -136,19 +137,26 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
 
     // What can't come has no silent success.
-    ISlideBase *layout = slides()->item(0)->getFollowedSlide();
-    layout->getShapeTree()->RemoveShape(GetPlaceholderShape(layout, PlaceholderDate));
-    QString told;
-    EXPECT_EQ(S_OK, run(HeaderFooter, [&](QDialog *dialog) {
-        const KDialogScript read = [&](QDialog *box) {
-            told = box->property("text").toString();
-            box->accept();
-        };
-        prepareTestAnswers({ QVariant::fromValue(read) });
-        find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), "Date and time")->setChecked(true);
-        find<QPushButton>(dialog, "Apply to All")->click();
-    }));
-    EXPECT_TRUE(told.contains("Date and time: 1-2")) << told.toStdString();
+    const std::tuple<ISlideBase *, PlaceholderType, int, const char *, const char *> lacking[] = {
+        { slides()->item(0)->getFollowedSlide(), PlaceholderDate, 0, "Date and time", "1-2" },
+        { second->coreDocument()->notesMaster(), PlaceholderHeader, 1, "Header", "Notes Master" },
+    };
+    for (const auto &[page, type, tab, label, pages] : lacking) {
+        page->getShapeTree()->RemoveShape(GetPlaceholderShape(page, type));
+        QString told;
+        EXPECT_EQ(S_OK, run(HeaderFooter, [&, tab = tab, label = label](QDialog *dialog) {
+            const KDialogScript read = [&](QDialog *box) {
+                told = box->property("text").toString();
+                box->accept();
+            };
+            prepareTestAnswers({ QVariant::fromValue(read) });
+            auto *tabs = dialog->findChild<QTabWidget *>();
+            tabs->setCurrentIndex(tab);
+            find<QCheckBox>(tabs->currentWidget(), label)->setChecked(true);
+            find<QPushButton>(dialog, "Apply to All")->click();
+        }));
+        EXPECT_TRUE(told.contains(QStringLiteral("\n%1: %2\n").arg(label, pages))) << told.toStdString();
+    }
 }
 
 TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
