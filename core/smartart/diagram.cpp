@@ -1015,7 +1015,8 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
     const Element *own = placed.texts.front().point->child("dgm:t"), *stated = own ? own->child("a:bodyPr") : nullptr;
     const auto fitted = [&](const char *side, int inset, double margin) {
         const bool isOwn = stated && !stated->attribute(side).isNull();
-        return isOwn ? inset : std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint));
+        // Areas of their own may reach out of the shape's.
+        return isOwn ? inset : std::max(std::min(0, inset), inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint));
     };
     frame->setTextInsetLeft(fitted("lIns", frame->textInsetLeft(), placed.margins.left()));
     frame->setTextInsetTop(fitted("tIns", frame->textInsetTop(), placed.margins.top()));
