@@ -62,6 +62,36 @@ QString textOf(const Element &point)
     return lines.join(QLatin1Char('\n'));
 }
 
+namespace {
+
+/// Of a text, with its looks; the last one of each paragraph is a line feed.
+struct Letter {
+    QChar sign;
+    const Element *look, *format; ///< of the run and of the paragraph; null for the usual ones
+};
+
+std::vector<Letter> lettersOf(const Element &text)
+{
+    std::vector<Letter> letters;
+    for (const Element &paragraph : text.children) {
+        if (paragraph.name != "a:p")
+            continue;
+        const Element *format = paragraph.child("a:pPr"), *end = paragraph.child("a:endParaRPr"), *look = nullptr;
+        for (const Element &run : paragraph.children) {
+            const QString words = run.name == "a:br" ? QStringLiteral("\v") : run.wholeText();
+            look = words.isEmpty() ? look : run.child("a:rPr");
+            for (const QChar sign : words)
+                letters.push_back({ sign, look, format });
+        }
+        letters.push_back({ QLatin1Char('\n'), end ? end : look, format });
+    }
+    if (letters.empty())
+        letters.push_back({ QLatin1Char('\n'), nullptr, nullptr });
+    return letters;
+}
+
+}
+
 void Item::setText(const QString &text)
 {
     if (text == this->text())
@@ -72,36 +102,41 @@ void Item::setText(const QString &text)
             point.children.begin(), point.children.end(), [](const Element &child) { return child.name == "dgm:extLst"; });
         body = &*point.children.insert(end, emptyText());
     }
-    // What typing would go on with: the format of the first run, or of the empty paragraph.
-    Element format("a:rPr"), paragraphFormat;
-    for (const Element &paragraph : body->children) {
-        if (const Element *own = paragraph.child("a:pPr"))
-            paragraphFormat = *own;
-        const Element *run = paragraph.child("a:r"), *first = run ? run->child("a:rPr") : paragraph.child("a:endParaRPr");
-        if (first)
-            format = *first;
-        if (paragraph.name == "a:p")
-            break;
-    }
+    const Element before = *body;
+    const std::vector<Letter> old = lettersOf(before);
+    const QString signs = text + QLatin1Char('\n');
+    const int had = int(old.size()), has = signs.size(), shorter = std::min(had, has);
+    int first = 0, last = 1; // letters that stay at both ends
+    while (first < shorter - last && old[size_t(first)].sign == signs[first])
+        ++first;
+    while (last < shorter - first && old[size_t(had - last - 1)].sign == signs[has - last - 1])
+        ++last;
+    // Words that have little in common with the old ones are new, and look like their beginning.
+    if (first + last < had / 2)
+        first = last = 0;
+    const bool goesOn = first > 0 && old[size_t(first - 1)].sign != QLatin1Char('\n');
+    const Letter &typed = old[size_t(goesOn ? first - 1 : std::min(first, had - 1))];
+
     body->removeChildren("a:p");
-    for (const QString &line : text.split(QLatin1Char('\n'))) {
-        Element paragraph("a:p");
-        if (!paragraphFormat.isNull())
-            paragraph.children.push_back(paragraphFormat);
-        const QStringList parts = line.split(QLatin1Char('\v'));
-        for (const QString &part : parts) {
-            format.name = "a:rPr";
-            if (&part != &parts.first())
-                paragraph.children.push_back(Element("a:br", {}, { format }));
-            if (part.isEmpty())
-                continue;
-            Element run("a:r", {}, { format, Element("a:t") });
-            run.children.back().text = part;
-            paragraph.children.push_back(std::move(run));
+    Element paragraph("a:p");
+    const Element *look = nullptr;
+    for (int i = 0; i < has; ++i) {
+        const Letter &like = i < first ? old[size_t(i)] : i >= has - last ? old[size_t(had - has + i)] : typed;
+        if (paragraph.children.empty())
+            paragraph.children.push_back(like.format ? *like.format : Element("a:pPr"));
+        Element own = like.look ? *like.look : Element("a:rPr");
+        own.name = signs[i] == QLatin1Char('\n') ? "a:endParaRPr" : "a:rPr";
+        if (signs[i] == QLatin1Char('\n')) {
+            paragraph.children.push_back(std::move(own));
+            body->children.push_back(std::exchange(paragraph, Element("a:p")));
+        } else if (signs[i] == QLatin1Char('\v')) {
+            paragraph.children.push_back(Element("a:br", {}, { std::move(own) }));
+        } else {
+            if (paragraph.children.back().name != "a:r" || like.look != look)
+                paragraph.children.push_back(Element("a:r", {}, { std::move(own), Element("a:t") }));
+            paragraph.children.back().children.back().text += signs[i];
         }
-        format.name = "a:endParaRPr";
-        paragraph.children.push_back(format);
-        body->children.push_back(std::move(paragraph));
+        look = like.look;
     }
     if (Element *properties = point.child("dgm:prSet")) {
         properties->set("phldr", {});
@@ -413,6 +448,18 @@ static QString oneLine(QString text)
     return text.replace(QLatin1Char('\n'), QLatin1Char('\v'));
 }
 
+/// A line with the breaks between paragraphs that the point had before and after what was changed.
+static QString withParagraphsOf(const QString &old, const QString &line)
+{
+    const QString before = oneLine(old);
+    const int shorter = std::min(before.size(), line.size());
+    const int first = int(std::mismatch(line.begin(), line.begin() + shorter, before.begin()).first - line.begin());
+    int last = 0;
+    while (last < shorter - first && before[before.size() - last - 1] == line[line.size() - last - 1])
+        ++last;
+    return old.left(first) + line.mid(first, line.size() - first - last) + old.right(last);
+}
+
 static void outlineOf(const Item &item, int level, std::vector<OutlineLine> &lines)
 {
     for (const Item &child : item.children) {
@@ -480,7 +527,7 @@ void DataModel::setOutline(std::vector<OutlineLine> lines, const std::vector<Out
         above.push_back(line.level);
         Item item = old.contains(line.id) ? old.take(line.id) : list->empty() ? Item::create() : createLike(list->back());
         if (oneLine(item.text()) != line.text)
-            item.setText(line.text);
+            item.setText(withParagraphsOf(item.text(), line.text));
         list->push_back(std::move(item));
     }
 }

@@ -24,7 +24,7 @@ struct Item {
     bool isAssistant() const { return point.attribute("type") == QLatin1String("asst"); }
     void setAssistant(bool assistant);
     QString text() const { return textOf(point); }
-    /// New paragraphs look like those that stood there.
+    /// Letters that stay keep their looks; new ones look like those before them.
     void setText(const QString &text);
 };
 

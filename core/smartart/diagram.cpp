@@ -956,8 +956,11 @@ bool Diagram::hasLettersFor(const QString &font, double tolerance) const
     });
 }
 
-bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
+/// before: the same with the texts that the drawing was made for.
+bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed, const LaidShape *before) const
 {
+    // Other programs find other sizes, which stay as long as the texts don't ask for new ones.
+    const bool stays = before && before->fontSize == placed.fontSize && before->smallFontSize == placed.smallFontSize;
     const Element *drawn = drawnText(placed);
     AbstractTextFrame *frame = shape->textFrame();
     if (!drawn || !frame)
@@ -967,7 +970,7 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
         const Element *own = text.point->child("dgm:t");
         for (const Element &paragraph : own ? own->children : std::vector<Element>()) {
             if (paragraph.name == "a:p")
-                sizes.push_back(statesSize(paragraph) ? 0 : int(text.level ? placed.smallFontSize : placed.fontSize) * TwipsPerPoint);
+                sizes.push_back(stays || statesSize(paragraph) ? 0 : int(text.level ? placed.smallFontSize : placed.fontSize) * TwipsPerPoint);
         }
     }
     if (sizes.empty())
@@ -1015,7 +1018,8 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed) const
     const Element *own = placed.texts.front().point->child("dgm:t"), *stated = own ? own->child("a:bodyPr") : nullptr;
     const auto fitted = [&](const char *side, int inset, double margin) {
         const bool isOwn = stated && !stated->attribute(side).isNull();
-        return isOwn ? inset : std::max(0, inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint));
+        // Areas of their own may reach out of the shape's.
+        return isOwn ? inset : std::max(std::min(0, inset), inset + qRound(margin * (1 - 1 / growth.front()) * EmuPerPoint));
     };
     frame->setTextInsetLeft(fitted("lIns", frame->textInsetLeft(), placed.margins.left()));
     frame->setTextInsetTop(fitted("tIns", frame->textInsetTop(), placed.margins.top()));
@@ -1031,13 +1035,16 @@ void Diagram::fitTexts()
     const Layout placed = arranged();
     if (!isShown(placed))
         return;
+    const Layout before = arrange(m_laidOut, layout, m_group->extents() / EmuPerMillimetre, fontFamily());
+    const auto shapeIn = [](const Layout &all, const QString &id) {
+        const auto own = std::find_if(all.shapes.begin(), all.shapes.end(), [&id](const LaidShape &shape) { return shape.point.attribute("modelId") == id; });
+        return own == all.shapes.end() ? nullptr : &*own;
+    };
     bool isChanged = placed.connections.size() != model.shapeConnections.size(); // lines that became points
     for (int i = 0; i < m_group->childCount(); ++i) {
         AbstractShape *shape = m_group->childAt(i);
         const QString id = dml::diagramOrigin(shape)->name;
-        const auto own = std::find_if(placed.shapes.begin(), placed.shapes.end(),
-            [&id](const LaidShape &candidate) { return candidate.point.attribute("modelId") == id; });
-        isChanged |= fitText(shape, *own);
+        isChanged |= fitText(shape, *shapeIn(placed, id), shapeIn(before, id));
     }
     if (!isChanged)
         return;

@@ -113,7 +113,7 @@ private:
     Layout arranged() const;
     bool isShown(const Layout &placed) const;
     const Element *drawnText(const LaidShape &placed) const;
-    bool fitText(AbstractShape *shape, const LaidShape &placed) const;
+    bool fitText(AbstractShape *shape, const LaidShape &placed, const LaidShape *before) const;
     std::vector<ShownPoint> shownPoints() const;
 
     GroupShape *m_group;

@@ -229,6 +229,43 @@ TEST(DiagramData, aNewListKeepsWhomItNamesAgain)
     EXPECT_EQ(4, model.count());
 }
 
+/// A letter more in the outline takes no colour from other words, and no paragraph its own line.
+TEST(DiagramData, changedWordsKeepTheLooksOfOthers)
+{
+    DataModel model;
+    model.setOutline({ { 0, QStringLiteral("x"), {} } });
+    Element &text = *model.root.children[0].point.child("dgm:t");
+    const auto run = [](const char *words, const char *size) {
+        Element run("a:r", {}, { Element("a:rPr", { { "sz", QLatin1String(size) } }), Element("a:t") });
+        run.children[1].text = QLatin1String(words);
+        return run;
+    };
+    text.removeChildren("a:p");
+    text.children.push_back(Element("a:p", {}, { run("I", "2000"), run("nstitute", "1000") }));
+    text.children.push_back(Element("a:p", {}, { Element("a:pPr", { { "algn", "r" } }), run("Paris", "3000") }));
+    const auto shown = [&] {
+        QString all;
+        for (const Element &paragraph : model.root.children[0].point.child("dgm:t")->children) {
+            if (paragraph.name != "a:p")
+                continue;
+            all += paragraph.child("a:pPr") ? paragraph.child("a:pPr")->attribute("algn") + QLatin1Char('|') : QStringLiteral("|");
+            for (const Element &part : paragraph.children) {
+                if (part.name == "a:r")
+                    all += part.wholeText() + part.child("a:rPr")->attribute("sz") + QLatin1Char(' ');
+            }
+        }
+        return all.toStdString();
+    };
+    const char *cases[][2] = { { "Institutes\vParis", "|I2000 nstitutes1000 r|Paris3000 " }, { "Institutes\vin Paris", "|I2000 nstitutes1000 r|in Paris3000 " },
+        { "Institutes\vin\vParis", "|I2000 nstitutes1000 r|in3000 Paris3000 " }, { "School", "|School2000 " } };
+    for (const auto &[line, expected] : cases) {
+        std::vector<OutlineLine> lines = model.outline();
+        lines[0].text = QString::fromLatin1(line);
+        model.setOutline(lines);
+        EXPECT_EQ(expected, shown()) << line;
+    }
+}
+
 TEST(DiagramData, neighboursOfThePromotedStay)
 {
     DataModel model;

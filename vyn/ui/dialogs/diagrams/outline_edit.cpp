@@ -143,7 +143,8 @@ void OutlineEdit::setIds(const std::vector<OutlineLine> &lines)
 
 void OutlineEdit::keyPressEvent(QKeyEvent *event)
 {
-    const auto run = [](ULONG command) {
+    const auto run = [this](ULONG command) {
+        endTyping();
         if (KVDocumentWindow *window = getActiveDocumentWindow())
             window->runCommand(command);
     };

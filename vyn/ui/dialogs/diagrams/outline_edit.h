@@ -5,6 +5,8 @@
 #include <QTextBlock>
 #include <QTextEdit>
 
+#include <functional>
+
 class OutlineEdit final : public QTextEdit {
 public:
     explicit OutlineEdit(QWidget *parent = nullptr);
@@ -14,6 +16,9 @@ public:
     void setLines(const std::vector<drawing::smartart::OutlineLine> &lines);
     /// Lines that were new have their points now.
     void setIds(const std::vector<drawing::smartart::OutlineLine> &lines);
+
+    /// Makes a step of what was typed last, so that this is what Undo takes back.
+    std::function<void()> endTyping = [] {};
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

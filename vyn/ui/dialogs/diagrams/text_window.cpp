@@ -48,6 +48,12 @@ public:
         m_pause.setInterval(Pause);
         connect(&m_pause, &QTimer::timeout, this, [this] { store(); });
         connect(m_edit, &QTextEdit::textChanged, this, [this] { m_pause.start(); });
+        m_edit->endTyping = [this] {
+            if (m_pause.isActive()) {
+                m_pause.stop();
+                store();
+            }
+        };
         // Undoing, writing in the shapes and deleting the diagram tell nobody outside of the document.
         auto *watch = new QTimer(this);
         connect(watch, &QTimer::timeout, this, [this] { refresh(); });
