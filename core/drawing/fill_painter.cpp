@@ -466,7 +466,7 @@ double deviceScale(const QPainter *painter)
 QColor shaded(const QColor &color, int pathFillMode)
 {
     const double amount = shadeAmount(pathFillMode);
-    if (amount == 0)
+    if (amount == 0 || !color.isValid())
         return color;
     const double other = amount > 0 ? 255 : 0, part = std::fabs(amount);
     const auto mix = [&](int v) { return qRound(v + (other - v) * part); };

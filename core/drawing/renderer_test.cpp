@@ -113,6 +113,16 @@ TEST(Renderer, paintsNothingOutsideItsBounds)
     }
 }
 
+TEST(Renderer, bodiesWithoutAFillHideNothing)
+{
+    Model deep;
+    deep.relief.setExtrusionHeight(20 * EmuPerPoint);
+    deep.scene.setCameraType(PrsetCameraType(2));
+    EXPECT_FALSE(paintedArea(painted(deep)).isEmpty());
+    deep.body = Fill(FillNone);
+    EXPECT_TRUE(paintedArea(painted(deep)).isEmpty());
+}
+
 TEST(Renderer, shadowsFallWhereTheyShould)
 {
     Model model;

@@ -1357,9 +1357,9 @@ void followTexts(const std::vector<AbstractModel *> &changed)
         Diagram(group).fitTexts();
 }
 
-DataModel pointsOf(AbstractTextFrame *text)
+static DataModel pointsOf(AbstractTextFrame *text, const Surroundings &around)
 {
-    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); }, { nullptr, nullptr, nullptr, dml::fontsOf(text->hostShape()) });
+    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); }, around);
     std::vector<OutlineLine> lines;
     std::vector<const Element *> paragraphs;
     for (const Element &paragraph : body.children) {
@@ -1388,6 +1388,16 @@ DataModel pointsOf(AbstractTextFrame *text)
     };
     fill(model.root);
     return model;
+}
+
+DataModel pointsOf(AbstractTextFrame *text)
+{
+    return pointsOf(text, { nullptr, nullptr, nullptr, dml::fontsOf(text->hostShape()) });
+}
+
+void Diagram::takeText(AbstractTextFrame *text)
+{
+    addParts([&](const Surroundings &around) { model = pointsOf(text, around); });
 }
 
 DataModel pointsOf(const GroupShape *oldDiagram)

@@ -80,6 +80,8 @@ public:
     QString branch(const QString &pointId) const;
     bool setBranch(const QString &pointId, const QString &branch);
 
+    /// Shows what the text says, with its links.
+    void takeText(AbstractTextFrame *text);
     /// Texts get the sizes that the layout finds for them.
     void forgetTextSizes();
     /// Forgets what people did to the looks and places of single shapes.
@@ -146,7 +148,7 @@ void followFrame(AbstractShape *shape);
 /// Fits the texts of all diagrams that changed texts belong to.
 void followTexts(const std::vector<AbstractModel *> &changed);
 
-/// A point for each paragraph that says something; indented ones lie below those before them.
+/// A point for each paragraph that says something, without its links; indented ones lie below those before them.
 DataModel pointsOf(AbstractTextFrame *text);
 
 /// What the boxes of an old diagram say; connectors lead from each to those below it.

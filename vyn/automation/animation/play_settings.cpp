@@ -5,7 +5,6 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/tri_state.h"
-#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -75,7 +74,7 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
                 edit(playback);
                 if (others == Others::Go)
                     removeEffects(timing, shape->id());
-                setMediaPlayback(timing, shape->id(), medium->mediaKind() == MediaVideo, playback, double(lengthOfMedium(medium, links::fileOf(shape))));
+                setMediaPlayback(timing, shape->id(), medium->mediaKind() == MediaVideo, playback, playedLengthOf(shape));
             }
             return timing.store();
         },

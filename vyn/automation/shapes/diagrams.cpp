@@ -33,6 +33,8 @@ static void takePlace(GroupShape *group, AbstractShape *target)
 {
     if (const auto *placeholder = asPlaceholder(target))
         notePlaceholder(group, *placeholder->placeholder());
+    if (!target->description().isEmpty())
+        group->setDescription(target->description());
     if (ISlideBase *page = getSlideBase(target))
         handOverEffects(page, target->id(), group);
     AbstractModel *parent = target->getParent();
@@ -42,7 +44,7 @@ static void takePlace(GroupShape *group, AbstractShape *target)
         parent->moveChild(group->getIndex(), index);
 }
 
-GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *place, const DataModel *model)
+GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *place, const DataModel *model, AbstractTextFrame *text)
 {
     const CatalogueEntry *layout = layoutId.isEmpty() && !layouts().empty() ? &layouts().front() : findEntry(layouts(), layoutId);
     GroupShape *group = layout ? tree->_createGroupShape(-1) : nullptr;
@@ -61,7 +63,9 @@ GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *
     }
     Diagram diagram(group, model ? *model : firstPoints(layout->definition), layout->definition,
         colorSets().front().definition, quickStyles().front().definition);
-    if (!diagram.apply()) {
+    if (text)
+        diagram.takeText(text);
+    if (diagram.model.root.children.empty() || !diagram.apply()) {
         group->getParent()->removeChild(group);
         return nullptr;
     }
@@ -73,12 +77,11 @@ GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *
 GroupShape *textToDiagram(AbstractShape *shape, const QString &layoutId)
 {
     AbstractTextFrame *frame = shape->hasGraphicData() ? nullptr : shape->textFrame();
-    const DataModel model = frame && frame->hasText() ? pointsOf(frame) : DataModel();
-    if (model.root.children.empty())
+    if (!frame || !frame->hasText())
         return nullptr;
     const QRectF area = pageRectOf(shape);
     ShapeTree *tree = shape->shapeTree();
-    GroupShape *group = makeDiagram(tree, layoutId, &area, &model);
+    GroupShape *group = makeDiagram(tree, layoutId, &area, nullptr, frame);
     if (!group)
         return nullptr;
     group->setUserDrawn(shape->isUserDrawn());

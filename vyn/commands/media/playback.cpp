@@ -54,13 +54,6 @@ bool media::isVideo(const AbstractShape *shape) { return shape->media()->mediaKi
 
 static qint64 lengthOf(const AbstractShape *shape) { return lengthOfMedium(shape->media(), links::fileOf(shape)); }
 
-/// Without what is cut off.
-static double playedLengthOf(const AbstractShape *shape)
-{
-    const MediaCut cut = mediaCutOf(shape->media());
-    return std::max(double(lengthOf(shape)) - double(cut.start) - double(cut.end), 0.0);
-}
-
 KMovieInformation media::playback()
 {
     const QList<AbstractShape *> shapes = selected();

@@ -286,6 +286,12 @@ for (const [wanted, expected] of [[-1, "83 3"], [0, ""]]) {
     sound.AnimationSettings.PlaySettings.PlayOnEntry = wanted;
     same([sound.AnimationSettings.PlaySettings.PlayOnEntry, starts()], [wanted, expected], "start of a sound");
 }
+// The slide stays for what is heard of it.
+sound.MediaFormat.EndPoint = 500;
+sound.AnimationSettings.PlaySettings.PlayOnEntry = -1;
+const heard = () => aside.TimeLine.MainSequence.Item(1).Timing.Duration, cutOnce = heard();
+sound.MediaFormat.StartPoint = 100;
+same([cutOnce, heard()], "0.5,0.4", "how long a sound plays that was cut");
 aside.Delete();
 
 // Old files say that a text moves with its box as a whole. It needs no second effect when the box is painted.

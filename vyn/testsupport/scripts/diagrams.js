@@ -14,6 +14,17 @@ const shape = shapes(1), art = shape.SmartArt;
 same([shapes.Count, shape.HasSmartArt, shape.Type, outline(art), words(shape)], "1,-1,24,a -b c d,a b c d", "diagram of a text");
 same([shape.Left, shape.Top, shape.Width, shape.Height].map(Math.round), "100,60,500,300", "place");
 
+// Links and alternative texts stay.
+const source = deck.Slides.Add(2, 12), said = source.Shapes.AddTextbox(1, 50, 50, 400, 200);
+said.TextFrame.TextRange.Text = "see here\rand there";
+said.TextFrame.TextRange.Characters(5, 4).ActionSettings(1).Hyperlink.Address = "https://example.org/";
+said.AlternativeText = "Where to look";
+said.ConvertTextToSmartArt(Application.SmartArtLayouts(1));
+const linked = [...source.Shapes(1).GroupItems].find(item => item.HasTextFrame && item.TextFrame.TextRange.Text === "see here");
+same([linked.TextFrame.TextRange.Characters(5, 4).ActionSettings(1).Hyperlink.Address, source.Shapes(1).AlternativeText],
+    "https://example.org/,Where to look", "link and alternative text of a text that became a diagram");
+source.Delete();
+
 const held = deck.Slides.Add(2, 2), content = held.Shapes.Placeholders.Count, placed = held.Shapes.AddSmartArt();
 same([placed.Type, placed.PlaceholderFormat.ContainedType, held.Shapes.Placeholders.Count], [14, 24, content], "diagram in the place of a text");
 held.Delete();

@@ -5,6 +5,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/layer/change_hints.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -82,7 +83,10 @@ HRESULT KVynMediaFormat::change(const char *method, Set &&set, int32_t value)
     return apiCall(
         this, documentOf(m_shape.get()), { "KVynMediaFormat", method },
         [&] {
-            return setMediaCut(media(), { times.start, times.length - times.end, times.fadeIn, times.fadeOut });
+            const HRESULT cut = setMediaCut(media(), { times.start, times.length - times.end, times.fadeIn, times.fadeOut });
+            KEzuOperation timing(getSlideBase(m_shape.get()));
+            setMediaLength(timing, m_shape->id(), playedLengthOf(m_shape.get()));
+            return SUCCEEDED(cut) ? timing.store() : cut;
         },
         value);
 }

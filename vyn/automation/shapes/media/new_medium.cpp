@@ -7,6 +7,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -18,6 +19,7 @@
 #include <QPainterPath>
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <map>
 
 using zbase::tv_stdptr;
@@ -208,4 +210,10 @@ qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
         lookIntoMedium(link, nullptr, &length);
     }
     return std::max<qint64>(length, 0);
+}
+
+double playedLengthOf(const drawing::AbstractShape *shape)
+{
+    const MediaCut cut = mediaCutOf(shape->media());
+    return std::max(double(lengthOfMedium(shape->media(), links::fileOf(shape))) - double(cut.start) - double(cut.end), 0.0);
 }

@@ -37,6 +37,8 @@ HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill 
 /// Milliseconds; 0 when nobody can tell. link: the file of a medium that isn't embedded. Files don't say how long their
 /// media are, so the first question may take a moment.
 qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link);
+/// Of a sound or video, without what is cut off.
+double playedLengthOf(const drawing::AbstractShape *shape);
 
 /// The entry of the player module: a picture of a video, null for sounds, and the length in milliseconds. Waits for them,
 /// but not long.
