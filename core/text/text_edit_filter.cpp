@@ -345,10 +345,17 @@ HRESULT KTextEditFilter::SetCaretPos(int x, int y, int width, int height)
         m_caretRect = place;
         scrollToShow(place);
     }
-    POINT ends[] = { { x, y }, { x + width, y + height } };
-    viewport->LPtoDP(ends, 2);
+    POINT ends[] = { { x, y }, { x + width, y + height }, { x, y + height } };
+    viewport->LPtoDP(ends, 3);
     // In a turned shape the ends may come in any order.
-    const QRect device = QRect(QPoint(ends[0].x, ends[0].y), QPoint(ends[1].x, ends[1].y)).normalized();
+    QRect device = QRect(QPoint(ends[0].x, ends[0].y), QPoint(ends[1].x, ends[1].y)).normalized();
+    // Carets are never slanted: between slanted letters a box would hide them, a line doesn't.
+    constexpr int Line = 3; // pixels
+    const int across = qAbs(ends[2].x - ends[0].x), down = qAbs(ends[2].y - ends[0].y);
+    if (qMin(across, down) > Line) {
+        const QSize size = down >= across ? QSize(Line, device.height()) : QSize(device.width(), Line);
+        device = QRect(device.center() - QPoint(size.width(), size.height()) / 2, size);
+    }
     caret->put_Left(device.left());
     caret->put_Top(device.top());
     caret->put_Width(qMax(1, device.width() - 1));

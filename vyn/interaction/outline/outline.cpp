@@ -512,7 +512,9 @@ void Outline::indent(const TxBeanGCPRange &range, int by)
         if (paragraph->level + by > 0 && paragraph->level > 0) {
             zav::KPropertyBagRef level(getDefaultParaPropTable());
             level.set(Pap::Level, paragraph->level - 1 + by);
-            streamOf(paragraph->shape)->SetParaProp({ paragraph->start, 0 }, level.get(), TxMerge, 0, 0);
+            KTextStreamBase *text = streamOf(paragraph->shape);
+            const TxUserEdit byUser(text);
+            text->SetParaProp({ paragraph->start, 0 }, level.get(), TxMerge, 0, 0);
         } else if (by < 0) {
             promote(*paragraph);
         } else if (!paragraph->start) {

@@ -129,9 +129,9 @@ TEST_F(ClipboardTest, pointsOfAListKeepTheirNumbersTabsAndMarksElsewhere)
 {
     const auto first = box(), second = box();
     KTextStreamBase *text = textOf(first.get()), *copy = textOf(second.get());
-    ASSERT_GT(insertHtml(text, 0, "<ol start=\"3\"><li>three</li><li dir=\"rtl\"><s style=\"background-color:#ffff00\">four</s><sup>1</sup><pre>\t4.50</pre></li></ol>"), 0);
+    ASSERT_GT(insertHtml(text, 0, "<ol start=\"3\"><li>three</li><li dir=\"rtl\"><s style=\"background-color:#ffff00;text-transform:uppercase\">four</s><sup>1</sup><pre>\t4.50</pre></li></ol>"), 0);
     const QString fromFour = htmlParagraphsOf(text, { 6, text->GetLength() - 7 });
-    for (const char *said : { "<ol start=\"4\">", "line-through", "background-color:#ffff00", "<sup>", "<li dir=\"rtl\"" })
+    for (const char *said : { "<ol start=\"4\">", "line-through", "background-color:#ffff00", "text-transform:uppercase", "<sup>", "<li dir=\"rtl\"" })
         EXPECT_TRUE(fromFour.contains(said)) << said << fromFour.toStdString();
     ASSERT_GT(insertHtml(copy, 0, fromFour), 0);
     EXPECT_EQ(text->text(6).toStdString(), copy->text().toStdString());

@@ -46,7 +46,7 @@ QString shownText(KTextStreamBase *text, int start, int end)
 QString styleOf(KTextFontBase *font)
 {
     zbase::tv_bstr name;
-    int size = 0, bold = 0, italic = 0, underline = 0, strike = 0, twice = 0;
+    int size = 0, bold = 0, italic = 0, underline = 0, strike = 0, twice = 0, capitals = 0, small = 0;
     font->GetName(name.put(), IKTextFont::Latin);
     font->GetSize(&size);
     font->GetBold(&bold);
@@ -54,6 +54,8 @@ QString styleOf(KTextFontBase *font)
     font->GetUnderline(&underline);
     font->GetStrikeThrough(&strike);
     font->GetDoubleStrikeThrough(&twice);
+    font->GetAllCaps(&capitals);
+    font->GetSmallCaps(&small);
     QString style;
     if (!toQString(name.get()).isEmpty())
         style += QStringLiteral("font-family:'%1';").arg(toQString(name.get()).remove('\''));
@@ -69,6 +71,8 @@ QString styleOf(KTextFontBase *font)
         style += QLatin1String("font-weight:bold;");
     if (italic)
         style += QLatin1String("font-style:italic;");
+    if (capitals || small)
+        style += QLatin1String(capitals ? "text-transform:uppercase;" : "font-variant:small-caps;");
     if (underline || strike || twice)
         style += QStringLiteral("text-decoration:%1%2;").arg(underline ? "underline " : "", strike || twice ? "line-through" : "");
     return style;
