@@ -340,18 +340,20 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
     ISlideBase *followed = page->getFollowedSlide();
     auto *master = followed && followed->isMasterKind() ? static_cast<IMasterBase *>(followed) : nullptr;
     const AbstractShape *slot = master ? master->findMatchPlaceholder(&wanted->placeholderValue(), false) : nullptr;
-    if (!slot)
-        return Place::Taken;
+    // Slides of some programs have titles that their layout knows nothing of.
+    const auto isSame = [&](VynIndividualShape *other) {
+        return slot ? master->findMatchPlaceholder(&other->placeholderValue(), false) == slot // whatever they call their kinds
+                    : other->placeholderType() == wanted->placeholderType();
+    };
     for (VynIndividualShape *other : slidePlaceholders(page)) {
-        // Whatever they call their kinds.
-        if (master->findMatchPlaceholder(&other->placeholderValue(), false) != slot)
+        if (!isSame(other))
             continue;
         if (hasContent(other))
             return Place::Taken;
         *empty = other;
         return Place::Empty;
     }
-    return Place::Free;
+    return slot ? Place::Free : Place::Taken;
 }
 
 }

@@ -241,3 +241,11 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
     same([...shapes(4).TextFrame.TextRange.Paragraphs()].map(line => line.Font.Size), "40,40,18", "sizes of whole lines with their ends");
     deck.Close();
 }
+
+// A title that its layout has no place for stays one when it is cut and comes back.
+const odd = Application.Presentations.Add(0), loose = odd.Slides.Add(1, vyLayoutTitleOnly);
+loose.Shapes(1).TextFrame.TextRange.Text = "Loose";
+loose.CustomLayout = [...odd.SlideMaster.CustomLayouts].find(layout => layout.Name === "Blank");
+loose.Shapes.Range([1]).Cut();
+loose.Shapes.Paste();
+same([loose.Shapes.Count, loose.Shapes(1).Type, loose.Shapes(1).TextFrame.TextRange.Text], "1,14,Loose", "title on a blank layout");
