@@ -602,11 +602,19 @@ void SceneBuilder::pie(const Group &group)
     const double largest = std::min(plot.width(), plot.height() / (flat + thick / 2)) / 2;
     double room = largest;
     for (const Series &series : group.series) {
-        bool outside = series.labels.any() && series.labels.position == "outEnd";
+        bool outside = false, isShort = true;
+        const auto meet = [&](const Label &label) {
+            outside |= label.any() && label.position == "outEnd";
+            isShort &= !label.any() || (label.value != label.percent && !label.category && !label.series && !label.cell && label.paragraphs.isEmpty());
+        };
+        meet(series.labels);
         for (const auto &own : series.pointLabels)
-            outside |= own.second.any() && own.second.position == "outEnd";
-        if (outside && !group.hole)
-            room = std::max(room / 2, largest - 2 * lineHeight(series.labels.text.over(m_layout.text())));
+            meet(own.second);
+        if (!outside || group.hole)
+            continue;
+        // A number needs one line above and below, and more room beside the pie.
+        const double line = lineHeight(series.labels.text.over(m_layout.text()));
+        room = std::max(room / 2, isShort ? std::min(largest - 1.3 * line, plot.width() / 2 - 2 * line) : largest - 2 * line);
     }
     const double radius = room / (1 + most / 100);
     const double hole = radius * group.hole / 100;

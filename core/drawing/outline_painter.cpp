@@ -1,5 +1,6 @@
 #include "core/drawing/outline_painter.h"
 
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
 #include <QPainter>
@@ -361,6 +362,7 @@ void strokeOutline(QPainter *painter, const QPainterPath &path, const OutlineFet
     if (brush.style() == Qt::NoBrush || path.isEmpty())
         return;
     const zpt::EdgesInTime edges(painter, path);
+    const zpt::InkedAreas heads(painter);
     const QTransform combined = painter->combinedTransform();
     const double scale = std::sqrt(std::fabs(combined.determinant()));
     const Strokes all = strokes(path, line, scale);

@@ -30,6 +30,7 @@ public:
     const Ink &ink() const { return m_ink; }
     /// The file of what is drawn next.
     void setOriginal(const QByteArray &file) { m_original = file; }
+    void setAreasInked(bool areInked) { m_areAreasInked = areInked && m_ink.colors() == InkColors::BlackAndWhite; }
     Type type() const override { return Pdf; }
 
     bool begin(QPaintDevice *) override
@@ -61,7 +62,7 @@ public:
             m_document->setPen(m_ink.pen(state.pen()));
         if (dirty & DirtyBrush) {
             m_document->setBrush(brushForDocument(state.brush()));
-            m_hasEdge = m_ink.needsEdge(state.brush());
+            m_hasEdge = !m_areAreasInked && m_ink.needsEdge(state.brush());
         }
         if (dirty & DirtyBrushOrigin)
             m_document->setBrushOrigin(state.brushOrigin());
@@ -186,6 +187,8 @@ private:
 
     QBrush brushForDocument(const QBrush &wanted)
     {
+        if (m_areAreasInked && wanted.style() != Qt::NoBrush)
+            return Qt::black;
         QBrush brush = m_ink.brush(wanted);
         if (m_ink.colors() == InkColors::All && brush.style() == Qt::TexturePattern) {
             const QImage tile = wanted.textureImage(), shown = shownPart(tile, tile.rect());
@@ -278,6 +281,7 @@ private:
     QByteArray m_original;
     QRectF m_clip; ///< around it, in pixels of the document
     bool m_isClipKnown = false;
+    bool m_areAreasInked = false;
     bool m_hasEdge = false; ///< the area that is painted next was more than paper
 };
 
@@ -348,6 +352,19 @@ OriginalPicture::~OriginalPicture()
 {
     if (m_device)
         m_device->m_engine->setOriginal({});
+}
+
+InkedAreas::InkedAreas(QPainter *painter)
+    : m_device(dynamic_cast<PageDevice *>(painter->device()))
+{
+    if (m_device)
+        m_device->m_engine->setAreasInked(true);
+}
+
+InkedAreas::~InkedAreas()
+{
+    if (m_device)
+        m_device->m_engine->setAreasInked(false);
 }
 
 UnseenText::UnseenText(QPainter *painter)

@@ -28,6 +28,7 @@ protected:
 
 private:
     friend class OriginalPicture;
+    friend class InkedAreas;
     friend QIODevice *pageOf(const QPainter *painter);
     friend bool isBlackAndWhite(const QPainter *painter);
     class Engine;
@@ -64,6 +65,18 @@ public:
     ~OriginalPicture();
     OriginalPicture(const OriginalPicture &) = delete;
     OriginalPicture &operator=(const OriginalPicture &) = delete;
+
+private:
+    PageDevice *m_device;
+};
+
+/// Areas that are painted meanwhile are letters or parts of lines: black ink fills them, too.
+class InkedAreas {
+public:
+    explicit InkedAreas(QPainter *painter);
+    ~InkedAreas();
+    InkedAreas(const InkedAreas &) = delete;
+    InkedAreas &operator=(const InkedAreas &) = delete;
 
 private:
     PageDevice *m_device;

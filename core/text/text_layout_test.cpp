@@ -769,6 +769,29 @@ TEST(TextBlock, staysReadableOnDarkPhotosInBlackAndWhite)
     EXPECT_GE(changes, 8);
 }
 
+TEST(TextBlock, lettersWithOutlinesAreBlackInBlackAndWhite)
+{
+    QImage paper(400, 100, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter document(&paper);
+    {
+        zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+        QPainter painter(&page);
+        painter.scale(0.1, 0.1);
+        TxBlock::Run run;
+        run.text = QChar(0x2588); // a block
+        run.size = 600;
+        run.finish = [](TxCharFormat &format) {
+            format.fill = drawing::FillFetcher({}, drawing::Fill(drawing::Color::fromRgb(0xFFFF00)));
+            drawing::Outline line;
+            line.mutableFill() = drawing::Fill(drawing::Color::fromRgb(0xFF0000));
+            format.outline = drawing::OutlineFetcher({}, line);
+        };
+        TxBlock({ run }).draw(&painter);
+    }
+    EXPECT_EQ(0, qGray(paper.pixel(12, 40)));
+}
+
 /// Quotes, dashes and dots are the same characters in Chinese and in Latin texts, but not as wide.
 TEST(TextFonts, signsLookLikeTheLettersAroundThem)
 {

@@ -516,6 +516,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
             format.highlight);
     }
 
+    const zpt::InkedAreas letters(painter);
     if (item.math.layout) {
         MathPaintContext look;
         look.color = color.rgba();
