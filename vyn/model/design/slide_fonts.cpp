@@ -25,6 +25,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <QPainter>
+
 using drawing::GroupShape;
 
 QString bodyFont(ISlideBase *page)
@@ -88,6 +90,21 @@ static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
                           : QColor::fromRgba(image.copy(seen).scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
 }
 
+/// Of the whole fill, but for pictures.
+static QColor meanColor(const drawing::FillFetcher &fill)
+{
+    if (fill.type() != drawing::FillGradient)
+        return fill.fillColor();
+    constexpr int Length = 64;
+    QImage band(Length, 1, QImage::Format_ARGB32_Premultiplied);
+    band.fill(Qt::transparent);
+    QLinearGradient gradient(0, 0, Length, 0);
+    for (const auto &stop : drawing::GradientFillFetcher(fill).stops())
+        gradient.setColorAt(stop.pos, stop.color);
+    QPainter(&band).fillRect(band.rect(), gradient);
+    return QColor::fromRgba(band.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
+}
+
 /// What words on a part of the shape lie on: clear where one sees through it, invalid when nobody knows.
 static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
 {
@@ -99,7 +116,7 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     const drawing::FillFetcher fill = single->fillFetcher();
     if (single->hasGraphicData() || !fill.isVisible())
         return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
-    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : fill.fillColor();
+    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
 }
 
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
@@ -127,7 +144,7 @@ static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
     if (ground->fill().type() == drawing::FillPicture)
         return meanColor(ground->fill().blip().blipAtom(), part);
     if (!ground->fill().isNull())
-        return drawing::FillFetcher(colors, ground->fill()).fillColor();
+        return meanColor(drawing::FillFetcher(colors, ground->fill()));
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
 }
 

@@ -504,9 +504,16 @@ for (const isDrawn of [false, true]) {
         box.TextFrame.TextRange.Font.Color.RGB = ink;
     }
     brown.SlideMaster.Theme.ThemeColorScheme.Colors(1).RGB = 0xFFFFFF;
+    const fading = slide.Shapes.AddTextbox(1, 20, 200, 200, 30);
+    fading.Name = "Fading";
+    fading.TextFrame.TextRange.Text = "On red that fades to white";
+    fading.Fill.ForeColor.RGB = 0x3030F0;
+    fading.Fill.BackColor.RGB = 0xFFFFFF;
+    fading.Fill.TwoColorGradient(1, 1);
     slide.Copy();
     brown.Slides.Paste(1);
     same(Object.entries(inks).filter(([name, ink]) => brown.Slides(1).Shapes(name).TextFrame.TextRange.Font.Color.RGB !== ink).map(([name]) => name), "Black,Slate", "inks on brown");
+    same(brown.Slides(1).Shapes("Fading").TextFrame.TextRange.Font.Color.RGB === 0xFFFFFF, false, "white words on what fades to white");
     light.Close();
     brown.Close();
 }
