@@ -12,6 +12,7 @@
 #include "core/smartart/diagram.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/all_pages.h"
@@ -24,6 +25,8 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+
+#include <QPainter>
 
 using drawing::GroupShape;
 
@@ -88,6 +91,21 @@ static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
                           : QColor::fromRgba(image.copy(seen).scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
 }
 
+/// Of the whole fill, but for pictures.
+static QColor meanColor(const drawing::FillFetcher &fill)
+{
+    if (fill.type() != drawing::FillGradient)
+        return fill.fillColor();
+    constexpr int Length = 64;
+    QImage band(Length, 1, QImage::Format_ARGB32_Premultiplied);
+    band.fill(Qt::transparent);
+    QLinearGradient gradient(0, 0, Length, 0);
+    for (const auto &stop : drawing::GradientFillFetcher(fill).stops())
+        gradient.setColorAt(stop.pos, stop.color);
+    QPainter(&band).fillRect(band.rect(), gradient);
+    return QColor::fromRgba(band.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
+}
+
 /// What words on a part of the shape lie on: clear where one sees through it, invalid when nobody knows.
 static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
 {
@@ -99,7 +117,7 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     const drawing::FillFetcher fill = single->fillFetcher();
     if (single->hasGraphicData() || !fill.isVisible())
         return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
-    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : fill.fillColor();
+    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
 }
 
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
@@ -127,7 +145,7 @@ static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
     if (ground->fill().type() == drawing::FillPicture)
         return meanColor(ground->fill().blip().blipAtom(), part);
     if (!ground->fill().isNull())
-        return drawing::FillFetcher(colors, ground->fill()).fillColor();
+        return meanColor(drawing::FillFetcher(colors, ground->fill()));
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
 }
 
@@ -154,14 +172,11 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
     const drawing::SchemeColorInterpreter colorsBefore = source->getShapeTree()->colorScheme(), colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeBefore = slideSize(source->getPresentation()) * EmuPerTwip, sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
-    const auto keepSeen = [&](drawing::AbstractShape *shape) {
-        // What has a place of its own still lies as on the old page.
-        const QRectF page(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow);
-        const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
-        below.emplace_back(shape, place);
-        auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
-        if (!text)
-            return;
+    struct Ground {
+        QColor before, now;
+        bool isPage = false;
+    };
+    const auto groundAt = [&](const QRectF &place) {
         QColor own(Qt::transparent), ownBefore;
         for (auto other = below.rbegin(); other != below.rend() && own.isValid() && !isSolid(own); ++other) {
             if (!other->second.contains(place.center()))
@@ -170,26 +185,56 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
             const drawing::Fill fill = other->first->fill();
             ownBefore = fill.type() == drawing::FillSolid ? drawing::FillFetcher(colorsBefore, fill).fillColor() : own;
         }
-        const bool isOnPage = own.isValid() && !isSolid(own);
-        const QColor groundBefore = isOnPage ? groundOf(source, place) : ownBefore, groundNow = isOnPage ? groundOf(slide, place) : own;
+        const bool isPage = own.isValid() && !isSolid(own);
+        return isPage ? Ground { groundOf(source, place), groundOf(slide, place), true } : Ground { ownBefore, own, false };
+    };
+    const VisualsForNow measured(slide->getSlideLayer());
+    const auto keepSeen = [&](drawing::AbstractShape *shape) {
+        // What has a place of its own still lies as on the old page.
+        const QRectF page(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow);
+        const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+        below.emplace_back(shape, place);
+        auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+        if (!text)
+            return;
+        // One point of an agenda may lie on a bar, the others beside it.
+        const auto liesBelowPart = [&](const auto &other) {
+            return other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
+        };
+        const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
+        auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? shape->textFrame()->textVisual() : nullptr;
+        const auto groundOfText = [&](const TxBeanGCPRange &range) {
+            const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
+            return groundAt(within({ QPointF(), page.size() / EmuPerTwip }, corners.boundingRect()));
+        };
+        Ground ground = groundAt(place);
         TxBeanGCPRange run;
-        for (int at = 0; groundBefore.isValid() && groundNow.isValid() && at < text->GetLength(); at = run.end()) {
+        for (int at = 0; at < text->GetLength(); at = run.end()) {
+            int start = 0;
+            const int para = text->data().paraAt(at, &start);
+            const TxBeanGCPRange line { at, visual ? start + text->data().paras[para].length - at : text->GetLength() - at };
+            if (visual)
+                ground = groundOfText(line);
+            run = line;
+            if (!ground.before.isValid() || !ground.now.isValid())
+                continue;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
                 zbase::tv_stdptr<KTextFontBase> font;
                 if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
                     return;
+                run = { at, std::min(run.end(), line.end()) - at };
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
-                const double before = drawing::contrast(inkBefore, groundBefore), now = drawing::contrast(inkNow, groundNow);
+                const double before = drawing::contrast(inkBefore, ground.before), now = drawing::contrast(inkNow, ground.now);
                 const double least = before < leastContrast(inkNow) ? Visible : leastContrast(inkNow);
                 if (ink.type() != drawing::FillSolid || now >= least || before < least)
                     break;
-                if (how == TxRemoveIds && !(isOnPage && shape->isPlaceholder()))
+                if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;
                 const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(inkBefore);
-                const auto isSeen = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), groundNow) >= leastContrast(color.toRgb(colorsNow)); };
-                const drawing::Color first = isOnPage ? usual : old, second = isOnPage ? old : usual;
+                const auto isSeen = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), ground.now) >= leastContrast(color.toRgb(colorsNow)); };
+                const drawing::Color first = ground.isPage ? usual : old, second = ground.isPage ? old : usual;
                 const drawing::Color seen = isSeen(first) ? first : isSeen(second) ? second : drawing::Color(drawing::Color::Background1);
                 const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(seen)));
                 zav::KPropertyBagRef color(getDefaultTextPropTable());

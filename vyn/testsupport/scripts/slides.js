@@ -504,9 +504,21 @@ for (const isDrawn of [false, true]) {
         box.TextFrame.TextRange.Font.Color.RGB = ink;
     }
     brown.SlideMaster.Theme.ThemeColorScheme.Colors(1).RGB = 0xFFFFFF;
+    const fading = slide.Shapes.AddTextbox(1, 20, 200, 200, 30);
+    fading.Name = "Fading";
+    fading.TextFrame.TextRange.Text = "On red that fades to white";
+    fading.Fill.ForeColor.RGB = 0x3030F0;
+    fading.Fill.BackColor.RGB = 0xFFFFFF;
+    fading.Fill.TwoColorGradient(1, 1);
+    const bar = slide.Shapes.AddShape(1, 500, 300, 300, 30), agenda = slide.Shapes.AddTextbox(1, 500, 300, 300, 90);
+    bar.Fill.ForeColor.RGB = rgb(0xFF, 0xF0, 0xD0);
+    agenda.Name = "Agenda";
+    agenda.TextFrame.TextRange.Text = "Now\rLater\rIn the end";
     slide.Copy();
     brown.Slides.Paste(1);
     same(Object.entries(inks).filter(([name, ink]) => brown.Slides(1).Shapes(name).TextFrame.TextRange.Font.Color.RGB !== ink).map(([name]) => name), "Black,Slate", "inks on brown");
+    same([...brown.Slides(1).Shapes("Agenda").TextFrame.TextRange.Paragraphs()].map(line => line.Font.Color.RGB === 0xFFFFFF), "false,true,true", "points on a bar and beside it");
+    same(brown.Slides(1).Shapes("Fading").TextFrame.TextRange.Font.Color.RGB === 0xFFFFFF, false, "white words on what fades to white");
     light.Close();
     brown.Close();
 }
