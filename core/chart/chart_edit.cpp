@@ -619,8 +619,25 @@ void changeType(Node &root, ChartType type)
         view->set("c:rotY", isPie ? 0 : 20);
         view->set("c:rAngAx", !isPie);
     }
-    if (hasSlices && familyOf(old) != familyOf(type))
-        applyPalette(root, 1);
+    if (!hasSlices || familyOf(old) == familyOf(type))
+        return;
+    // What somebody coloured by hand means something: parties, grades, one's own team.
+    std::vector<std::tuple<const Node *, int, QByteArray>> own;
+    for (const Node *each : seriesOf(root)) {
+        for (const Node *point : each->all("c:dPt")) {
+            for (const char *fill : { "c:spPr/a:solidFill", "c:spPr/a:gradFill", "c:spPr/a:pattFill", "c:spPr/a:blipFill" }) {
+                if (const Node *chosen = point->find(fill))
+                    own.emplace_back(each, int(point->number("c:idx")), chosen->toFragment());
+            }
+        }
+    }
+    applyPalette(root, 1);
+    for (const auto &[owner, index, fill] : own) {
+        for (Node *point : owner->all("c:dPt")) {
+            if (int(point->number("c:idx")) == index)
+                setFill(*point, fill);
+        }
+    }
 }
 
 void changeSeriesType(Node &root, int index, ChartType type, bool secondary)

@@ -277,6 +277,14 @@ TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
     EXPECT_EQ(std::vector<int>({ 1, 5 }), points());
     shiftPoints(*root, 0, -2);
     EXPECT_EQ(std::vector<int>({ 3 }), points());
+
+    const QByteArray red = "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>";
+    setFill(*series->all("c:dPt").front(), red);
+    changeType(*root, PieFamily);
+    const Series slices = read(root->toMarkup()).groups[0].series[0];
+    EXPECT_EQ(4u, slices.points.size());
+    EXPECT_TRUE(slices.points.at(3).look.fill.contains("C00000")) << "a bar that somebody coloured";
+    EXPECT_FALSE(slices.points.at(0).look.fill.contains("C00000"));
 }
 
 TEST(ChartEdit, newSlicesLookLikeTheirNeighbours)
