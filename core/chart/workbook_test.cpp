@@ -232,7 +232,12 @@ TEST(ChartWorkbook, chartsLeaveHiddenRowsOutAndSoDoTheirFiles)
     EXPECT_FALSE(hasOtherValues(*root, again));
     Workbook written = again;
     const auto copy = root->clone();
-    ASSERT_TRUE(writeCells(*copy, *seriesOf(*copy).front(), "c:val", written, { { Cell::Number, 1 }, { Cell::Number, 2 }, { Cell::Number, 3 } }));
+    std::vector<Cell> typed(3);
+    for (size_t i = 0; i < typed.size(); ++i) {
+        typed[i].kind = Cell::Number;
+        typed[i].number = double(i + 1);
+    }
+    ASSERT_TRUE(writeCells(*copy, *seriesOf(*copy).front(), "c:val", written, typed));
     const QString sheet = QStringLiteral("Data");
     EXPECT_EQ(std::vector<double>({ 1, 6, 2, 3 }), std::vector<double>({ written.cell(sheet, 1, 1).number, written.cell(sheet, 2, 1).number, written.cell(sheet, 3, 1).number, written.cell(sheet, 4, 1).number }));
     EXPECT_EQ(std::vector<double>({ 1, 2, 3 }), read(copy->toMarkup()).groups[0].series[0].values);
