@@ -197,7 +197,8 @@ void setVerticalAlign(HtmlStyle &style, const QString &value)
     static const QHash<QString, int> anchors { { "top", int(TextAnchoringType::Top) }, { "middle", int(TextAnchoringType::Middle) },
         { "bottom", int(TextAnchoringType::Bottom) } };
     style.anchor = numberOf(anchors, value, -1);
-    style.font.position = value == QLatin1String("super") ? 1 : value == QLatin1String("sub") ? -1 : 0;
+    // Many pages place raised and lowered letters by other means; their elements still say what they are.
+    style.font.position = value == QLatin1String("super") ? 1 : value == QLatin1String("sub") ? -1 : style.font.position;
 }
 
 void setOfficeList(HtmlStyle &style, const QString &value)

@@ -71,7 +71,8 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
 TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
 {
     const KImportHtml page(QStringLiteral(
-        "<style>.s{font-size:16px;color:#f00;text-decoration:underline} p{margin-left:1in;text-indent:-18pt;text-align:center}</style>"
+        "<style>.s{font-size:16px;color:#f00;text-decoration:underline} p{margin-left:1in;text-indent:-18pt;text-align:center}"
+        "sub{position:relative;vertical-align:baseline;bottom:-.25em}</style>"
         "<p><span class=s style=\"font-family:'Some Font', serif; font-size:20pt\">a</span><sub style='background:yellow'>b</sub>"
         "<a href='http://x/y'>c</a><a href='#top'>d</a></p>"));
     ASSERT_EQ(1u, page.pieces().size());

@@ -17,8 +17,11 @@
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/dialogs/save_key.h"
 #include "vyn/ui/formatting/chart_groups.h"
 #include "vyn/ui/registration.h"
@@ -683,7 +686,8 @@ public:
     void setChart(KCTChartLayer *chart) { m_model->setChart(chart); }
 
 private:
-    /// It holds the cells of the chart that people chose last, and steps aside while they work in another presentation.
+    /// It holds the cells of the chart that people chose last, and steps aside while they see another page: what they type would
+    /// change a chart that isn't there.
     void follow()
     {
         // A chart may be on its way to another place.
@@ -693,7 +697,7 @@ private:
             return void(close());
         m_model->markSeries(m_model->chart()->selectedElement().series);
         offerErrors();
-        const bool isWanted = charts::documentOf(m_model->chart()) == KxApplication::coreApplication()->activeDocument();
+        const bool isWanted = getSlideBase(m_model->chart()) == selection::page().get();
         if (isWanted == isVisible())
             return;
         QWidget *active = QApplication::activeWindow();
