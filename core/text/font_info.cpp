@@ -8,6 +8,8 @@
 #include "core/text/text_selection.h"
 #include "core/text/text_services.h"
 
+#include <map>
+
 using drawing::EffectList;
 
 namespace {
@@ -49,9 +51,16 @@ template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, 
         drawing::AbstractTextFrame *frame = piece.frame();
         const bool whole = txIsAll(piece.stream(), piece.where()), shrinks = frame->autoFit() == drawing::TextAutoFit::ShrinkText;
         const double scale = scaleOf(piece), kept = whole ? 1 : scale;
+        // Runs of a master share the sizes of their level, which would grow once for each.
+        std::map<int, int> before;
+        TextTarget({ piece }).readRuns([&](IKTextFont *font, const TextPiece &run) {
+            before.emplace(run.where().start, sizeOf(font));
+            return S_OK;
+        });
         const HRESULT hr = TextTarget({ piece }).changeRuns(
-            [&](IKTextFont *font, const TextPiece &) {
-                const int size = resized(shownSize(sizeOf(font), scale));
+            [&](IKTextFont *font, const TextPiece &run) {
+                const auto known = before.find(run.where().start);
+                const int size = resized(shownSize(known == before.end() ? sizeOf(font) : known->second, scale));
                 return font->SetSize(kept == 1 ? size : int(size / kept + 0.5));
             },
             atCaret);

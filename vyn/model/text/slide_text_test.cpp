@@ -1,6 +1,8 @@
 #include "core/runtime/settings.h"
+#include "core/text/font_info.h"
 #include "core/text/text_format.h"
 #include "core/text/text_styles.h"
+#include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -182,6 +184,18 @@ TEST(SlideText, FormattingAMasterFormatsItsLevels)
     EXPECT_EQ(sizeAt(c.slide, 0), TxDefaultFontSize);
     EXPECT_EQ(sizeAt(c.slide, 1), TxDefaultFontSize);
     EXPECT_EQ(sizeAt(c.master, 0), 200);
+
+    // Words of several formats on one level: its size grows once.
+    zav::KPropertyBagRef slanted(getDefaultTextPropTable());
+    slanted.set(Chp::Italic, 1);
+    master->SetTextProp({ 14, 3 }, slanted.get(), TxMerge, 0, 0, nullptr);
+    {
+        TestStep step(c.p);
+        EXPECT_EQ(S_OK, IKFontInfo(TextTarget({ wholeText(c.master) })).SetFontSize(30));
+        EXPECT_EQ(S_OK, IKFontInfo(TextTarget({ wholeText(c.master) })).ChangeFontSize(IKFontInfo::Larger));
+    }
+    EXPECT_EQ(sizeAt(c.slide, 0), 640);
+    EXPECT_EQ(sizeAt(c.slide, 1), 640);
 }
 
 TEST(SlideText, PartsOfAMastersFooterAreOrdinaryText)
