@@ -128,6 +128,8 @@ void Item::setText(const QString &text)
         own.name = signs[i] == QLatin1Char('\n') ? "a:endParaRPr" : "a:rPr";
         if (signs[i] == QLatin1Char('\n')) {
             paragraph.children.push_back(std::move(own));
+            if (paragraph.children.front().attribute("rtl").isNull() && paragraph.wholeText().isRightToLeft())
+                paragraph.children.front().set("rtl", QStringLiteral("1"));
             body->children.push_back(std::exchange(paragraph, Element("a:p")));
         } else if (signs[i] == QLatin1Char('\v')) {
             paragraph.children.push_back(Element("a:br", {}, { std::move(own) }));

@@ -264,6 +264,10 @@ TEST(DiagramData, changedWordsKeepTheLooksOfOthers)
         model.setOutline(lines);
         EXPECT_EQ(expected, shown()) << line;
     }
+    std::vector<OutlineLine> lines = model.outline();
+    lines[0].text = QStringLiteral("1. \u0627\u0628");
+    model.setOutline(lines);
+    EXPECT_EQ(1, model.root.children[0].point.child("dgm:t")->child("a:p")->child("a:pPr")->number("rtl")) << "Arabic steps";
 }
 
 TEST(DiagramData, neighboursOfThePromotedStay)
