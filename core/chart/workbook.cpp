@@ -680,7 +680,8 @@ std::optional<Amount> readAmount(const QString &typed, const QLocale &signs)
     if (!hasGroups && !isLoss && amount.sign.isEmpty())
         return amount;
     const QString decimals = digits.section(signs.decimalPoint(), 1);
-    amount.pattern = (hasGroups ? QStringLiteral("#,##0") : QStringLiteral("0"))
+    const bool isSmall = !amount.sign.isEmpty() && share.isEmpty() && std::fabs(number) < 1000; // prices grow
+    amount.pattern = (hasGroups || isSmall ? QStringLiteral("#,##0") : QStringLiteral("0"))
         + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0'))) + share;
     if (!before.isEmpty())
         amount.pattern.prepend(QLatin1Char('"') + before + QLatin1String(before.size() > 1 ? " \"" : "\""));

@@ -82,6 +82,10 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         EXPECT_DOUBLE_EQ(c.number, book.cell(0, 0).number) << c.typed;
         EXPECT_EQ(QString::fromUtf8(c.shown), book.shownText(book.cell(0, 0))) << c.typed;
     }
+    book = Workbook();
+    for (const char *typed : { "945 \u20ac", "1,020 \u20ac" })
+        book.type({}, 0, 0, QString::fromUtf8(typed));
+    EXPECT_EQ(QString::fromUtf8("1,020 \u20ac"), book.shownText(book.cell(0, 0))) << "a price that has grown";
     const Range place { {}, 0, 0, 0, 0 };
     for (const auto &[typed, shown] : { std::pair("12.5 %", "12.5%"), std::pair("1,234", "1234"), std::pair("3.7", "4") }) {
         book.setFormat(place, QStringLiteral("0"));

@@ -237,6 +237,21 @@ TEST_F(EditCommandsTest, fieldsAreNeverFoundNorReplaced)
     EXPECT_EQ(1, placeholder(0, 0)->textFrame()->ensureTextStream()->GetPlaceholderCount());
 }
 
+TEST_F(EditCommandsTest, lettersThatReplacingLeavesKeepTheirLooks)
+{
+    write(0, 0, "of CaCO3.");
+    const TextPiece words = wholeText(placeholder(0, 0)->textFrame());
+    selection::change("Subscript", [&] {
+        return TextTarget({ words.part({ 7, 1 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(-25), 0); });
+    });
+    KFindTextMatcher what;
+    what.text = "CaCO3";
+    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "MgCO3"));
+    EXPECT_EQ("of MgCO3.", read(0, 0));
+    EXPECT_GT(0, int(words.part({ 7, 1 }).font()->GetPropA(Chp::Position, nullptr)));
+    EXPECT_EQ(0, int(words.part({ 6, 1 }).font()->GetPropA(Chp::Position, nullptr)));
+}
+
 TEST_F(EditCommandsTest, otherWordsBeginAnotherSearch)
 {
     for (int i = 0; i < 2; ++i)

@@ -174,7 +174,7 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
 
 // ---- Replacing ----
 
-static HRESULT replaceIn(const KFoundText &found, const QString &text)
+static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
 {
     AbstractTextStream *stream = found.frame->textstream();
     if (!stream || stream->isEditLocked())
@@ -183,7 +183,19 @@ static HRESULT replaceIn(const KFoundText &found, const QString &text)
     const HRESULT hr = _TxCreateTextRange(stream, found.range, range.put());
     if (FAILED(hr))
         return hr;
-    return text.isEmpty() ? range->DeleteText(0) : range->InsertText(wstr(text), text.size(), TextPiece(range.get()).font().get());
+    // Letters that stay keep their looks, such as the lowered digit where CaCO3 becomes BaCO3.
+    const TextPiece whole(range.get());
+    const QString old = whole.text();
+    const int shorter = old.size() == found.range.length ? std::min(old.size(), wanted.size()) : 0;
+    const auto isSame = [&](int a, int b) { return old[a] == wanted[b] && !old[a].isSurrogate(); };
+    int first = 0, last = 0;
+    while (first < shorter - 1 && isSame(first, first))
+        ++first;
+    while (last < shorter - first - 1 && isSame(old.size() - last - 1, wanted.size() - last - 1))
+        ++last;
+    const QString text = wanted.mid(first, wanted.size() - first - last);
+    const TextPiece changed = whole.part({ found.range.start + first, found.range.length - first - last });
+    return text.isEmpty() ? changed.range()->DeleteText(0) : changed.range()->InsertText(wstr(text), text.size(), changed.font().get());
 }
 
 static void fit(AbstractTextFrame *frame)
