@@ -13,6 +13,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_copy.h"
@@ -315,7 +316,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
 
 namespace {
 
-enum class Place { Free, Empty, Taken };
+enum class Place { Free, Empty, Other, Taken };
 
 /// Slide masters have one of each kind, and only of these.
 bool fitsOnMaster(ISlideBase *master, PlaceholderType type)
@@ -330,7 +331,8 @@ bool isPlaceOfLayout(VynIndividualShape *shape)
     return !hasContent(shape) || (shape->follow() && shapeText(shape) == shapeText(shape->follow()));
 }
 
-/// Whether a page has room for a placeholder. An empty one of the same kind makes way.
+/// Whether a page has room for a placeholder. An empty one of the same kind makes way; where the layout wants a heading instead of
+/// a chart, the first one for charts does.
 Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape **empty)
 {
     if (page->getCategory() == CategoryMaster)
@@ -345,6 +347,14 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
         return slot ? master->findMatchPlaceholder(&other->placeholderValue(), false) == slot // whatever they call their kinds
                     : other->placeholderType() == wanted->placeholderType();
     };
+    const auto *wished = dynamic_cast<const VynIndividualShape *>(slot);
+    const bool isMisfit = wished && wished->placeholderType() != wanted->placeholderType() && !canPlaceIntoPlaceholder(wanted, wished);
+    for (VynIndividualShape *other : slidePlaceholders(page)) {
+        if (isMisfit && !hasContent(other) && canPlaceIntoPlaceholder(wanted, other)) {
+            *empty = other;
+            return Place::Other;
+        }
+    }
     for (VynIndividualShape *other : slidePlaceholders(page)) {
         if (!isSame(other))
             continue;
@@ -369,12 +379,14 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
         bool isChanged = false;
         for (VynIndividualShape *shape : slide ? slidePlaceholders(slide) : std::vector<VynIndividualShape *>()) {
             VynIndividualShape *empty = nullptr;
-            if (placeFor(tree->getSlide(), shape, &empty) == Place::Taken) {
+            const Place place = placeFor(tree->getSlide(), shape, &empty);
+            if (place == Place::Taken)
                 releasePlaceholder(shape);
-                isChanged = true;
-            } else if (empty) {
+            else if (place == Place::Other)
+                applyPlaceholderToShape(shape, empty);
+            if (empty)
                 tree->removeChild(empty);
-            }
+            isChanged |= place == Place::Taken || place == Place::Other;
         }
         if (isChanged) {
             QBuffer buffer;

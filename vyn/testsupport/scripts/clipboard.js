@@ -249,3 +249,10 @@ loose.CustomLayout = [...odd.SlideMaster.CustomLayouts].find(layout => layout.Na
 loose.Shapes.Range([1]).Cut();
 loose.Shapes.Paste();
 same([loose.Shapes.Count, loose.Shapes(1).Type, loose.Shapes(1).TextFrame.TextRange.Text], "1,14,Loose", "title on a blank layout");
+
+// A chart takes a place for charts, not that of a heading which has the same number there.
+const compared = odd.Slides.Add(2, vyLayoutComparison), charted = odd.Slides.Add(3, vyLayoutObject);
+charted.Shapes.AddChart2(-1, 51);
+charted.Shapes(2).Copy();
+compared.Shapes.Paste();
+same([...compared.Shapes].map(shape => shape.HasChart ? "chart" : Math.round(shape.Top)), "29,133,133,191,chart", "a chart beside another");
