@@ -229,8 +229,11 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     const bool onFrame = hit.kind == HitShape && (hit.control == m_drawing || hit.code == HitTableHoriBorder || hit.code == HitTableVertBorder);
     if (onFrame && selected.size() == 1 && m_drawing->getActiveSubLayerCtrl())
         selection->selectModel(selected.first(), ReplaceSelection);
-    if (isHandle(hit))
+    if (isHandle(hit)) {
+        if (!selection->isSelected(under))
+            selection->selectModel(under, ReplaceSelection); // the group around a selected member
         return S_OK;
+    }
     m_pressedBody = true;
 
     // Inside of a group whose members are selected, single members go on being selected.

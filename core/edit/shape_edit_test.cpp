@@ -214,6 +214,10 @@ TEST_F(ShapeEditing, membersAreReachedThroughTheirGroup)
     EXPECT_TRUE(near({ 3000, 2000, 3000, 2000 }, seen(above)));
     pane->onKeyboard(KeyDown, KeyEscape, 0);
     EXPECT_EQ(Shapes { group }, selected());
+    click(1500, 1500);
+    drag({ 6000, 4000 }, { 8450, 5450 });
+    EXPECT_EQ(Shapes { group }, selected()) << "by the handles around it";
+    EXPECT_NEAR(4500, seen(below).width(), 50);
 
     // On its words a click leads straight to them: else the next letter would take the place of them all.
     below->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"words", 5, nullptr, 0);

@@ -305,8 +305,12 @@ ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
     // The frame around a group, or diagram, of which a part is selected leads back to the whole.
     GroupShape *group = shapes.isEmpty() ? nullptr : shapes.first()->parentGroup();
     const ShapeVisual *around = group && group != m_tree ? visualOf(group) : nullptr;
-    if (around && ShapeHandles(around, scale, false).onBorder(point))
-        return { HitShapeBody, HitShape, static_cast<IKShape *>(group), this };
+    if (around) {
+        const ShapeHandles handles(around, scale, false);
+        const ShapeHandles::Handle *handle = handles.at(point);
+        if (handle || handles.onBorder(point))
+            return { static_cast<unsigned short>(handle ? handle->code : HitShapeBody), HitShape, static_cast<IKShape *>(group), this };
+    }
     ZavHitTest other;
     DefaultLayerControl::hitTest(point.x(), point.y(), 0, &other);
     return other.kind == HitShape || other.kind == HitText ? ZavHitTest() : hitDashedFrame(this, point);

@@ -67,10 +67,12 @@ struct ClipboardCommandsTest : WindowTest {
     }
     VynShapeTree *page() { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
     drawing::AbstractShape *last() { return page()->childAt(page()->childCount() - 1); }
-    static void put(const char *type, const QByteArray &bytes)
+    static void put(const char *type, const QByteArray &bytes, const char *text = nullptr)
     {
         auto *data = new QMimeData;
         data->setData(type, bytes);
+        if (text)
+            data->setText(QString::fromUtf8(text));
         zav_io::ClipboardManager::Instance()->getClipboard()->setData(data);
     }
     static QString textOf(drawing::AbstractShape *shape)
@@ -112,6 +114,19 @@ TEST_F(ClipboardCommandsTest, aPictureInMarkupLiesOnThePageAlsoWhileSomebodyType
     run(Paste);
     EXPECT_TRUE(last() != box && last()->isPicture());
     EXPECT_EQ(typed, textOf(page()->childAt(page()->childCount() - 2)));
+}
+
+TEST_F(ClipboardCommandsTest, aCellOfASpreadsheetGoesIntoALine)
+{
+    put("text/plain", "words");
+    run(Paste);
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_X, {}, QStringLiteral("x"));
+    QCoreApplication::sendEvent(window->currentView(), &press);
+    const QString typed = textOf(last());
+    put("text/html", "<table><tr><td>25</td></tr></table>", "25\n");
+    run(Paste);
+    EXPECT_EQ(typed.count('\r'), textOf(last()).count('\r')) << textOf(last()).toStdString();
+    EXPECT_TRUE(textOf(last()).contains("25"));
 }
 
 TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)

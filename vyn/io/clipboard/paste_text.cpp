@@ -151,6 +151,14 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
     return range.length > 1 && range.end() < text.size() && isMark(range.end() - 1) && (!range.start || isMark(range.start - 1));
 }
 
+/// Spreadsheets end each row with a line break; a single cell is what stands before it.
+static QString plainText(const QMimeData *data)
+{
+    const QString text = data->text();
+    const bool isOneLine = text.endsWith(QLatin1Char('\n')) && text.count(QLatin1Char('\n')) == 1;
+    return isOneLine && htmlIn(data).contains(QLatin1String("<td"), Qt::CaseInsensitive) ? text.trimmed() : text;
+}
+
 HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &marked, PasteMode mode, int *added)
 {
     if (!data || !text)
@@ -192,10 +200,10 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     } else {
         // What takes the place of a part of an equation finds its format beside it.
         const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));
-        const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), data->text()) : std::vector<HtmlParagraph>();
+        const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), plainText(data)) : std::vector<HtmlParagraph>();
         count = !html.isEmpty() ? insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::Emphasised : HtmlLook::Own)
             : !words.empty()    ? insertText(text, old.start, words, HtmlLook::OfTarget)
-                                : insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr);
+                                : insertPlainText(text, old.start, plainText(data), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)
             count -= makeLevelsOfTabs(text, { old.start, count });
     }
