@@ -132,9 +132,9 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
     const bool isBehindWords = position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark);
     const int span = data.spanAt(isBehindWords ? position - 1 : position);
     zav::KPropertyBagRef around = span < 0 ? emptyTextBag() : data.spans[span].chp;
-    // Plain words stay plain behind a bold one. What takes the place of others looks like them.
+    // Plain words stay plain behind a bold one. What takes the place of others looks like them, but nobody writes lowered lines.
     for (const uint32_t emphasis : { Chp::Bold, Chp::Italic, Chp::Underline, Chp::Strike, Chp::Position, Chp::Highlight }) {
-        if (isBehindWords)
+        if (isBehindWords || emphasis == Chp::Position)
             around.remove(emphasis);
     }
     for (const HtmlParagraph &paragraph : paragraphs) {
