@@ -74,6 +74,15 @@ IKBlipAtom *WriteHost::bulletPicture(int index)
     return picture.get(); // the manager keeps it
 }
 
+/// Other programs find a title's place only by the name that its layout has for it.
+static PlaceholderType typeInFile(const VynIndividualShape *shape)
+{
+    const auto isTitle = [](PlaceholderType type) { return type == PlaceholderTitle || type == PlaceholderCenterTitle; };
+    const PlaceholderType type = shape->placeholderType();
+    const VynIndividualShape *place = isTitle(type) ? asPlaceholder(shape->follow()) : nullptr;
+    return place && isTitle(place->placeholderType()) && !getSlideBase(shape)->isMasterKind() ? place->placeholderType() : type;
+}
+
 /// p:nvPr
 void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *shape)
 {
@@ -86,7 +95,7 @@ void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *
         const Placeholder &placeholder = *single->placeholder();
         out.empty("p:ph");
         if (placeholder.hasType())
-            out.attribute("type", kPlaceholderTypes[placeholder.type()]);
+            out.attribute("type", kPlaceholderTypes[typeInFile(single)]);
         if (placeholder.hasDirection())
             out.attribute("orient", placeholder.direction() == DirectionVertical ? "vert" : "horz");
         if (placeholder.hasSize())

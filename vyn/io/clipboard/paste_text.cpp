@@ -73,9 +73,9 @@ static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const z
         color->letters += place.length;
         at = place.end();
     }
-    // What most letters have is no emphasis. But signs alone, such as the dots of a traffic light, say something by their colour.
+    // What most letters have is no emphasis. But traffic lights and arrows say something by their colour.
     const QString pasted = text->data().text.mid(range.start, range.length);
-    if (std::any_of(pasted.begin(), pasted.end(), [](QChar c) { return c.isLetterOrNumber(); }))
+    if (std::none_of(pasted.begin(), pasted.end(), [](QChar c) { return c.category() == QChar::Symbol_Other; }))
         colors.erase(std::max_element(colors.begin(), colors.end(), [](const Color &a, const Color &b) { return a.letters < b.letters; }));
     zav::KPropertyBagRef own(getDefaultTextPropTable());
     own.set(Chp::FontSize, 0);

@@ -229,6 +229,13 @@ same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Win
     from.Copy();
     to.Characters(7, 0).Paste();
     same(colors(shapes(2).TextFrame.TextRange), ["Blue: Mind the " + 0xFF0000, "red255", " words" + 0xFF0000], "colours of pasted words");
+    const lights = newText("\u25BC 1 \u25B2 2");
+    lights.Characters(1, 3).Font.Color.RGB = 255;
+    lights.Characters(5, 3).Font.Color.RGB = 0xFF00;
+    lights.Characters(1, 3).Copy();
+    lights.Characters(5, 3).Paste();
+    same(colors(shapes(3).TextFrame.TextRange).pop(), "\u25BC 1255", "a red light over a green one");
+    shapes(3).Delete();
     const list = newText("One\rTwo\r"), plain = list.Font.Color.RGB;
     list.Paragraphs(1).Font.Color.RGB = 255;
     list.Paragraphs(2).Copy();
