@@ -253,9 +253,9 @@ KxTpSelectShape::KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *paren
         m_command->rename(item->data(IdRole).toInt(), item->text());
     });
     connect(m_list, &QListWidget::itemSelectionChanged, this, [this] {
-        updateButtons();
         if (m_filling || !m_command)
             return;
+        updateButtons();
         const QList<QListWidgetItem *> chosen = m_list->selectedItems();
         if (chosen.isEmpty())
             m_command->select(-1, false);

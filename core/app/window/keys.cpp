@@ -8,6 +8,7 @@
 
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QDockWidget>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -119,9 +120,21 @@ bool hasUsableKeys(const KxMainWindow *window)
     return now && now->isVisible() && now->isEnabled();
 }
 
+/// A button that has done all it can leaves the keys in its pane: on the slide the next press would change what is selected there.
+static bool keepKeysInPane(const KxMainWindow *window)
+{
+    const QWidget *former = window->focusWidget();
+    QWidget *pane = former && former->isVisible() ? former->parentWidget() : nullptr;
+    while (pane && !qobject_cast<QDockWidget *>(pane->parentWidget()))
+        pane = pane->parentWidget();
+    return pane && pane->isEnabled() && giveKeys(pane);
+}
+
 bool passKeys(KxMainWindow *window, bool next)
 {
     if (!hasUsableKeys(window)) {
+        if (keepKeysInPane(window))
+            return true;
         returnKeys(window);
         return true;
     }
