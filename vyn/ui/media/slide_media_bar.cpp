@@ -208,6 +208,5 @@ QRect placeInView(const KxVynView *view, const AbstractShape *shape)
     const QRectF points = pageRectOf(shape);
     QPointF corners[] = { page.topLeft() + points.topLeft() * TwipsPerPoint, page.topLeft() + points.bottomRight() * TwipsPerPoint };
     coord->TwipsToDeviceF(corners, 2);
-    const double ratio = view->devicePixelRatioF();
-    return QRectF(corners[0] / ratio, corners[1] / ratio).toRect();
+    return QRectF(corners[0], corners[1]).toRect();
 }

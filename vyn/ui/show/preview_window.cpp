@@ -43,8 +43,7 @@ KxVynShowWindowPreview::KxVynShowWindowPreview(KVSlideShowWindow *core, KxVynVie
     int x = 0, y = 0, width = 0, height = 0;
     core->GetPosition(&x, &y);
     core->GetSize(&width, &height);
-    const double ratio = pane->devicePixelRatioF();
-    setGeometry(QRectF(x / ratio, y / ratio, width / ratio, height / ratio).toRect());
+    setGeometry(x, y, width, height);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(new PreviewView(this, core->GetActiveView()));

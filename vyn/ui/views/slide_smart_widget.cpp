@@ -125,8 +125,7 @@ QRect KxVynSlideSmartWidget::thumbnailRect(int index) const
         return {};
     QPointF corners[] = { twips.topLeft(), twips.bottomRight() };
     coord->TwipsToDeviceF(corners, 2);
-    const double ratio = m_view->devicePixelRatioF();
-    const QRect place = QRectF(corners[0] / ratio, corners[1] / ratio).toRect();
+    const QRect place = QRectF(corners[0], corners[1]).toRect();
     return place.intersects(m_view->rect()) ? place : QRect();
 }
 
@@ -134,8 +133,7 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
 {
     if (isPopupOpen())
         return;
-    const double ratio = m_view->devicePixelRatioF();
-    POINT twips { int(point.x() * ratio), int(point.y() * ratio) };
+    POINT twips { point.x(), point.y() };
     ZavHitTest test;
     PaneHit hit;
     auto *control = dynamic_cast<VynAbstractDocumentControl *>(m_view->coreView()->GetDocumentControl());
