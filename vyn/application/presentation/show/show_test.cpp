@@ -449,6 +449,11 @@ TEST_F(ShowTest, clicksPlayAnimationsFirst)
     press("P");
     EXPECT_EQ(shown(), 2);
     EXPECT_TRUE(isRed(20)) << "who comes back sees all";
+    press("PP");
+    EXPECT_FALSE(isRed(20));
+    press("BN");
+    pass(20);
+    EXPECT_TRUE(isRed(20)) << "not behind the black screen";
 }
 
 TEST_F(ShowTest, slidesMoveOnWithTime)

@@ -626,7 +626,9 @@ public:
         painter->save();
         if (!m_picture.isNull())
             painter->drawImage(sign, m_picture);
-        if (isChecked()) {
+        if (isChecked() && m_picture.isNull()) {
+            KDrawHelper::drawIcon(painter, sign, KApplication::loadIcon(QStringLiteral("check")));
+        } else if (isChecked()) {
             painter->setPen(colors.accent);
             painter->drawRect(sign.adjusted(-1, -1, 0, 0));
         }
