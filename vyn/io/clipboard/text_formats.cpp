@@ -250,7 +250,7 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
         return {};
     std::vector<HtmlParagraph> words = page.pieces().front().paragraphs;
     QString all;
-    bool saysMore = false;
+    bool saysMore = page.isClearerThanPlain();
     for (HtmlParagraph &paragraph : words) {
         saysMore |= paragraph.list == HtmlParagraph::Bullet || paragraph.list == HtmlParagraph::Number;
         paragraph.alignment = 0;
@@ -267,13 +267,13 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
         paragraph.toLeft = line.isRightToLeft();
         all += line;
     }
-    // Letters that the markup hides in pictures and the like stand in the plain text. Formulas stand there twice.
+    // Letters that the markup hides in pictures and the like stand in the plain text.
     const auto letters = [](const QString &text) {
         QString found;
         std::copy_if(text.begin(), text.end(), std::back_inserter(found), [](QChar c) { return c.isLetter(); });
         return found.toCaseFolded();
     };
-    const bool isWhole = letters(all) == letters(plain) || html.contains(QLatin1String("<math"), Qt::CaseInsensitive);
+    const bool isWhole = letters(all) == letters(plain) || page.isClearerThanPlain();
     return saysMore && isWhole ? words : std::vector<HtmlParagraph>();
 }
 
