@@ -213,8 +213,8 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
     return added;
 }
 
-/// What most letters of a line have is no emphasis, and neither is what can't be read here.
-static void keepEmphasis(ISlideBase *page, HtmlParagraph *paragraph)
+/// What most letters of a line have is no emphasis.
+static void keepEmphasis(HtmlParagraph *paragraph)
 {
     QHash<QString, int> letters;
     const auto nameOf = [](const QColor &color) { return color.isValid() ? color.name() : QStringLiteral("#000000"); };
@@ -224,8 +224,7 @@ static void keepEmphasis(ISlideBase *page, HtmlParagraph *paragraph)
     for (auto color = letters.begin(); color != letters.end(); ++color)
         usual = color.value() > letters.value(usual) ? color.key() : usual;
     for (HtmlRun &run : paragraph->runs) {
-        const bool isMarked = run.font.highlight.isValid();
-        if (!isMarked && (nameOf(run.font.color) == usual || !page || !isSeenOn(page, run.font.color)))
+        if (!run.font.highlight.isValid() && nameOf(run.font.color) == usual)
             run.font.color = QColor();
     }
 }
@@ -236,9 +235,16 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLoo
     if (page.pieces().empty())
         return -1;
     std::vector<HtmlParagraph> paragraphs = page.pieces().front().paragraphs;
+    ISlideBase *slide = getSlideBase(text->GetTextFrame());
+    const drawing::AbstractShape *shape = slide ? text->GetTextFrame()->hostShape() : nullptr;
     for (HtmlParagraph &paragraph : paragraphs) {
         if (look == HtmlLook::Emphasised)
-            keepEmphasis(getSlideBase(text->GetTextFrame()), &paragraph);
+            keepEmphasis(&paragraph);
+        // Many pages are dark, with light words.
+        for (HtmlRun &run : paragraph.runs) {
+            if (slide && run.font.color.isValid() && !run.font.highlight.isValid() && !isSeenOn(slide, run.font.color, shape))
+                run.font.color = QColor();
+        }
     }
     return insertText(text, position, paragraphs, look);
 }

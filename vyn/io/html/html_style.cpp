@@ -294,6 +294,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "white-space", setWhiteSpace },
         { "white-space-collapse", setWhiteSpace },
         { "display", setDisplay },
+        { "visibility", [](S s, V v) { s.isHidden = s.isHidden || v == QLatin1String("hidden") || v == QLatin1String("collapse"); } },
         { "position", [](S s, V v) { s.isLifted = v == QLatin1String("absolute") || v == QLatin1String("fixed"); } },
         { "clip", [](S s, V v) { s.isClipped = s.isClipped || v.startsWith(QLatin1String("rect(")); } },
         { "clip-path", [](S s, V v) { s.isClipped = s.isClipped || v == QLatin1String("inset(50%)") || v == QLatin1String("inset(100%)"); } },

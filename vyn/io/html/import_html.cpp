@@ -188,8 +188,17 @@ QString formulaText(const xmlNode *node, int depth = 0)
         const bool isOne = part.size() < 2 || std::all_of(part.begin(), part.end(), [](QChar c) { return c.isDigit(); });
         return isOne ? part : QLatin1Char('(') + part + QLatin1Char(')');
     };
-    if (name == QLatin1String("mfrac"))
-        return whole(0) + QLatin1Char('/') + whole(1);
+    if (name == QLatin1String("mfrac")) {
+        const bool hasLine = !attributeOf(node, "linethickness").startsWith('0');
+        return whole(0) + (hasLine ? QChar('/') : QChar(0xA6)) + whole(1);
+    }
+    if (name == QLatin1String("mfenced"))
+        return QLatin1Char('(') + parts.join(',') + QLatin1Char(')');
+    // A mean or a vector, not a power
+    static const QHash<QString, QChar> accents { { "\u00af", 0x305 }, { "\u203e", 0x305 }, { "\u2015", 0x305 }, { "^", 0x302 }, { "\u02c6", 0x302 }, { "~", 0x303 },
+        { "\u02dc", 0x303 }, { "\u2192", 0x20D7 }, { "\u20d7", 0x20D7 }, { "\u02d9", 0x307 }, { "\u00a8", 0x308 } };
+    if (name == QLatin1String("mover") && parts.value(0).size() == 1 && accents.contains(parts.value(1)))
+        return parts[0] + accents[parts[1]];
     if (name == QLatin1String("msup") || name == QLatin1String("mover"))
         return parts.value(0) + QLatin1Char('^') + whole(1);
     if (name == QLatin1String("msub") || name == QLatin1String("munder"))
@@ -264,16 +273,19 @@ bool isAmongWords(const xmlNode *node)
     return at;
 }
 
-/// The reading of an Asian word, which pages print above it. Some bring their own brackets for those who can't.
-bool needsBrackets(const xmlNode *node)
+/// What stands around an element without being written: quotes, and for the reading of an Asian word, which pages print above it,
+/// brackets. Some bring their own for those who can't.
+QString signsAround(const xmlNode *node)
 {
+    if (nameOf(node) == QLatin1String("q"))
+        return QStringLiteral("\u201c\u201d");
     if (nameOf(node) != QLatin1String("rt"))
-        return false;
+        return {};
     for (const xmlNode *other = node->parent->children; other; other = other->next) {
         if (nameOf(other) == QLatin1String("rp"))
-            return false;
+            return {};
     }
-    return true;
+    return QStringLiteral("()");
 }
 
 class Walker {
@@ -329,8 +341,7 @@ private:
             --*deeper;
         else if (m_styles.size() > 1)
             m_styles.pop_back();
-        if (needsBrackets(node))
-            append(QStringLiteral(")"), m_styles.back().font);
+        append(signsAround(node).mid(1), m_styles.back().font);
         if (isBlock && !isInRow(node))
             endParagraph();
     }
@@ -384,6 +395,8 @@ private:
         m_opened = styleOf(node, m_styles.back());
         if (isUnseen(node))
             return false;
+        if (name == QLatin1String("br") && attributeOf(node, "class") == QLatin1String("Apple-interchange-newline"))
+            return false; // only says that the last line was copied to its end
         if (name == QLatin1String("br")) {
             append(QString(QChar(TxLineBreak)), m_opened.font);
             m_endsInBlank = true;
@@ -409,8 +422,10 @@ private:
             append(QString(m_opened.tabs, '\t'), m_opened.font);
             return false;
         }
-        if (needsBrackets(node))
-            append(QStringLiteral("("), m_styles.back().font);
+        if (const QString signs = signsAround(node); !signs.isEmpty()) {
+            append(signs.left(1), m_styles.back().font);
+            m_endsInBlank = false;
+        }
         if (!blocks().contains(name) && !m_opened.isBlock) {
             // White behind the letters was the page.
             if (m_opened.background.isValid() && m_opened.background != QColor(Qt::white))

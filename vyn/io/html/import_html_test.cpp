@@ -95,6 +95,13 @@ TEST(ImportHtml, pagesSayAllTheyShowOnce)
         { "<p>10&nbsp;000&nbsp;&euro;", "T [10\u00a0000\u00a0\u20ac]" },
         { "<img srcset='http://x/s.png 1x, http://x/l.png 2x'>", "P http://x/l.png" },
         { "<p><img src='data:image/gif;base64,R0lGODlhAQABAAAAACw=' data-src='http://x/y.png' srcset='http://x/y.png 2x'>", "P http://x/y.png" },
+        // Formulas that would say something else
+        { "<math><mo>(</mo><mfrac linethickness=0><mi>n</mi><mi>k</mi></mfrac><mo>)</mo><mover><mi>x</mi><mo>¯</mo></mover></math>", "T [(n¦k)x̅]" },
+        // Lists, as browsers and online editors copy them
+        { "<ul><li>a<ul><li>b</li></ul></li></ul><br class='Apple-interchange-newline'>", "T [*0 a] [*1 b]" },
+        { "<b style='font-weight:normal'><ul><li aria-level=1><p role=presentation><span>a</span></p></li><ul><li aria-level=2><p><span>b</span></p></li></ul></ul></b>", "T [*0 a] [*1 b]" },
+        { "<div style='white-space: pre;'><div>a</div><div>    <q>b</q></div><br><div>c</div></div>", "T [a] [    “b”] [] [c]" },
+        { "<p>a<span style='visibility:hidden'>b</span>c", "T [ac]" },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.pieces, piecesOf(c.markup)) << c.markup;
