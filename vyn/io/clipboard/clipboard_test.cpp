@@ -359,6 +359,8 @@ TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
         { "<p><s>bus</s> <b>walk</b></p>", "bus walk", "bus walk\r", 3, false }, // what was taken back isn't said again
         { "<p><b>one</b></p><p>two</p>", "one\n\ntwo", "one\r\rtwo\r", 0, false },
         { "<ul><li>one <img alt='E=m' src=a.png></ul>", "one E=m", "one E=m\r", 0, false }, // nothing gets lost
+        { "<p>Now <span class=a-offscreen>$24.99</span><span aria-hidden=true>$24<sup>99</sup></span>", "Now $24.99$2499", "Now $24.99\r", 0, false },
+        { "<p><input type=checkbox checked> Book", "Book", "\u2611 Book\r", 0, false },
     };
     for (const auto &c : cases) {
         QMimeData data;
@@ -393,7 +395,9 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
     data.setData("text/rtf", "{\\rtf1}");
     data.setHtml("<p style='color:#0000ff'>title</p><p><span style='color:#000000'>usual </span><span style='color:#ff0000'>red</span> "
                  "<span style='color:#ffffff'>gone</span></p><p>x <span style='background:#ffff00'>marked</span></p>");
-    const auto target = box();
+    const auto target = box(), other = box();
+    for (auto *shape : { target.get(), other.get() })
+        textOf(shape)->GetTextFrame()->hostShape()->setFill(drawing::Fill(drawing::FillNone));
     KTextStreamBase *text = textOf(target.get());
     ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
     QString colored;
@@ -404,6 +408,11 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
         start += span.length;
     }
     EXPECT_EQ("[red][marked]", colored.toStdString());
+
+    data.clear();
+    data.setHtml("<p style='background-color:rgb(13,17,23);color:rgb(230,237,243)'>of a dark page</p>");
+    ASSERT_EQ(S_OK, pasteText(&data, textOf(other.get()), {}, PasteMode::KeepsFormat));
+    EXPECT_FALSE(textOf(other.get())->data().spans.at(0).chp.has(Chp::TextColor));
 }
 
 TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
@@ -547,6 +556,10 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     data.setHtml("<p>Sales</p><table><tr><th></th><th>North</th></tr><tr><td rowspan=2>May</td><td>12</td></tr><tr><td>13</td></tr></table>");
     const QVector<QStringList> expected { { "", "North" }, { "May", "12" }, { "", "13" } };
     EXPECT_EQ(expected, cellTextsIn(&data));
+    data.setHtml("<table><tr><th></th><th>North</th></tr><tr><td rowspan=2>May</td><td>12</td></tr><tr><td>13</td></tr></table>");
+    data.setText("\tNorth\nMay\t12\n13");
+    EXPECT_EQ(expected, cellTextsIn(&data)) << "as browsers write merged cells";
+    data.clear();
     data.setText("a\t\"b\nc\"");
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));
 }

@@ -235,10 +235,14 @@ CellBlock cellsInHtml(const QString &html, HtmlLook look)
 
 QVector<QStringList> cellTextsIn(const QMimeData *data)
 {
-    if (!data->text().isEmpty())
-        return splitIntoCells(data->text());
     const KImportHtml page(htmlIn(data));
     const auto piece = std::find_if(page.pieces().begin(), page.pieces().end(), [](const HtmlPiece &one) { return bool(one.table); });
+    // Browsers leave no places in their plain text for what merged cells cover, and all behind them would move to the left.
+    const auto isMerged = [](const KHtmlTableCell &cell) { return cell.area.rowCount() > 1 || cell.area.colCount() > 1; };
+    const bool isClearer = page.pieces().size() == 1 && piece != page.pieces().end()
+        && (page.isClearerThanPlain() || std::any_of(piece->table->cells.begin(), piece->table->cells.end(), isMerged));
+    if (!data->text().isEmpty() && !isClearer)
+        return splitIntoCells(data->text());
     if (piece == page.pieces().end())
         return {};
     QStringList row;

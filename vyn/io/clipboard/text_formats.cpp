@@ -213,8 +213,8 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
     return added;
 }
 
-/// What most letters of a line have is no emphasis, and neither is what can't be read here.
-static void keepEmphasis(ISlideBase *page, HtmlParagraph *paragraph)
+/// What most letters of a line have is no emphasis.
+static void keepEmphasis(HtmlParagraph *paragraph)
 {
     QHash<QString, int> letters;
     const auto nameOf = [](const QColor &color) { return color.isValid() ? color.name() : QStringLiteral("#000000"); };
@@ -224,8 +224,7 @@ static void keepEmphasis(ISlideBase *page, HtmlParagraph *paragraph)
     for (auto color = letters.begin(); color != letters.end(); ++color)
         usual = color.value() > letters.value(usual) ? color.key() : usual;
     for (HtmlRun &run : paragraph->runs) {
-        const bool isMarked = run.font.highlight.isValid();
-        if (!isMarked && (nameOf(run.font.color) == usual || !page || !isSeenOn(page, run.font.color)))
+        if (!run.font.highlight.isValid() && nameOf(run.font.color) == usual)
             run.font.color = QColor();
     }
 }
@@ -236,9 +235,16 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLoo
     if (page.pieces().empty())
         return -1;
     std::vector<HtmlParagraph> paragraphs = page.pieces().front().paragraphs;
+    ISlideBase *slide = getSlideBase(text->GetTextFrame());
+    const drawing::AbstractShape *shape = slide ? text->GetTextFrame()->hostShape() : nullptr;
     for (HtmlParagraph &paragraph : paragraphs) {
         if (look == HtmlLook::Emphasised)
-            keepEmphasis(getSlideBase(text->GetTextFrame()), &paragraph);
+            keepEmphasis(&paragraph);
+        // Many pages are dark, with light words.
+        for (HtmlRun &run : paragraph.runs) {
+            if (slide && run.font.color.isValid() && !run.font.highlight.isValid() && !isSeenOn(slide, run.font.color, shape))
+                run.font.color = QColor();
+        }
     }
     return insertText(text, position, paragraphs, look);
 }
@@ -250,7 +256,7 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
         return {};
     std::vector<HtmlParagraph> words = page.pieces().front().paragraphs;
     QString all;
-    bool saysMore = false;
+    bool saysMore = page.isClearerThanPlain();
     for (HtmlParagraph &paragraph : words) {
         saysMore |= paragraph.list == HtmlParagraph::Bullet || paragraph.list == HtmlParagraph::Number;
         paragraph.alignment = 0;
@@ -267,13 +273,13 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
         paragraph.toLeft = line.isRightToLeft();
         all += line;
     }
-    // Letters that the markup hides in pictures and the like stand in the plain text. Formulas stand there twice.
+    // Letters that the markup hides in pictures and the like stand in the plain text.
     const auto letters = [](const QString &text) {
         QString found;
         std::copy_if(text.begin(), text.end(), std::back_inserter(found), [](QChar c) { return c.isLetter(); });
         return found.toCaseFolded();
     };
-    const bool isWhole = letters(all) == letters(plain) || html.contains(QLatin1String("<math"), Qt::CaseInsensitive);
+    const bool isWhole = letters(all) == letters(plain) || page.isClearerThanPlain();
     return saysMore && isWhole ? words : std::vector<HtmlParagraph>();
 }
 

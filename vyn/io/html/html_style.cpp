@@ -28,6 +28,7 @@ HtmlStyle HtmlStyle::inherited() const
     inner.firstNumber = firstNumber;
     inner.toLeft = toLeft;
     inner.keepsBlanks = keepsBlanks;
+    inner.keepsLines = keepsLines;
     inner.isListSign = isListSign;
     inner.hasGrid = hasGrid;
     inner.room = width > 0 ? width : room;
@@ -212,6 +213,21 @@ void setOfficeList(HtmlStyle &style, const QString &value)
     }
 }
 
+void setWhiteSpace(HtmlStyle &style, const QString &value)
+{
+    const bool isPre = value.startsWith(QLatin1String("pre")) || value.startsWith(QLatin1String("break-spaces"));
+    style.keepsBlanks = isPre && !value.startsWith(QLatin1String("pre-line")) && !value.startsWith(QLatin1String("preserve-breaks"));
+    style.keepsLines = isPre;
+}
+
+void setDisplay(HtmlStyle &style, const QString &value)
+{
+    static const QStringList blocks { "block", "flex", "grid", "list-item", "flow-root", "table", "table-row" };
+    style.isHidden = value == QLatin1String("none");
+    style.isBlock = blocks.contains(value);
+    style.holdsBlocks = value == QLatin1String("flex") || value == QLatin1String("grid");
+}
+
 void setListSigns(HtmlStyle &style, const QString &value)
 {
     static const QHash<QString, int> kinds { { "none", HtmlStyle::NoSigns }, { "disc", HtmlStyle::Bullets }, { "circle", HtmlStyle::Bullets },
@@ -253,7 +269,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "font-weight", [](S s, V v) { s.font.bold = v.startsWith(QLatin1String("bold")) || v.toInt() >= 600; } },
         { "font-style", [](S s, V v) { s.font.italic = v == QLatin1String("italic") || v == QLatin1String("oblique"); } },
         { "font-variant", [](S s, V v) { s.font.capitals = v.contains(QLatin1String("small-caps")); } },
-        { "text-transform", [](S s, V v) { s.font.capitals = v == QLatin1String("uppercase") ? 2 : s.font.capitals; } },
+        { "text-transform", [](S s, V v) { s.font.capitals = v == QLatin1String("uppercase") ? 2 : v == QLatin1String("none") ? 0 : s.font.capitals; } },
         { "color", [](S s, V v) { s.font.color = parseCssColor(v); } },
         { "background-color", [](S s, V v) { s.background = parseCssColor(v); } },
         { "background", [](S s, V v) { s.background = parseCssColor(parted(v, ' ').value(0)); } },
@@ -275,8 +291,14 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "margin", setSides<setMargin> },
         { "margin-left", setSide<setMargin, 0> },
         { "text-indent", [](S s, V v) { s.firstLine = lengthOf(v, s.font.size).value_or(0); } },
-        { "white-space", [](S s, V v) { s.keepsBlanks = v.startsWith(QLatin1String("pre")) && v != QLatin1String("pre-line"); } },
-        { "display", [](S s, V v) { s.isHidden = v == QLatin1String("none"); } },
+        { "white-space", setWhiteSpace },
+        { "white-space-collapse", setWhiteSpace },
+        { "display", setDisplay },
+        { "visibility", [](S s, V v) { s.isHidden = s.isHidden || v == QLatin1String("hidden") || v == QLatin1String("collapse"); } },
+        { "position", [](S s, V v) { s.isLifted = v == QLatin1String("absolute") || v == QLatin1String("fixed"); } },
+        { "clip", [](S s, V v) { s.isClipped = s.isClipped || v.startsWith(QLatin1String("rect(")); } },
+        { "clip-path", [](S s, V v) { s.isClipped = s.isClipped || v == QLatin1String("inset(50%)") || v == QLatin1String("inset(100%)"); } },
+        { "left", [](S s, V v) { s.isClipped = s.isClipped || lengthOf(v, 0).value_or(0) < -700; } },
         { "mso-hide", [](S s, V v) { s.isHidden = v == QLatin1String("all"); } },
         { "list-style-type", setListSigns },
         { "list-style", setListSigns },
@@ -339,7 +361,9 @@ KImportProperty::KImportProperty()
                        "h1{font-weight:bold;font-size:200%} h2{font-weight:bold;font-size:150%} h3{font-weight:bold;font-size:120%}"
                        "h4,h5,h6{font-weight:bold} small{font-size:83%} big{font-size:120%} code,tt,kbd,samp,pre{font-family:monospace}"
                        "pre{white-space:pre} mark{mso-highlight:yellow} center,th,caption{text-align:center} blockquote,dd{margin-left:30pt}"
-                       "ol{list-style-type:decimal} ul{list-style-type:disc}"));
+                       "ol{list-style-type:decimal} ul{list-style-type:disc}"
+                       // Some browsers copy these names without what they mean.
+                       ".sr-only,.visually-hidden,.visuallyhidden,.screen-reader-text,.a-offscreen{position:absolute;clip:rect(0)}"));
 }
 
 void KImportProperty::add(const QString &rules)

@@ -41,13 +41,15 @@ struct HtmlStyle {
     int numbering = Bullets; ///< or as files count schemes: 3 is "1."
     int firstNumber = 1;
     bool toLeft = false; ///< people read it that way
-    bool keepsBlanks = false;
+    bool keepsBlanks = false, keepsLines = false;
     bool isListSign = false; ///< a bullet or number that somebody wrote as text
     bool hasGrid = false; ///< lines around each cell
     double room = 825; ///< that shares of widths count from; most of a slide
 
     // Of the element alone
     bool isHidden = false, isListItem = false;
+    bool isBlock = false, holdsBlocks = false; ///< whatever its name says
+    bool isLifted = false, isClipped = false; ///< out of its line; down to nothing
     int tabs = 0; ///< that its text stands for
     double width = 0, height = 0;
     QColor background;
@@ -58,6 +60,8 @@ struct HtmlStyle {
     HtmlLine lines[4]; ///< in the same order
 
     HtmlStyle inherited() const;
+    /// Nobody sees it, but programs read it out.
+    bool isForListeners() const { return isLifted && (isClipped || (width > 0 && width < 1)); }
 };
 
 /// Rules for elements, classes and ids, also inside of others. Those of other kinds are left out.

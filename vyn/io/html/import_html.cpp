@@ -188,8 +188,17 @@ QString formulaText(const xmlNode *node, int depth = 0)
         const bool isOne = part.size() < 2 || std::all_of(part.begin(), part.end(), [](QChar c) { return c.isDigit(); });
         return isOne ? part : QLatin1Char('(') + part + QLatin1Char(')');
     };
-    if (name == QLatin1String("mfrac"))
-        return whole(0) + QLatin1Char('/') + whole(1);
+    if (name == QLatin1String("mfrac")) {
+        const bool hasLine = !attributeOf(node, "linethickness").startsWith('0');
+        return whole(0) + (hasLine ? QChar('/') : QChar(0xA6)) + whole(1);
+    }
+    if (name == QLatin1String("mfenced"))
+        return QLatin1Char('(') + parts.join(',') + QLatin1Char(')');
+    // A mean or a vector, not a power
+    static const QHash<QString, QChar> accents { { "\u00af", 0x305 }, { "\u203e", 0x305 }, { "\u2015", 0x305 }, { "^", 0x302 }, { "\u02c6", 0x302 }, { "~", 0x303 },
+        { "\u02dc", 0x303 }, { "\u2192", 0x20D7 }, { "\u20d7", 0x20D7 }, { "\u02d9", 0x307 }, { "\u00a8", 0x308 } };
+    if (name == QLatin1String("mover") && parts.value(0).size() == 1 && accents.contains(parts.value(1)))
+        return parts[0] + accents[parts[1]];
     if (name == QLatin1String("msup") || name == QLatin1String("mover"))
         return parts.value(0) + QLatin1Char('^') + whole(1);
     if (name == QLatin1String("msub") || name == QLatin1String("munder"))
@@ -202,14 +211,48 @@ QString formulaText(const xmlNode *node, int depth = 0)
     return name == QLatin1String("msqrt") ? QStringLiteral("√(%1)").arg(all) : all;
 }
 
-/// Pages draw a formula with letters once more, beside the one for readers.
-bool repeatsFormula(const xmlNode *node)
+/// Pages write formulas and prices twice: drawn with letters, and beside that for programs that read them out.
+bool isDrawing(const xmlNode *node) { return attributeOf(node, "aria-hidden") == QLatin1String("true"); }
+
+bool holdsFormula(const xmlNode *node)
 {
-    const xmlNode *const before = attributeOf(node, "aria-hidden") == QLatin1String("true") ? xmlPreviousElementSibling(const_cast<xmlNode *>(node)) : nullptr;
-    const xmlNode *at = before;
+    const xmlNode *at = node;
     while (at && nameOf(at) != QLatin1String("math"))
-        at = following(at, before, true);
+        at = following(at, node, true);
     return at;
+}
+
+/// What is there to be read, also from a picture.
+QString wordsOf(const xmlNode *node)
+{
+    QString words;
+    for (const xmlNode *at = node; at; at = following(at, node, true))
+        words += at->type == XML_TEXT_NODE ? textOf(at->content) : nameOf(at) == QLatin1String("img") ? attributeOf(at, "alt") : QString();
+    return words.trimmed();
+}
+
+/// Of a box that people tick; empty for anything else.
+QString tickOf(const xmlNode *node)
+{
+    const QString name = nameOf(node);
+    const bool isPicture = name == QLatin1String("img") && attributeOf(node, "aria-roledescription") == QLatin1String("checkbox");
+    if (!isPicture && (name != QLatin1String("input") || attributeOf(node, "type").compare(QLatin1String("checkbox"), Qt::CaseInsensitive)))
+        return {};
+    const bool isTicked = isPicture ? attributeOf(node, "alt") == QLatin1String("checked") : hasAttribute(node, "checked");
+    return isTicked ? QStringLiteral("\u2611 ") : QStringLiteral("\u2610 ");
+}
+
+bool isTick(const QString &text) { return text == QStringLiteral("\u2611 ") || text == QStringLiteral("\u2610 "); }
+
+/// Pages hold places with nothing until a picture is needed.
+QString pictureAddress(const xmlNode *node)
+{
+    constexpr int Nothing = 200;
+    const QString address = attributeOf(node, "src").trimmed();
+    const QStringList sizes = attributeOf(node, "srcset").split(QStringLiteral(", "), Qt::SkipEmptyParts);
+    const bool isPlace = address.isEmpty() || (address.startsWith(QLatin1String("data:image/gif")) && address.size() < Nothing);
+    const QString largest = sizes.isEmpty() ? attributeOf(node, "data-src") : sizes.last();
+    return isPlace && !largest.isEmpty() ? largest.trimmed().section(' ', 0, 0) : address;
 }
 
 /// Messengers write faces and the like as pictures.
@@ -230,16 +273,19 @@ bool isAmongWords(const xmlNode *node)
     return at;
 }
 
-/// The reading of an Asian word, which pages print above it. Some bring their own brackets for those who can't.
-bool needsBrackets(const xmlNode *node)
+/// What stands around an element without being written: quotes, and for the reading of an Asian word, which pages print above it,
+/// brackets. Some bring their own for those who can't.
+QString signsAround(const xmlNode *node)
 {
+    if (nameOf(node) == QLatin1String("q"))
+        return QStringLiteral("\u201c\u201d");
     if (nameOf(node) != QLatin1String("rt"))
-        return false;
+        return {};
     for (const xmlNode *other = node->parent->children; other; other = other->next) {
         if (nameOf(other) == QLatin1String("rp"))
-            return false;
+            return {};
     }
-    return true;
+    return QStringLiteral("()");
 }
 
 class Walker {
@@ -285,23 +331,51 @@ public:
         endParagraph();
     }
 
+    bool isClearerThanPlain() const { return m_isClearer; }
+
 private:
     void close(const xmlNode *node, size_t *deeper)
     {
+        const bool isBlock = blocks().contains(nameOf(node)) || (!*deeper && m_styles.back().isBlock);
         if (*deeper > 0)
             --*deeper;
         else if (m_styles.size() > 1)
             m_styles.pop_back();
-        if (needsBrackets(node))
-            append(QStringLiteral(")"), m_styles.back().font);
-        if (blocks().contains(nameOf(node)) && !isInRow(node))
+        append(signsAround(node).mid(1), m_styles.back().font);
+        if (isBlock && !isInRow(node))
             endParagraph();
+    }
+
+    /// True for what is said elsewhere, or to nobody who looks.
+    bool isUnseen(const xmlNode *node)
+    {
+        const xmlNode *const beside[] = { xmlPreviousElementSibling(const_cast<xmlNode *>(node)), xmlNextElementSibling(const_cast<xmlNode *>(node)) };
+        const bool isForListeners = m_opened.isForListeners();
+        if (isDrawing(node)) {
+            const bool isRepeated = std::any_of(std::begin(beside), std::end(beside), [this](const xmlNode *other) {
+                return other && !blocks().contains(nameOf(other)) && !isDrawing(other)
+                    && (holdsFormula(other) || (styleOf(other, m_styles.back()).isForListeners() && !wordsOf(other).isEmpty()));
+            });
+            m_isClearer |= isRepeated;
+            return isRepeated || m_opened.isHidden;
+        }
+        if (!m_opened.isHidden && !isForListeners)
+            return false;
+        const bool isDrawn = std::any_of(std::begin(beside), std::end(beside), [](const xmlNode *other) { return other && isDrawing(other) && !wordsOf(other).isEmpty(); });
+        if (m_opened.isHidden)
+            return !isDrawn || !holdsFormula(node);
+        // "1/2" may have its stroke only here.
+        const QString words = wordsOf(node);
+        const bool isLeftOut = !isDrawn && !holdsFormula(node) && std::any_of(words.begin(), words.end(), [](QChar c) { return c.isLetterOrNumber(); });
+        m_isClearer |= isLeftOut;
+        return isLeftOut;
     }
 
     /// As words, cells beside each other stay on their line.
     bool isInRow(const xmlNode *node) const
     {
         const auto isCell = [](const xmlNode *one) { return nameOf(one) == QLatin1String("td") || nameOf(one) == QLatin1String("th"); };
+        const auto isPlain = [](const xmlNode *one) { return nameOf(one) == QLatin1String("p") || nameOf(one) == QLatin1String("div") || !blocks().contains(nameOf(one)); };
         const auto isAlone = [node] {
             for (const xmlNode *other = node->parent->children; other; other = other->next) {
                 if (other != node && !xmlIsBlankNode(other))
@@ -309,24 +383,33 @@ private:
             }
             return true;
         };
-        return m_onlyText && (isCell(node) || (nameOf(node) == QLatin1String("p") && node->parent && isCell(node->parent) && isAlone()));
+        return m_onlyText && (isCell(node) || (isPlain(node) && node->parent && isCell(node->parent) && isAlone()));
     }
 
     /// Leaves its style in m_opened. False: what is inside has been read, or isn't seen.
     bool open(const xmlNode *node)
     {
         const QString name = nameOf(node);
-        if (leftOut().contains(name) || hasAttribute(node, "hidden") || repeatsFormula(node) || (m_wanted == KImportHtml::WholePage && name == QLatin1String("nav")))
+        if (leftOut().contains(name) || hasAttribute(node, "hidden") || (m_wanted == KImportHtml::WholePage && name == QLatin1String("nav")))
             return false;
         m_opened = styleOf(node, m_styles.back());
-        if (m_opened.isHidden)
+        if (isUnseen(node))
             return false;
+        if (name == QLatin1String("br") && attributeOf(node, "class") == QLatin1String("Apple-interchange-newline"))
+            return false; // only says that the last line was copied to its end
         if (name == QLatin1String("br")) {
             append(QString(QChar(TxLineBreak)), m_opened.font);
             m_endsInBlank = true;
             return false;
         }
-        if (const QString sign = attributeOf(node, "alt").trimmed(); name == QLatin1String("math") || (name == QLatin1String("img") && isSign(sign) && isAmongWords(node))) {
+        if (const QString tick = tickOf(node); !tick.isEmpty()) {
+            append(tick, m_opened.font);
+            m_endsInBlank = m_isClearer = true;
+            return false;
+        }
+        m_isClearer |= name == QLatin1String("math");
+        if (const QString sign = attributeOf(node, "alt").trimmed();
+            name == QLatin1String("math") || (name == QLatin1String("img") && isSign(sign) && (m_onlyText || isAmongWords(node)))) {
             append(name == QLatin1String("math") ? formulaText(node) : sign, m_opened.font);
             m_endsInBlank = false;
             return false;
@@ -339,16 +422,18 @@ private:
             append(QString(m_opened.tabs, '\t'), m_opened.font);
             return false;
         }
-        if (needsBrackets(node))
-            append(QStringLiteral("("), m_styles.back().font);
-        if (!blocks().contains(name)) {
+        if (const QString signs = signsAround(node); !signs.isEmpty()) {
+            append(signs.left(1), m_styles.back().font);
+            m_endsInBlank = false;
+        }
+        if (!blocks().contains(name) && !m_opened.isBlock) {
             // White behind the letters was the page.
             if (m_opened.background.isValid() && m_opened.background != QColor(Qt::white))
                 m_opened.font.highlight = m_opened.background;
             return true;
         }
         if (isInRow(node)) {
-            if (name != QLatin1String("p") && xmlPreviousElementSibling(const_cast<xmlNode *>(node))) {
+            if ((name == QLatin1String("td") || name == QLatin1String("th")) && xmlPreviousElementSibling(const_cast<xmlNode *>(node))) {
                 if (m_endsInBlank && !m_current.runs.empty() && m_current.runs.back().text.endsWith(' '))
                     m_current.runs.back().text.chop(1);
                 append(QStringLiteral("\t"), m_opened.font);
@@ -356,13 +441,18 @@ private:
             }
             return true;
         }
-        endParagraph();
+        // What somebody ticks stands beside its box.
+        if (m_current.runs.size() != 1 || !isTick(m_current.runs.front().text))
+            endParagraph();
         if (name == QLatin1String("ul") || name == QLatin1String("ol")) {
             ++m_opened.listLevel;
             m_opened.left = m_opened.outerLeft;
         }
         m_startsItem = m_startsItem || name == QLatin1String("li") || m_opened.isListItem;
         m_sign.clear();
+        m_startsPre = name == QLatin1String("pre");
+        if (const int value = name == QLatin1String("li") ? attributeOf(node, "value").toInt() : 0; value > 0)
+            m_opened.firstNumber = m_styles.back().firstNumber = value;
         return m_onlyText || name != QLatin1String("table") || !buildTableGrid(node);
     }
 
@@ -404,6 +494,8 @@ private:
             style.font.size = size > 0 && size < 8 ? sizes[size] : style.font.size;
         }
         KImportProperty::applyDeclarations(&style, attributeOf(node, "style"));
+        style.isBlock = style.isBlock || around.holdsBlocks;
+        style.font.strike = std::max(style.font.strike, around.font.strike); // a line through a whole text goes through all its parts
         if (name == QLatin1String("body"))
             style.left = 0; // slides have edges of their own
         if (name == QLatin1String("a")) {
@@ -427,16 +519,24 @@ private:
             return;
         }
         QString text;
-        for (const QChar c : raw) {
+        // The line that begins with the element isn't one of its text.
+        const int first = std::exchange(m_startsPre, false) && raw.startsWith('\n');
+        const auto isLetter = [&raw](int i) { return i >= 0 && i < raw.size() && !raw[i].isSpace(); };
+        for (int i = first; i < raw.size(); ++i) {
+            const QChar c = raw[i];
             const bool isBlank = c == ' ' || c == '\n' || c == '\t' || c == '\r' || c == '\f';
             if (isBlank && style.keepsBlanks) {
                 if (c != '\r')
                     text += c == '\n' ? QChar(TxLineBreak) : c;
+            } else if (c == '\n' && style.keepsLines) {
+                text += QChar(TxLineBreak);
             } else if (isBlank) {
                 if (!m_endsInBlank)
                     text += ' ';
             } else if (c >= ' ' && c != QChar::ObjectReplacementCharacter) {
-                text += c == QChar::Nbsp ? QChar(' ') : c;
+                // Browsers write it for blanks at the ends of lines and beside others, people to keep numbers whole.
+                const bool isWithin = isLetter(i - 1) && isLetter(i + 1) && (raw[i - 1].isDigit() || raw[i + 1].isDigit());
+                text += c == QChar::Nbsp && !isWithin ? QChar(' ') : c;
             }
             m_endsInBlank = isBlank && !style.keepsBlanks;
         }
@@ -532,7 +632,7 @@ private:
     {
         std::vector<HtmlRun> &runs = m_current.runs;
         // Neither the blank before an end is seen nor the break.
-        if (!runs.empty() && m_endsInBlank && (runs.back().text.endsWith(' ') || runs.back().text.endsWith(QChar(TxLineBreak))))
+        if (!runs.empty() && ((m_endsInBlank && runs.back().text.endsWith(' ')) || runs.back().text.endsWith(QChar(TxLineBreak))))
             runs.back().text.chop(1);
         if (!runs.empty()) {
             if (m_pieces.empty() || m_pieces.back().kind != HtmlPiece::Text)
@@ -555,7 +655,7 @@ private:
         constexpr double Smallest = 3; // smaller ones hold places, or tell somebody that they were seen
         HtmlPiece picture;
         picture.kind = HtmlPiece::Picture;
-        picture.picture = attributeOf(node, "src").trimmed();
+        picture.picture = pictureAddress(node);
         picture.size = { m_opened.width, m_opened.height };
         const bool isSpacer = (m_opened.width > 0 && m_opened.width < Smallest) || (m_opened.height > 0 && m_opened.height < Smallest);
         if (m_onlyText || picture.picture.isEmpty() || isSpacer || m_pictures.size() + m_pieces.size() >= MostPieces)
@@ -734,7 +834,8 @@ private:
         int first = 1, next = 1;
     };
     std::array<List, TxMaxLevel + 1> m_lists; ///< whose signs were written, by level
-    bool m_endsInBlank = true, m_startsItem = false;
+    bool m_endsInBlank = true, m_startsItem = false, m_startsPre = false;
+    bool m_isClearer = false; ///< as in KImportHtml
     size_t m_paragraphs = 0;
 };
 
@@ -752,8 +853,11 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
         | HTML_PARSE_COMPACT | XML_PARSE_HUGE;
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc *)> document(
         htmlReadMemory(page.constData(), page.size(), nullptr, "UTF-8", Options), xmlFreeDoc);
-    if (const xmlNode *root = document ? xmlDocGetRootElement(document.get()) : nullptr)
-        Walker(sheet, m_base, wanted, &m_pieces).walk(root, {});
+    if (const xmlNode *root = document ? xmlDocGetRootElement(document.get()) : nullptr) {
+        Walker walker(sheet, m_base, wanted, &m_pieces);
+        walker.walk(root, {});
+        m_isClearer = walker.isClearerThanPlain();
+    }
     // Breaks between tables, and those that browsers add at the end, make no text of their own.
     const auto isEmpty = [](const HtmlPiece &piece) {
         const auto saysNothing = [](const HtmlParagraph &paragraph) {

@@ -58,6 +58,8 @@ public:
     explicit KImportHtml(const QString &markup, const QUrl &base = {}, Wanted wanted = Everything);
 
     const std::vector<HtmlPiece> &pieces() const { return m_pieces; }
+    /// Plain text from browsers has formulas and prices twice, and no marks in boxes.
+    bool isClearerThanPlain() const { return m_isClearer; }
     /// Null for what isn't there, lies on the web or outside of the page's folder. `size` gets points.
     zbase::ByteSourcePtr importImage(const HtmlPiece &piece, QSizeF *size = nullptr) const;
     /// Of a picture on the web; empty for others.
@@ -66,6 +68,7 @@ public:
 private:
     std::vector<HtmlPiece> m_pieces;
     const QUrl m_base;
+    bool m_isClearer = false;
 };
 
 /// As part of the caller's step. Answers how many characters came in; negative: none could.

@@ -68,6 +68,45 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         EXPECT_EQ(c.pieces, piecesOf(c.markup)) << c.markup;
 }
 
+TEST(ImportHtml, pagesSayAllTheyShowOnce)
+{
+    const struct {
+        const char *markup, *pieces;
+    } cases[] = {
+        // Formulas, as pages write them for readers and for eyes
+        { "<p>So <span class=MathJax><nobr aria-hidden=true><span>E=mc2</span></nobr><span class=MJX_Assistive_MathML><math><mi>E</mi></math></span></span> is", "T [So E is]" },
+        { "<p>So <span class='mwe-math-mathml-inline mwe-math-mathml-a11y' style='display: none;'><math><mi>E</mi></math></span>"
+          "<img src=http://x/y.svg aria-hidden=true alt='{\\displaystyle E}'> is", "T [So E is]" },
+        { "<p><span class=katex><span class=katex-mathml style='position: absolute; clip: rect(1px, 1px, 1px, 1px); width: 1px'><math><semantics><mrow><mi>E</mi></mrow>"
+          "<annotation encoding='application/x-tex'>E</annotation></semantics></math></span><span class=katex-html aria-hidden=true>E</span></span> is", "T [E is]" },
+        // Prices
+        { "<span>Now <span style='position: absolute; left: -9999px; clip: rect(1px, 1px, 1px, 1px); width: 1px'>$24.99</span><span aria-hidden=true>$24<sup>99</sup></span></span>", "T [Now $24.99]" },
+        { "<a>Offer<span style='position: absolute; width: 1px; height: 1px; overflow: hidden'> (opens in a new tab)</span></a> 1<span style='position: absolute; width: 1px; height: 1px'>/</span>2", "T [Offer 1/2]" },
+        // Marks
+        { "<ul style='list-style: none'><li><input type=checkbox checked disabled> Book<li><input type=checkbox> Pay</ul>", "T [>0 \u2611 Book] [>0 \u2610 Pay]" },
+        { "<ul><li role=checkbox aria-checked=true style='list-style-type:none'><img alt=checked src='data:image/png;base64,xx' aria-roledescription=checkbox><p style='display:inline-block'>Book</ul>", "T [>0 \u2611 Book]" },
+        // Lines
+        { "<div><span style='display: block'>Anna</span><span style='display: block'>Rome</span></div>", "T [Anna] [Rome]" },
+        { "<div style='display: flex'><span>Anna</span><a>12</a></div>", "T [Anna] [12]" },
+        { "<p><span style='white-space-collapse: preserve'>a  b\nc</span> <span style='white-space: pre-line'>d  e\nf</span>", "T [a  b|c d e|f]" },
+        { "<pre>\n  a\n    b\n</pre>", "T [  a|    b]" },
+        { "<p>a<br style='display:none'>b<wbr>c&shy;d", "T [abc\u00add]" },
+        { "<ol><li>a<li value=5>b<li>c</ol>", "T [10 a] [10 b] [10 c]" },
+        { "<p>10&nbsp;000&nbsp;&euro;", "T [10\u00a0000\u00a0\u20ac]" },
+        { "<img srcset='http://x/s.png 1x, http://x/l.png 2x'>", "P http://x/l.png" },
+        { "<p><img src='data:image/gif;base64,R0lGODlhAQABAAAAACw=' data-src='http://x/y.png' srcset='http://x/y.png 2x'>", "P http://x/y.png" },
+        // Formulas that would say something else
+        { "<math><mo>(</mo><mfrac linethickness=0><mi>n</mi><mi>k</mi></mfrac><mo>)</mo><mover><mi>x</mi><mo>¯</mo></mover></math>", "T [(n¦k)x̅]" },
+        // Lists, as browsers and online editors copy them
+        { "<ul><li>a<ul><li>b</li></ul></li></ul><br class='Apple-interchange-newline'>", "T [*0 a] [*1 b]" },
+        { "<b style='font-weight:normal'><ul><li aria-level=1><p role=presentation><span>a</span></p></li><ul><li aria-level=2><p><span>b</span></p></li></ul></ul></b>", "T [*0 a] [*1 b]" },
+        { "<div style='white-space: pre;'><div>a</div><div>    <q>b</q></div><br><div>c</div></div>", "T [a] [    “b”] [] [c]" },
+        { "<p>a<span style='visibility:hidden'>b</span>c", "T [ac]" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.pieces, piecesOf(c.markup)) << c.markup;
+}
+
 TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
 {
     const KImportHtml page(QStringLiteral(

@@ -159,9 +159,9 @@ static double leastContrast(const QColor &ink)
     return strongest - weakest < Grey ? Legible : Visible;
 }
 
-bool isSeenOn(ISlideBase *page, const QColor &ink)
+bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape)
 {
-    const QColor ground = groundOf(page);
+    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page);
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
 }
 

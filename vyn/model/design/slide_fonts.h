@@ -24,8 +24,9 @@ void followDesign(ISlideBase *slide, const QString &fontBefore);
 /// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the
 /// design wants it. Words on something of their own stay as they are.
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide);
-/// Whether words in that colour can be told from the page's background; black and greys need more for it than chosen colours.
-bool isSeenOn(ISlideBase *page, const QColor &ink);
+/// Whether words in that colour can be told from what is behind them, the shape's fill or the page's background; black and greys
+/// need more for it than chosen colours.
+bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
 
 /// Slides whose fonts a change of themes may exchange.
 class SlideFonts {

@@ -58,7 +58,7 @@ QString words(const char *text)
 QVector<QStringList> exactNumbers(const QString &html, const QVector<QStringList> &lines)
 {
     static const QRegularExpression tags(QStringLiteral("<(tr|td|th)\\b(?:[^>\"]|\"[^\"]*\")*>"), QRegularExpression::CaseInsensitiveOption),
-        number(QStringLiteral("\\b(?:sdval|x:num)=\"([^\"]*)\""), QRegularExpression::CaseInsensitiveOption);
+        number(QStringLiteral("\\b(?:sdval=\"|x:num=\"|data-sheets-value=\"\\{&quot;1&quot;:3,&quot;3&quot;:)([^\"}]*)"), QRegularExpression::CaseInsensitiveOption);
     QVector<QStringList> exact;
     for (auto all = tags.globalMatch(html); all.hasNext();) {
         const QRegularExpressionMatch tag = all.next();
