@@ -178,7 +178,8 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
             control->setModified(false);
         });
         row.show = [control](const QVariant &value) {
-            if (!control->hasFocus())
+            // What isn't written yet belongs to the object; what is may have been undone, or another object chosen.
+            if (!control->isModified() && control->text() != value.toString())
                 control->setText(value.toString());
         };
         break;
@@ -210,7 +211,7 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
                 write();
         });
         row.show = [control](const QVariant &value) {
-            if (!control->hasFocus() && control->toPlainText() != value.toString())
+            if (!control->document()->isModified() && control->toPlainText() != value.toString())
                 control->setPlainText(value.toString());
         };
         break;

@@ -282,8 +282,9 @@ void KxTpSelectShape::refresh()
             rows.append({ id, shape->getName(), shape->isHidden(), m_command->depthOf(id), shape->isGroupShape(), m_command->isFolded(id) });
     }
     m_filling = true;
+    const bool isRenaming = m_list->isPersistentEditorOpen(m_list->currentItem());
     // An open editor would be lost with its row.
-    if (rows != m_rows && !m_list->isPersistentEditorOpen(m_list->currentItem())) {
+    if (rows != m_rows && !isRenaming) {
         m_rows = rows;
         m_list->clear();
         for (const Row &row : qAsConst(m_rows)) {
@@ -296,12 +297,17 @@ void KxTpSelectShape::refresh()
             item->setData(FoldedRole, row.isFolded);
         }
     }
+    const QList<QListWidgetItem *> before = m_list->selectedItems();
     for (int i = 0; i < m_list->count(); ++i) {
         drawing::AbstractShape *shape = m_command->shapeOf(m_list->item(i)->data(IdRole).toInt());
         const drawing::ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr;
         if (visual)
             m_list->item(i)->setSelected(visual->isSelected());
     }
+    // Arrows and F2 mean what was selected on the slide.
+    const QList<QListWidgetItem *> selected = m_list->selectedItems();
+    if (selected != before && !isRenaming && !selected.isEmpty() && !selected.contains(m_list->currentItem()))
+        m_list->setCurrentItem(selected.first(), QItemSelectionModel::NoUpdate);
     m_filling = false;
     updateButtons();
 }

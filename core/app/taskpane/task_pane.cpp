@@ -298,9 +298,12 @@ KxTaskPaneApiAdapter *KxTaskPaneContainer::getItem(int type)
     return item;
 }
 
-QWidget *KxTaskPaneContainer::getTaskPane() const
+QVector<QWidget *> KxTaskPaneContainer::panes()
 {
-    return m_active ? m_active->m_widget.data() : nullptr;
+    QVector<QWidget *> panes;
+    for (const KTaskPaneDock *dock : docks())
+        panes.append(dock->widget());
+    return panes;
 }
 
 bool KxTaskPaneContainer::isActivated(int type) const

@@ -107,8 +107,8 @@ public:
     /// Made on the first request; null when no command has the type.
     KxTaskPaneApiAdapter *getItem(int type);
     QList<KxTaskPaneApiAdapter *> items() const { return m_items; }
-    /// The widget in front.
-    QWidget *getTaskPane() const;
+    /// What each dock holds, whether it can be seen or not.
+    QVector<QWidget *> panes();
     KxTaskPaneApiAdapter *activeItem() const { return m_active; }
     /// It can be seen.
     bool isActivated(int type) const;

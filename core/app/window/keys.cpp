@@ -1,6 +1,8 @@
 #include "core/app/window/keys.h"
 
+#include "core/app/command/command.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/status_bar.h"
 #include "core/app/view/view.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
@@ -120,20 +122,31 @@ bool hasUsableKeys(const KxMainWindow *window)
     return now && now->isVisible() && now->isEnabled();
 }
 
-/// A button that has done all it can leaves the keys in its pane: on the slide the next press would change what is selected there.
-static bool keepKeysInPane(const KxMainWindow *window)
+static QWidget *areaOf(const KxMainWindow *window, const QWidget *widget)
 {
-    const QWidget *former = window->focusWidget();
-    QWidget *pane = former && former->isVisible() ? former->parentWidget() : nullptr;
+    // Whoever uses the mouse there goes on in the document.
+    if (window->headerBar()->isAncestorOf(widget))
+        return isWorkingByKeys() ? window->headerBar()->subTabBar() : nullptr;
+    if (window->statusBar()->isAncestorOf(widget))
+        return window->statusBar();
+    QWidget *pane = widget->isVisible() ? widget->parentWidget() : nullptr;
     while (pane && !qobject_cast<QDockWidget *>(pane->parentWidget()))
         pane = pane->parentWidget();
-    return pane && pane->isEnabled() && giveKeys(pane);
+    return pane;
+}
+
+/// A button that has done all it can leaves the keys in its area: on the slide the next press would change what is selected there.
+static bool keepKeysInArea(const KxMainWindow *window)
+{
+    const QWidget *former = window->focusWidget();
+    QWidget *area = former ? areaOf(window, former) : nullptr;
+    return area && area->isVisible() && area->isEnabled() && giveKeys(area);
 }
 
 bool passKeys(KxMainWindow *window, bool next)
 {
     if (!hasUsableKeys(window)) {
-        if (keepKeysInPane(window))
+        if (keepKeysInArea(window))
             return true;
         returnKeys(window);
         return true;

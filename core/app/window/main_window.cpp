@@ -303,8 +303,8 @@ QVector<QWidget *> KxMainWindow::focusStops() const
         stops += window->focusStops();
     // Right after the slide: it is about what is selected there.
     const int slide = stops.indexOf(const_cast<KxMainWindow *>(this)->currentView());
-    if (m_taskPanes)
-        stops.insert(slide < 0 ? stops.size() : slide + 1, m_taskPanes->getTaskPane());
+    for (QWidget *pane : m_taskPanes ? m_taskPanes->panes() : QVector<QWidget *>())
+        stops.insert(slide < 0 ? stops.size() : slide + 1, pane);
     stops.append(statusBar());
     stops.erase(std::remove_if(stops.begin(), stops.end(), [](QWidget *stop) { return !stop || !stop->isVisible(); }), stops.end());
     return stops;

@@ -243,7 +243,7 @@ HRESULT KVynKeyboardSelectHandle::writeTitleOfSelected(ULONG character)
         const PlaceholderType type = shape->placeholderType();
         if (type != PlaceholderTitle && type != PlaceholderCenterTitle)
             continue;
-        if (character == ' ' || !shape->textFrame() || shape->textFrame()->hasText())
+        if (!shape->textFrame() || shape->textFrame()->hasText())
             return NotHandled;
         editing->ActivatePane();
         return startWriting(shapes, shape) ? shape->textFrame()->getLayerControl(shapes->getContext())->onWideChar(character) : HRESULT(S_FALSE);
@@ -264,9 +264,6 @@ HRESULT KVynKeyboardSelectHandle::OnWideChar(ULONG character)
         return objtable::activeTable(shapes)->onWideChar(character);
     if (!shapes->selectedShapes().isEmpty() || host().pane->GetPaneKind() != SlideView)
         return NotHandled;
-    // No title begins like this, but many shows end with a key too many.
-    if (character == ' ')
-        return S_FALSE;
     for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {
         const PlaceholderType type = shape->placeholderType();
         if (type != PlaceholderTitle && type != PlaceholderCenterTitle)

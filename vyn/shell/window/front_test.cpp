@@ -450,6 +450,30 @@ TEST_F(FrontTest, aPaneOpenedByKeysGetsThem)
     EXPECT_TRUE(hasKeys());
 }
 
+// On the slide the next press of Space would replace the text of what is selected there.
+TEST_F(FrontTest, aButtonThatIsSwitchedOffLeavesTheKeysInTheRibbon)
+{
+    type(Qt::Key_X, {}, QStringLiteral("x"));
+    QAbstractButton *button = nullptr;
+    for (auto *one : window->headerBar()->findChildren<QAbstractButton *>())
+        button = one->isVisible() && one->isEnabled() && (one->focusPolicy() & Qt::TabFocus) ? one : button;
+    ASSERT_TRUE(button);
+    button->setFocus(Qt::TabFocusReason);
+    button->setEnabled(false);
+    EXPECT_TRUE(window->headerBar()->isAncestorOf(QApplication::focusWidget()));
+    button->setEnabled(true);
+}
+
+TEST_F(FrontTest, keysReachPanesInDocksOfTheirOwn)
+{
+    press(window->currentView());
+    window->taskpaneContainer()->activateItem(PaneObjectSelect);
+    window->currentView()->setFocus();
+    window->moveFocus(1);
+    EXPECT_TRUE(window->taskpaneContainer()->getItem(PaneObjectSelect)->command()->hasOwnDock());
+    EXPECT_TRUE(qobject_cast<QListWidget *>(QApplication::focusWidget()));
+}
+
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.
 TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
 {

@@ -35,8 +35,7 @@ HRESULT KVPane::handleIme(ULONG code, ZVALUE, ZVALUE flags)
     return NotHandled;
 }
 
-/// The text that has the caret; null when none is edited.
-static drawing::TextFrameControl *editedText(AbstractLayerControl *control)
+drawing::TextFrameControl *editedText(AbstractLayerControl *control)
 {
     while (AbstractLayerControl *inner = control->getActiveSubLayerCtrl())
         control = inner;

@@ -11,6 +11,9 @@ namespace drawing {
 class TextFrameControl;
 }
 
+/// The text that has the caret; null when none is edited.
+drawing::TextFrameControl *editedText(AbstractLayerControl *control);
+
 /// Text that an input method composes stands in the edited text itself, underlined, until people are content with it.
 /// Meanwhile a step is open: the finished text becomes one, a cancelled one leaves no trace.
 class KImeComposition {

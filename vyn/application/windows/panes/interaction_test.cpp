@@ -652,6 +652,23 @@ TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
     EXPECT_EQ(text(4, 0), "L") << "from the list, too";
 }
 
+// Shows end with one, and buttons are pressed with it until they are switched off.
+TEST_F(InteractionTest, aStraySpaceReplacesNoText)
+{
+    use(SlideView);
+    pane->Activate();
+    const auto title = [&] { return shapeText(slidePlaceholders(presentation->coreDocument()->slides()->item(0)).at(0)); };
+    pane->OnWideChar(' ');
+    EXPECT_EQ(title(), "") << "nothing is selected";
+    for (const char character : { 'a', ' ', 'b' })
+        pane->OnWideChar(ULONG(character));
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    pane->OnWideChar(' ');
+    EXPECT_EQ(title(), "a b") << "the shape is selected";
+    pane->OnWideChar('c');
+    EXPECT_EQ(title(), "c");
+}
+
 TEST_F(InteractionTest, servicesOfDocumentsHearOfWriting)
 {
     struct Listener : zbase::KUnknown<ITextEditEvents> {

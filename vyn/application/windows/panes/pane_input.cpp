@@ -166,7 +166,9 @@ HRESULT KVPane::OnWideChar(ULONG character)
 {
     if (!m_control)
         return NotHandled;
-    return m_control->isDocReadOnly() ? S_OK : m_control->onWideChar(character);
+    // No text begins like this, but many shows end with a key too many: it would replace what stands in the selected shape.
+    const bool isStray = character == ' ' && !editedText(m_control);
+    return isStray || m_control->isDocReadOnly() ? S_OK : m_control->onWideChar(character);
 }
 
 /// What the document control passes on before it looks at a message itself. 1: nothing is left to do.
