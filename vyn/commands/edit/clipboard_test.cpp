@@ -129,6 +129,17 @@ TEST_F(ClipboardCommandsTest, aCellOfASpreadsheetGoesIntoALine)
     EXPECT_TRUE(textOf(last()).contains("25"));
 }
 
+TEST_F(ClipboardCommandsTest, aPointOfAListBecomesATitleWithoutItsSign)
+{
+    auto *title = dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->ensureTextStream());
+    insertHtml(title, 0, "<ol><li>One</ol>");
+    tv_stdptr<KTextParaBase> para;
+    int list = -1;
+    ASSERT_EQ(S_OK, title->GetCurTextPara(0, para.put(), nullptr));
+    para->GetListType(&list, nullptr);
+    EXPECT_EQ(int(TxNoList), list);
+}
+
 TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)
 {
     auto *place = dynamic_cast<VynIndividualShape *>(page()->childAt(1));

@@ -198,6 +198,8 @@ void setVerticalAlign(HtmlStyle &style, const QString &value)
     static const QHash<QString, int> anchors { { "top", int(TextAnchoringType::Top) }, { "middle", int(TextAnchoringType::Middle) },
         { "bottom", int(TextAnchoringType::Bottom) } };
     style.anchor = numberOf(anchors, value, -1);
+    if (style.anchor < 0)
+        style.raise = lengthOf(value, style.font.size > 0 ? style.font.size : 12).value_or(0);
     // Many pages place raised and lowered letters by other means; their elements still say what they are.
     style.font.position = value == QLatin1String("super") ? 1 : value == QLatin1String("sub") ? -1 : style.font.position;
 }
@@ -296,6 +298,8 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "display", setDisplay },
         { "visibility", [](S s, V v) { s.isHidden = s.isHidden || v == QLatin1String("hidden") || v == QLatin1String("collapse"); } },
         { "position", [](S s, V v) { s.isLifted = v == QLatin1String("absolute") || v == QLatin1String("fixed"); } },
+        { "top", [](S s, V v) { s.raise = -lengthOf(v, s.font.size > 0 ? s.font.size : 12).value_or(0); } },
+        { "bottom", [](S s, V v) { s.raise = lengthOf(v, s.font.size > 0 ? s.font.size : 12).value_or(0); } },
         { "clip", [](S s, V v) { s.isClipped = s.isClipped || v.startsWith(QLatin1String("rect(")); } },
         { "clip-path", [](S s, V v) { s.isClipped = s.isClipped || v == QLatin1String("inset(50%)") || v == QLatin1String("inset(100%)"); } },
         { "left", [](S s, V v) { s.isClipped = s.isClipped || lengthOf(v, 0).value_or(0) < -700; } },
@@ -363,6 +367,7 @@ KImportProperty::KImportProperty()
                        "pre{white-space:pre} mark{mso-highlight:yellow} center,th,caption{text-align:center} blockquote,dd{margin-left:30pt}"
                        "ol{list-style-type:decimal} ul{list-style-type:disc}"
                        // Some browsers copy these names without what they mean.
+                       ".sdfootnotesym{vertical-align:super}"
                        ".sr-only,.visually-hidden,.visuallyhidden,.screen-reader-text,.a-offscreen{position:absolute;clip:rect(0)}"));
 }
 

@@ -50,6 +50,7 @@ struct HtmlStyle {
     bool isHidden = false, isListItem = false;
     bool isBlock = false, holdsBlocks = false; ///< whatever its name says
     bool isLifted = false, isClipped = false; ///< out of its line; down to nothing
+    double raise = 0; ///< above its line, points
     int tabs = 0; ///< that its text stands for
     double width = 0, height = 0;
     QColor background;

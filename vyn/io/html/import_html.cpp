@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstring>
 #include <iterator>
 #include <numeric>
@@ -496,6 +497,11 @@ private:
         KImportProperty::applyDeclarations(&style, attributeOf(node, "style"));
         style.isBlock = style.isBlock || around.holdsBlocks;
         style.font.strike = std::max(style.font.strike, around.font.strike); // a line through a whole text goes through all its parts
+        // Small letters off their line are raised or lowered ones, whatever element holds them.
+        const auto sizeOf = [](const HtmlFont &font) { return font.size > 0 ? font.size : 12 * font.larger; };
+        const bool isSmall = sizeOf(style.font) < 0.9 * sizeOf(around.font), isInLine = !blocks().contains(name) && !style.isBlock && !style.isLifted;
+        if (isSmall && isInLine && std::abs(style.raise) > 0.1 * sizeOf(around.font))
+            style.font.position = style.raise > 0 ? 1 : -1;
         if (name == QLatin1String("body"))
             style.left = 0; // slides have edges of their own
         if (name == QLatin1String("a")) {

@@ -137,6 +137,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         if (isBehindWords || emphasis == Chp::Position)
             around.remove(emphasis);
     }
+    const bool isTitle = text->GetTextHeader() == TextTypeTitle || text->GetTextHeader() == TextTypeCenterTitle;
     for (const HtmlParagraph &paragraph : paragraphs) {
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {
@@ -162,7 +163,8 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         }
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
         const bool goesOn = isBehindWords && start == begin;
-        if (!goesOn && (paragraph.list != HtmlParagraph::NoList || paragraphs.size() > 1 || before == 1))
+        // A point of a list becomes a title without its sign.
+        if (!goesOn && (paragraph.list != HtmlParagraph::NoList ? !isTitle : paragraphs.size() > 1 || before == 1))
             formatParagraph(text, start, paragraph);
     }
     const int added = text->GetLength() - before;

@@ -323,8 +323,8 @@ private:
             look.strike = number ? (word == "strike" ? 1 : 2) : 0;
         else if (word == "scaps" || word == "caps")
             look.capitals = number ? (word == "scaps" ? 1 : 2) : 0;
-        else if (word == "super" || word == "sub")
-            look.position = number ? (word == "super" ? 1 : -1) : 0;
+        else if (word == "super" || word == "sub" || word == "up" || word == "dn")
+            look.position = number ? (word == "super" || word == "up" ? 1 : -1) : 0;
         else if (word == "nosupersub")
             look.position = 0;
         else if (word == "f")

@@ -19,7 +19,7 @@ static QString shown(const QByteArray &rich)
             for (const HtmlRun &run : paragraph.runs) {
                 const HtmlFont &font = run.font;
                 all += '[' + font.family + (font.size > 0 ? QString::number(font.size) : "") + (font.color.isValid() ? font.color.name() : "")
-                    + (font.bold > 0 ? "b" : "") + (font.italic > 0 ? "i" : "") + (font.underline ? "u" : "") + font.link + ']' + run.text;
+                    + (font.bold > 0 ? "b" : "") + (font.italic > 0 ? "i" : "") + (font.underline ? "u" : "") + (font.position ? "^" : "") + font.link + ']' + run.text;
             }
             all += '|';
         }
@@ -35,6 +35,7 @@ TEST(RichText, formatsComeAlong)
         { "a {\\b b\\i c}\\ul d\\ulnone  e", "[]a [b]b[bi]c[u]d[] e|" },
         { "{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset134 SimSun;}}{\\colortbl;\\red255\\green0\\blue0;}\\f0\\fs36\\cf1 x\\plain\\f1 \\'c4\\'e3",
             "[Arial18#ff0000]x[SimSun]\xE4\xBD\xA0|" },
+        { "10{\\*\\updnprop5801}\\up8 6\\up0  H{\\dn8 2}O", "[]10[^]6[] H[^]2[]O|" },
         { "\\qc one\\par\\par\\pard\\qr two\\line three\\par", "a2[]one|a2[]|a3[]two\vthree|" },
         { "{\\listtext\\'b7\\tab}\\ls1\\ilvl0 a\\par{\\listtext 1.\\tab}\\ls2\\ilvl1 b\\par\\pard c", "1B[]a|2#[]b|[]c|" },
         { "{\\*\\x no}{\\pict ff}\\uc2\\u8364??\\'e9{\\v hidden}\\{", "[]\xE2\x82\xAC\xC3\xA9{|" },
