@@ -5,12 +5,15 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/scene_for_tests.h"
+#include "core/paint/painter_ext.h"
 #include "core/text/font_info.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
 
+#include <QImage>
+#include <QPainter>
 #include <gtest/gtest.h>
 
 using namespace drawing;
@@ -478,6 +481,41 @@ TEST(TextEditing, shrunkTextKeepsTheSizeOfItsFile)
     EXPECT_EQ(0.85, e.frame->fontScale());
     e.type("c");
     EXPECT_LT(e.frame->fontScale(), 0.85);
+}
+
+TEST(TextEditing, shrunkTextComesBackAsItWasSeen)
+{
+    // Too high, exact and with much room left: other programs measure letters otherwise.
+    for (const double height : { 1900., 2250., 3500. }) {
+        SCOPED_TRACE(height);
+        Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, height });
+        {
+            TestStep step(*e.document);
+            e.frame->setAutoFit(TextAutoFit::ShrinkText);
+            e.frame->setFontScale(0.775);
+            e.frame->setLineSpaceReduction(0.2);
+        }
+        QImage page(10, 10, QImage::Format_ARGB32_Premultiplied);
+        QPainter painter(&page);
+        zpt::PainterExt wrapped(&painter);
+        DrawContent content;
+        e.visual()->draw(&wrapped, &content);
+        e.enter(3);
+        e.type("b");
+        EXPECT_EQ(0.775, e.frame->fontScale());
+        for (int i = 0; i < 9; ++i)
+            e.key(KeyEnter);
+        EXPECT_LT(e.frame->fontScale(), 0.775);
+        EXPECT_LE(e.visual()->viewHit()->upToDateCache()->height(), height);
+        for (int i = 0; i < 10; ++i)
+            e.key(KeyBackspace);
+        EXPECT_EQ(0.775, e.frame->fontScale());
+        EXPECT_EQ(0.2, e.frame->lineSpaceReduction());
+        e.key(KeyEnd, CtrlKey);
+        for (int i = 0; i < 30; ++i)
+            e.key(KeyBackspace);
+        EXPECT_EQ(1, e.frame->fontScale()) << "few words are large";
+    }
 }
 
 TEST(TextCommands, toggleWhatIsSelected)

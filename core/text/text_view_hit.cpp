@@ -14,7 +14,9 @@
 
 #include <QTextBoundaryFinder>
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 static const QColor kSelectionColor(0x4A, 0x90, 0xD9, 90);
@@ -130,6 +132,7 @@ HRESULT KTextViewHitBase::Draw(zpt::PainterExt *painter, DrawContent *content, c
     const HRESULT hr = _ReRender();
     if (FAILED(hr))
         return hr;
+    rememberSeen();
     DrawContent what = *content;
     if (range)
         what.only = *range;
@@ -266,64 +269,37 @@ static double heightOfLetters(const ZavRenderCache &text)
     return bottom;
 }
 
+double KTextViewHitBase::neededHeight()
+{
+    if (FAILED(_ReRender()))
+        return 0;
+    return keepsWords(m_render->getTextFrame()) && breaksWords(*m_cache) ? std::numeric_limits<double>::max() : heightOfLetters(*m_cache);
+}
+
 bool KTextViewHitBase::IsFitted(const RECT &rect)
 {
-    return FAILED(_ReRender())
-        || (heightOfLetters(*m_cache) <= rect.height() + 1 && !(keepsWords(m_render->getTextFrame()) && breaksWords(*m_cache)));
+    return neededHeight() <= rect.height() + 1;
 }
 
-BOOL KTextViewHitBase::CanReduceFont()
+/// All sizes that a text can take, the largest first. Line spacing gives way before the letters do, but never by more
+/// than a fifth.
+std::vector<KTextViewHitBase::FittedSize> KTextViewHitBase::fittedSizes()
 {
-    return m_render && m_render->fontScale() - _GetMinFontScale() > kTolerance;
-}
-
-BOOL KTextViewHitBase::CanIncreaseFont()
-{
-    return m_render && _GetMaxFontScale() - m_render->fontScale() > kTolerance;
-}
-
-/// Line spacing gives way before the letters do, but never by more than a fifth.
-static double reductionAt(double scale)
-{
-    return scale >= 0.9 - kTolerance ? 0.1 : 0.2;
-}
-
-/// The next of the sizes that go in steps. Files bring others, which lie between two of them.
-static double nextScale(double scale, double step, bool up)
-{
-    return (up ? std::floor(scale / step + 1 + kTolerance) : std::ceil(scale / step - 1 - kTolerance)) * step;
-}
-
-HRESULT KTextViewHitBase::DecreaseFont()
-{
-    drawing::AbstractTextframeVisual *visual = m_render->getTextFrameVisual();
-    const double scale = m_render->fontScale(), reduction = m_render->lineSpaceReduction();
-    if (_CanChangeLineSpacing() && reduction < kTolerance && scale > 1 - kTolerance) {
-        visual->setTrialScale(scale, 0.1);
-    } else {
-        if (!CanReduceFont())
-            return S_FALSE;
-        const double next = qMax(_GetMinFontScale(), nextScale(scale, _GetMinFontScaleStep(), false));
-        visual->setTrialScale(next, _CanChangeLineSpacing() ? reductionAt(next) : 0);
+    constexpr double Step = 0.025;
+    std::vector<FittedSize> sizes { { _GetMaxFontScale(), 0 } };
+    const int count = qRound((_GetMaxFontScale() - _GetMinFontScale()) / Step);
+    for (int i = _CanChangeLineSpacing() ? 0 : 1; i <= count; ++i) {
+        const double scale = _GetMaxFontScale() - i * Step;
+        sizes.push_back({ scale, !_CanChangeLineSpacing() ? 0 : scale >= 0.9 - kTolerance ? 0.1 : 0.2 });
     }
-    _ClearRender();
-    return S_OK;
+    return sizes;
 }
 
-HRESULT KTextViewHitBase::IncreaseFont()
+void KTextViewHitBase::rememberSeen()
 {
-    drawing::AbstractTextframeVisual *visual = m_render->getTextFrameVisual();
-    const double reduction = m_render->lineSpaceReduction();
-    if (CanIncreaseFont()) {
-        const double next = qMin(_GetMaxFontScale(), nextScale(m_render->fontScale(), _GetMaxFontScaleStep(), true));
-        visual->setTrialScale(next, _CanChangeLineSpacing() ? reductionAt(next) : 0);
-    } else {
-        if (reduction < kTolerance)
-            return S_FALSE;
-        visual->setTrialScale(m_render->fontScale(), reduction > 0.1 + kTolerance ? 0.1 : 0);
-    }
-    _ClearRender();
-    return S_OK;
+    const drawing::AbstractTextFrame *frame = m_render->getTextFrame();
+    if (m_seen.scale <= 0 && frame && frame->autoFit() == drawing::TextAutoFit::ShrinkText)
+        m_seen = { m_render->fontScale(), m_render->lineSpaceReduction(), neededHeight() / qMax(1, m_region.height()) };
 }
 
 /// Not even with the smallest letters and a single line for each paragraph there is room. To lay out thousands of them
@@ -343,32 +319,44 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
     drawing::AbstractTextFrame *frame = m_render ? m_render->getTextFrame() : nullptr;
     if (!visual || !frame)
         return E_FAIL;
-    // A letter more or less rarely changes the size that a text has, whoever gave it that size.
-    double scale = frame->fontScale(), reduction = frame->lineSpaceReduction();
-    const bool isWhole = scale > _GetMaxFontScale() - kTolerance && reduction < kTolerance;
-    if (isWhole && GetTextStream() && !keepsWords(frame) && txIsSurelyWithin(layoutFor(m_region), GetTextStream(), rect.height()))
-        return S_OK;
-    const auto take = [&] {
-        scale = visual->fontScale();
-        reduction = visual->lineSpaceReduction();
+    // Other programs measure letters otherwise. What a text looked like holds as long as it is about as long as it was,
+    // also after longer and shorter ones.
+    if (m_seen.scale <= 0)
+        m_seen = { frame->fontScale(), frame->lineSpaceReduction(), 0 };
+    const double room = rect.height() + 1, usual = m_seen.fullness * rect.height();
+    FittedSize size = m_seen;
+    const auto heightAt = [&](const FittedSize &tried) {
+        visual->setTrialScale(tried.scale, tried.reduction);
+        _ClearRender();
+        return neededHeight();
     };
-    visual->setTrialScale(scale, reduction);
-    _ClearRender();
-    if (IsFitted(rect)) {
-        while (IncreaseFont() == S_OK && IsFitted(rect))
-            take();
-    } else {
-        if (isHopeless(*m_cache, _GetMinFontScale() / scale, rect.height() * qMax(1, frame->column())))
-            visual->setTrialScale(_GetMinFontScale(), _CanChangeLineSpacing() ? reductionAt(_GetMinFontScale()) : 0);
-        else
-            while (DecreaseFont() == S_OK && !IsFitted(rect)) { }
-        take();
+    visual->setTrialScale(size.scale, size.reduction);
+    const bool isWhole = size.scale > _GetMaxFontScale() - kTolerance && size.reduction < kTolerance;
+    if (!isWhole || !GetTextStream() || keepsWords(frame) || !txIsSurelyWithin(layoutFor(m_region), GetTextStream(), rect.height())) {
+        const double height = heightAt(size);
+        const bool isTooLong = height > qMax(room, usual + 1), isShorter = height < usual - 1 && height <= room;
+        const std::vector<FittedSize> sizes = fittedSizes();
+        const auto own = std::find_if(sizes.begin(), sizes.end(), [&](const FittedSize &other) {
+            return other.scale < size.scale - kTolerance
+                || (other.scale < size.scale + kTolerance && other.reduction > size.reduction - kTolerance);
+        });
+        const auto largest = [&](auto from, auto to, double most) {
+            return std::partition_point(from, to, [&](const FittedSize &tried) { return heightAt(tried) > most; });
+        };
+        if (isTooLong && own != sizes.end()) {
+            const bool isLost = isHopeless(*m_cache, _GetMinFontScale() / size.scale, rect.height() * qMax(1, frame->column()));
+            const auto found = isLost ? sizes.end() : largest(own, sizes.end(), room);
+            size = found == sizes.end() ? sizes.back() : *found;
+        } else if (isShorter) {
+            const auto found = largest(sizes.begin(), own, qMin(room, usual + 1));
+            size = found == own ? size : *found;
+        }
     }
     visual->setTrialScale(-1, 0);
-    if (std::abs(frame->fontScale() - scale) > kTolerance)
-        frame->setFontScale(scale);
-    if (std::abs(frame->lineSpaceReduction() - reduction) > kTolerance)
-        frame->setLineSpaceReduction(reduction);
+    if (std::abs(frame->fontScale() - size.scale) > kTolerance)
+        frame->setFontScale(size.scale);
+    if (std::abs(frame->lineSpaceReduction() - size.reduction) > kTolerance)
+        frame->setLineSpaceReduction(size.reduction);
     return S_OK;
 }
 

@@ -88,15 +88,9 @@ public:
     /// Styles, theme or the like have changed: paragraphs that nobody edited may look different as well.
     void forgetFormats() { m_isOnlyEdited = false; }
 
-    // --- Fitting: steps of the font scale, and who may take them.
+    // --- Fitting: how far the letters and their lines may give way.
     virtual bool IsFitted(const RECT &rect);
-    virtual BOOL CanReduceFont();
-    virtual BOOL CanIncreaseFont();
-    virtual HRESULT IncreaseFont();
-    virtual HRESULT DecreaseFont();
     virtual bool _CanChangeLineSpacing() { return true; }
-    virtual double _GetMaxFontScaleStep() { return 0.1; }
-    virtual double _GetMinFontScaleStep() { return 0.1; }
     virtual double _GetMinFontScale() { return 0.25; }
     virtual double _GetMaxFontScale() { return 1.0; }
 
@@ -134,10 +128,19 @@ protected:
     virtual bool isReady() { return true; }
 
 private:
+    struct FittedSize {
+        double scale = 0, reduction = 0;
+        double fullness = 0; ///< height of the text by that of its frame, 0: unknown
+    };
+    std::vector<FittedSize> fittedSizes();
+    double neededHeight();
+    void rememberSeen();
+
     std::shared_ptr<ZavRenderCache> layOutPrompt(const WCHAR *text, const QRect *region);
 
     bool m_isCurrent = false;
     bool m_isOnlyEdited = false; ///< since the last layout
+    FittedSize m_seen; ///< of a text that shrinks: how it was before anybody changed it
 
     AbstractTextStream *m_promptStream = nullptr;
     int m_promptIsDefault = 0;
