@@ -180,6 +180,13 @@ SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
         m_picture = drawing;
 }
 
+zpt::VariantImage drawing::movingPicture(const AbstractShape *shape)
+{
+    const IKBlipAtom *picture = shape->isPicture() && !shape->media() ? atomOf(shape) : nullptr;
+    const zpt::VariantImage image = picture ? picture->image() : zpt::VariantImage();
+    return picture && moves(image, picture->type()) ? image : zpt::VariantImage();
+}
+
 bool drawing::keepsCropped(const AbstractShape *shape)
 {
     IKBlipAtom *picture = atomOf(shape);

@@ -274,9 +274,13 @@ public:
         const Facts &f = facts();
         if (!m_image.isNull() || f.header.kind != ImageHeader::Kind::Raster)
             return f.state == VariantImage::State::Good ? 1 : 0;
-        QByteArray bytes = m_bytes;
-        QBuffer buffer(&bytes);
-        return qMax(1, QImageReader(&buffer, f.header.format).imageCount());
+        // Some formats tell it only at their end, and shows ask for each frame.
+        if (!m_frameCount) {
+            QByteArray bytes = m_bytes;
+            QBuffer buffer(&bytes);
+            m_frameCount = qMax(1, QImageReader(&buffer, f.header.format).imageCount());
+        }
+        return m_frameCount;
     }
 
     /// GUI thread only. Null when the text can't be read.
@@ -437,6 +441,7 @@ private:
     mutable Facts m_facts;
     mutable std::unique_ptr<SvgDrawing> m_svg;
     mutable std::atomic<bool> m_damaged { false };
+    mutable std::atomic<int> m_frameCount { 0 }; ///< 0: nobody has asked
 };
 
 VariantImage::VariantImage()

@@ -108,6 +108,10 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         if (m_media)
             m_bookmarks.start(0);
     }, m_film ? m_film->GetMedia() : nullptr);
+    m_pictures.emplace([this] {
+        const QRect slide = slideRect();
+        InvalidateRect(&slide);
+    }, m_film ? m_film->GetMedia() : nullptr);
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
     if (!m_film)
         m_pointer.lights = lastLights();
@@ -179,6 +183,7 @@ void KShowView::stop()
         tellMedia();
     }
     m_media.reset();
+    m_pictures.reset();
     m_scene.reset();
     m_scenes.reset();
     m_ink = {};
@@ -209,6 +214,7 @@ void KShowView::documentChanged()
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order || m_scenes->has(m_order->slide()))
             return;
+        m_pictures->followDocument();
         // The speaker's desk shows the list that it was given.
         if (!m_podium && !m_film)
             m_order->followDocument();
@@ -328,7 +334,10 @@ void KShowView::paintFormerFilms(QPainter *painter)
 
 MediumLooks KShowView::mediumLooks() const
 {
-    return [this](unsigned shape) { return m_media->lookOf(m_scene->slide(), shape); };
+    return [this](unsigned shape) {
+        const QImage frame = m_pictures->frameOf(m_scene->slide(), shape);
+        return frame.isNull() ? m_media->lookOf(m_scene->slide(), shape) : MediumLook { frame };
+    };
 }
 
 void KShowView::paintFrame(QPainter *painter)
@@ -348,6 +357,7 @@ void KShowView::paintFrame(QPainter *painter)
             const auto sharp = m_preview ? nullptr : m_scenes->sharpScene(m_order->slide(), bool(m_film));
             paintSlide(painter, slide, sharp ? *sharp : *m_scene);
         });
+        m_pictures->painted();
     } else {
         const bool isOver = m_order && m_order->isAtEnd();
         painter->fillRect(view, Qt::black);
@@ -511,6 +521,7 @@ HRESULT KShowView::GetRehearsalTimes(int *slide, int *total)
 void KShowView::setPaused(bool paused)
 {
     m_paused = paused;
+    m_pictures->setResting(paused);
     const auto window = m_show->object<vynoldapi::SlideShowWindow>();
     if (window && isRehearsal())
         window->GetRehearsalToolBar()->SetState(paused ? IKRehearsalToolBar::Paused : IKRehearsalToolBar::Running);

@@ -4,6 +4,7 @@
 #include "core/drawing/web_page_medium.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/view.h"
+#include "modules/player/moving_pictures.h"
 #include "modules/player/narration.h"
 #include "modules/player/podium_input.h"
 #include "modules/player/pointer.h"
@@ -277,6 +278,7 @@ private:
     };
     std::vector<PendingCue> m_cues; ///< still to come
     std::optional<ShowMedia> m_media;
+    std::optional<MovingPictures> m_pictures;
     struct ToldMedium {
         ShowMedia::Playing playing; ///< its slide may be gone
         zavVynSldShowWinMediaNotify notice;

@@ -3,7 +3,9 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
+#include "core/paint/variant_image.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/macros/macro_store.h"
@@ -155,15 +157,27 @@ AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id)
     return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
 }
 
-AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number)
+/// Of the slide, or of what it shows of its layout and master.
+template <class Is>
+static AbstractShape *shapeOfNumber(ISlideBase *slide, unsigned number, Is &&is)
 {
     for (int above = 0; slide; ++above) {
         AbstractShape *shape = shapeOfSlide(slide, mediumNumber(number, above));
-        if (shape && shape->media())
+        if (shape && is(shape))
             return shape;
         slide = slide->displayMasterShapes() ? slide->getFollowedSlide() : nullptr;
     }
     return nullptr;
+}
+
+AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number)
+{
+    return shapeOfNumber(slide, number, [](const AbstractShape *shape) { return shape->media() != nullptr; });
+}
+
+AbstractShape *movingPictureOfSlide(ISlideBase *slide, unsigned number)
+{
+    return shapeOfNumber(slide, number, [](const AbstractShape *shape) { return !drawing::movingPicture(shape).isNull(); });
 }
 
 /// The innermost member of a group that begins something; 0 when none does.

@@ -4,6 +4,7 @@
 #include "core/drawing/camera.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/base/strings.h"
 #include "core/layer/visual.h"
@@ -37,7 +38,7 @@ namespace {
 class SlideTaker {
 public:
     SlideTaker(ISlideBase *slide, const QSize &pixels, double ratio, const std::vector<AnimatedObject> &objects,
-        std::vector<QRectF> &places, const std::vector<bool> &only)
+        std::vector<QRectF> &places, const std::vector<bool> &only, const PictureFrames &frames)
         : m_slide(slide)
         , m_pixels(pixels)
         , m_ratio(ratio)
@@ -45,6 +46,7 @@ public:
         , m_objects(objects)
         , m_places(places)
         , m_only(only)
+        , m_frames(frames)
     {
     }
 
@@ -71,15 +73,26 @@ private:
         int chartOf = -1; ///< the kind whose chart this is a part of
         int missingIn = -1; ///< the kind whose missing fills or lines these are
         AbstractShape *medium = nullptr; ///< the only one in it
+        std::vector<AbstractShape *> movingPictures {};
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
+    /// Something in them plays by itself.
     static bool hasMedia(const std::vector<AbstractModel *> &shapes)
     {
         return std::any_of(shapes.begin(), shapes.end(), [](const AbstractModel *model) {
             const auto *shape = dynamic_cast<const AbstractShape *>(model);
-            return shape && (shape->media() || hasMedia(shape->children()));
+            return shape && (shape->media() || !drawing::movingPicture(shape).isNull() || hasMedia(shape->children()));
         });
+    }
+    static void findMovingPictures(AbstractShape *shape, std::vector<AbstractShape *> *found)
+    {
+        if (!drawing::movingPicture(shape).isNull())
+            found->push_back(shape);
+        for (AbstractModel *child : shape->children()) {
+            if (auto *inner = dynamic_cast<AbstractShape *>(child))
+                findMovingPictures(inner, found);
+        }
     }
 
     /// Masters and layouts lie in the lowest picture, unless something moves on them.
@@ -168,7 +181,8 @@ private:
     /// The last picture, if it is of things that stay, else a new one on top of it.
     size_t stillKind()
     {
-        if (m_kinds.back().object >= 0 || m_kinds.back().textOf || m_kinds.back().medium)
+        const Kind &last = m_kinds.back();
+        if (last.object >= 0 || last.textOf || last.medium || !last.movingPictures.empty())
             m_kinds.push_back({});
         return m_kinds.size() - 1;
     }
@@ -176,12 +190,16 @@ private:
     void assign(AbstractShape *shape)
     {
         AbstractShape *const medium = shape->media() ? shape : nullptr;
+        std::vector<AbstractShape *> movingPictures;
+        findMovingPictures(shape, &movingPictures);
         if (!moves(shape)) {
-            if (medium) {
+            const bool isAlone = medium || !movingPictures.empty();
+            if (isAlone) {
                 m_kinds.push_back({});
                 m_kinds.back().medium = medium;
+                m_kinds.back().movingPictures = movingPictures;
             }
-            put(shape, medium ? m_kinds.size() - 1 : stillKind());
+            put(shape, isAlone ? m_kinds.size() - 1 : stillKind());
             return;
         }
         const int object = bodyObject(shape), whole = wholeObject(shape);
@@ -210,6 +228,7 @@ private:
             const int base = int(m_kinds.size());
             m_kinds.push_back({ object, nullptr, isFrame || shape->isPicture() ? SlidePart::Unfillable : SlidePart::Whole });
             m_kinds.back().medium = medium;
+            m_kinds.back().movingPictures = movingPictures;
             put(shape, m_kinds.size() - 1);
             const auto addMissing = [&](bool AnimatedObject::*isGiven, SlidePart::Layer layer) {
                 if (!isRecolored || shape->isPicture() || !(m_objects[size_t(object)].*isGiven || (whole >= 0 && m_objects[size_t(whole)].*isGiven)))
@@ -380,8 +399,16 @@ private:
         return image;
     }
 
+    unsigned numberOf(const AbstractShape *shape) const
+    {
+        const auto tree = std::find(m_trees.begin(), m_trees.end(), shape->shapeTree());
+        return mediumNumber(shape->id(), int(tree - m_trees.begin()));
+    }
+
     bool isWanted(const Kind &kind) const
     {
+        if (!m_frames.empty())
+            return !kind.movingPictures.empty() && m_frames.count(numberOf(kind.movingPictures.front()));
         for (size_t i = 0; i < m_only.size(); ++i) {
             if (m_only[i] && (int(i) == kind.object || (kind.textOf && isOf(m_objects[i], kind.textOf))))
                 return true;
@@ -393,6 +420,7 @@ private:
     {
         constexpr double TwipsOfPixel = 15;
         const QSizeF twipsOfPixel(m_page.width() / m_pixels.width(), m_page.height() / m_pixels.height());
+        showFrames(slide, true);
         for (size_t kind = 0; kind < m_kinds.size(); ++kind) {
             const QRect area = isWanted(m_kinds[kind]) ? areaOf(kind, slide) : QRect();
             if (area.isEmpty())
@@ -428,18 +456,35 @@ private:
                 takeParagraphs(slide, m_kinds[kind].textOf, image, area.topLeft());
             else
                 addPart(image, area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+            for (const AbstractShape *picture : m_kinds[kind].movingPictures)
+                m_parts.back().movingPictures.push_back(numberOf(picture));
             if (m_kinds[kind].medium)
                 placeMedium(slide, m_kinds[kind].medium, area.topLeft(), paint, &m_parts.back());
             if (m_kinds[kind].layer == SlidePart::Text && !m_kinds[kind].textOf)
                 placeText(slide, m_objects[size_t(m_kinds[kind].object)], &m_parts.back());
+        }
+        showFrames(slide, false);
+    }
+
+    /// What masters lend stays when the slide has been painted.
+    void showFrames(const AbstractVisual *slide, bool areShown) const
+    {
+        for (const Kind &kind : m_frames.empty() ? std::vector<Kind>() : m_kinds) {
+            for (AbstractShape *picture : kind.movingPictures) {
+                const auto frame = m_frames.find(numberOf(picture));
+                auto *visual = dynamic_cast<VynIndividualShapeVisual *>(picture->getVisual(slide->getContext()));
+                if (!visual || frame == m_frames.end())
+                    continue;
+                const zpt::VariantImage image = zpt::VariantImage::fromImage(frame->second);
+                visual->updateVideoCurrentFrame(areShown ? &image : nullptr);
+            }
         }
     }
 
     template <class Paint>
     void placeMedium(AbstractVisual *slide, AbstractShape *shape, const QPoint &corner, Paint &&paint, SlidePart *part) const
     {
-        const auto tree = std::find(m_trees.begin(), m_trees.end(), shape->shapeTree());
-        part->medium.shape = mediumNumber(shape->id(), int(tree - m_trees.begin()));
+        part->medium.shape = numberOf(shape);
         auto *visual = dynamic_cast<VynIndividualShapeVisual *>(shape->getVisual(slide->getContext()));
         if (!visual)
             return;
@@ -657,6 +702,7 @@ private:
     const std::vector<AnimatedObject> &m_objects;
     std::vector<QRectF> &m_places;
     const std::vector<bool> &m_only;
+    const PictureFrames &m_frames; ///< empty: pictures show their first
     std::vector<VynShapeTree *> m_trees; ///< the slide's own first, then of the pages above that take part
     std::vector<Kind> m_kinds; ///< the lowest first
     QHash<const AbstractModel *, size_t> m_kindOf;
@@ -668,7 +714,15 @@ private:
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
     const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only)
 {
-    return SlideTaker(slide, pixels, ratio, objects, *places, only).take(generator);
+    return SlideTaker(slide, pixels, ratio, objects, *places, only, {}).take(generator);
+}
+
+QImage paintMovingPart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
+    const std::vector<AnimatedObject> &objects, const PictureFrames &frames)
+{
+    std::vector<QRectF> places;
+    const std::vector<SlidePart> parts = SlideTaker(slide, pixels, ratio, objects, places, {}, frames).take(generator);
+    return parts.empty() ? QImage() : parts.front().image;
 }
 
 bool NeedFitCloudResVideoRenderSize(AbstractShape *shape)

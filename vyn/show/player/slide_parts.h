@@ -4,6 +4,9 @@
 #include <QImage>
 #include <QTransform>
 
+#include <map>
+#include <vector>
+
 class SlideImgGenerator;
 struct ISlideBase;
 namespace drawing {
@@ -43,6 +46,7 @@ struct SlidePart {
     QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
     double lineHeight = 0; ///< of text, in parts of the slide's height
     MediumPlace medium {};
+    std::vector<unsigned> movingPictures {}; ///< in it, by numbers as media have them
     CountedNumber number {};
 };
 
@@ -50,3 +54,9 @@ struct SlidePart {
 /// places: out, where the objects lie, as parts of the slide. only: the objects that are wanted; empty: everything.
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
     const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only = {});
+
+/// What moving pictures show at a moment, by their numbers.
+using PictureFrames = std::map<unsigned, QImage>;
+/// The part that holds them, as takeSlideApart makes it, with those frames. Null when the slide doesn't have it any more.
+QImage paintMovingPart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
+    const std::vector<AnimatedObject> &objects, const PictureFrames &frames);

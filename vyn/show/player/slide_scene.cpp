@@ -27,7 +27,8 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
 
 SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
     std::shared_ptr<const SlideTimeLine> line, Division division)
-    : m_slide(slide)
+    : m_generator(generator)
+    , m_slide(slide)
     , m_timeLine(std::move(line))
     , m_objects(m_timeLine->objects())
     , m_pixels(pixels)
@@ -283,9 +284,31 @@ std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedSt
             now.part = *large;
             now.ratio = m_ratio * LargeScale;
         }
+        if (media && !part.movingPictures.empty())
+            now.part.image = movedImage(now.part, now.ratio > m_ratio ? LargeScale : 1, media);
         parts.push_back(std::move(now));
     }
     return parts;
+}
+
+QImage SlideScene::movedImage(const SlidePart &part, int scale, const MediumLooks &media) const
+{
+    PictureFrames frames;
+    std::vector<qint64> keys;
+    for (const unsigned number : part.movingPictures) {
+        const QImage frame = media(number).picture;
+        if (!frame.isNull())
+            frames[number] = frame;
+        keys.push_back(frame.cacheKey());
+    }
+    if (frames.empty())
+        return part.image;
+    MovedImage &moved = m_movedImages[{ part.movingPictures.front(), scale }];
+    if (moved.frames != keys) {
+        const QImage image = paintMovingPart(m_generator, m_slide.get(), m_pixels * scale, m_ratio * scale, m_objects, frames);
+        moved = { keys, image.size() == part.image.size() ? image : part.image };
+    }
+    return moved.image;
 }
 
 SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const MediumLooks &media) const

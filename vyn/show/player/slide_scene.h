@@ -10,7 +10,7 @@
 class AbstractModel;
 class QPainter;
 
-/// How a video or sound of the slide looks now.
+/// How a video, sound or moving picture of the slide looks now.
 struct MediumLook {
     QImage picture {}; ///< null: the one that lies on the slide
     bool isPlaying = false;
@@ -83,8 +83,11 @@ private:
     QRectF placeOf(const SlidePart &part) const;
     void takeOtherParts(SlideImgGenerator *generator);
     const SlidePart *largePart(const SlidePart &part) const;
+    /// The picture of the part, scale times as large, with what moves in it.
+    QImage movedImage(const SlidePart &part, int scale, const MediumLooks &media) const;
     const SlidePart *partIn(const QString &font, const SlidePart &part) const;
 
+    SlideImgGenerator *m_generator; ///< outlives the scene
     zbase::tv_stdptr<ISlideBase> m_slide;
     std::shared_ptr<const SlideTimeLine> m_timeLine;
     std::vector<AnimatedObject> m_objects; ///< those of the time line first
@@ -92,6 +95,11 @@ private:
     std::vector<SlidePart> m_parts;
     std::vector<SlidePart> m_largeParts {}; ///< of what stays larger than it was, so that it stays sharp
     std::map<QString, std::vector<SlidePart>> m_fontParts {}; ///< of texts that get another font
+    struct MovedImage {
+        std::vector<qint64> frames;
+        QImage image;
+    };
+    mutable std::map<std::pair<unsigned, int>, MovedImage> m_movedImages {}; ///< the last, by first picture and scale
     QSize m_pixels;
     double m_ratio;
     bool m_isStill = true;

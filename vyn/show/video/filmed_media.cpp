@@ -239,7 +239,7 @@ void FilmedMedia::finish()
     m_graphs.clear();
 }
 
-bool FilmedMedia::hasFilms() const
+bool FilmedMedia::hasChanged() const
 {
-    return std::any_of(m_graphs.begin(), m_graphs.end(), [](const auto &graph) { return graph->isMoving(); });
+    return m_now >= m_nextChange || std::any_of(m_graphs.begin(), m_graphs.end(), [](const auto &graph) { return graph->isMoving(); });
 }

@@ -8,6 +8,7 @@
 
 #include <QSize>
 
+#include <limits>
 #include <map>
 #include <vector>
 
@@ -32,7 +33,10 @@ public:
     /// Everything ends.
     void finish();
 
-    bool hasFilms() const;
+    /// Something else on the slide looks different then.
+    void expectChange(double time) { m_nextChange = time; }
+    /// The show has a new picture though nothing moved it on.
+    bool hasChanged() const;
     double now() const { return m_now; }
     const SoundTrack &sounds() const { return m_sounds; }
 
@@ -44,6 +48,7 @@ private:
     const QSize m_size;
     const int m_rate;
     double m_now = 0; ///< milliseconds
+    double m_nextChange = std::numeric_limits<double>::infinity();
     qint64 m_pictures = 0;
     TemporaryFolder m_copies;
     std::map<const zbase::ByteSource *, std::pair<zbase::ByteSourcePtr, QString>> m_files;

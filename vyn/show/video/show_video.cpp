@@ -125,7 +125,7 @@ const QImage &FilmedShow::picture()
 {
     for (; m_next < m_inputs.size() && m_inputs[m_next].time <= m_media.now(); ++m_next)
         m_show.repeat(m_inputs[m_next]);
-    if (m_media.hasFilms())
+    if (m_media.hasChanged())
         m_show.invalidate();
     return m_show.getCurrentSurface();
 }

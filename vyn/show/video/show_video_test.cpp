@@ -9,6 +9,7 @@
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
@@ -252,6 +253,54 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
         media.step();
         std::for_each(c.way.begin(), c.way.end(), go);
         EXPECT_EQ(c.isHeard, media.sounds().isEmpty()) << "they are noted as they end: until " << c.until << " by way of " << testing::PrintToString(c.way);
+    }
+}
+
+using ShownShapes = ShapesTest;
+
+TEST_F(ShownShapes, picturesMoveAsTheirFilesSay)
+{
+    ISlide *shown = slide();
+    // Two frames of one pixel, red for half a second and blue for a moment that is too short; shown twice.
+    QFile file(program.file("flag.gif"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray::fromHex("47494638396101000100800000ff00000000ff21ff0b4e45545343415045322e300301010000"
+                                   "21f90400320000002c000000000100010000020244010021f90400010000002c00000000010001000002024c01003b"));
+    file.close();
+    const struct {
+        const char *name;
+        ISlideBase *page;
+        bool isGrouped;
+    } cases[] = { { "on the slide", shown, false }, { "in a group", shown, true }, { "on the layout", shown->getFollowedSlide(), false } };
+    for (const auto &c : cases) {
+        zbase::tv_stdptr<vynoldapi::Shapes> there;
+        createShapes(presentation, c.page->getShapeTree(), there.put());
+        zbase::tv_stdptr<vynoldapi::Shape> picture, box;
+        ASSERT_EQ(S_OK, there->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, picture.put()));
+        if (c.isGrouped) {
+            ASSERT_EQ(S_OK, there->AddShape(oldapi::ZavAutoShapeType(1), 200, 200, 50, 50, box.put()));
+            const int last = c.page->getShapeTree()->childCount();
+            zbase::tv_stdptr<vynoldapi::Shape> group;
+            ASSERT_EQ(S_OK, range({ last - 1, last })->Group(group.put()));
+            picture = group;
+        }
+        FilmedMedia media({ 320, 180 }, 100);
+        KxVynShowOffscreen show;
+        ASSERT_EQ(S_OK, show.start(presentation, { 320, 180 }, &media, {}));
+        int id = 0;
+        shown->getSlideId(&id);
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::AtOnce, 0 } }));
+        std::string seen;
+        for (; media.now() < 1500; media.step()) {
+            if (media.hasChanged())
+                show.invalidate();
+            const QColor color = show.getCurrentSurface().pixelColor(10, 10);
+            const char now = color == QColor(Qt::red) ? 'r' : color == QColor(Qt::blue) ? 'b' : '?';
+            if (int(media.now()) % 50 == 20)
+                seen += now;
+        }
+        EXPECT_EQ("rrrrrrrrrrbbrrrrrrrrrrbbbbbbbb", seen) << c.name;
+        EXPECT_EQ(S_OK, picture->Delete());
     }
 }
 
