@@ -76,7 +76,7 @@ KxFormatGroup::KxFormatGroup(
     , m_content(content)
     , m_collapsible(collapsible)
 {
-    setFocusPolicy(collapsible ? Qt::TabFocus : Qt::NoFocus);
+    setFocusPolicy(collapsible ? Qt::StrongFocus : Qt::NoFocus); // Tab leads on from where people clicked
     setAttribute(Qt::WA_Hover);
     setAccessibleName(title);
     auto *column = new QVBoxLayout(this);

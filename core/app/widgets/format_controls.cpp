@@ -18,7 +18,7 @@ public:
     {
         setCheckable(true);
         setAutoRaise(true);
-        setFocusPolicy(Qt::TabFocus);
+        setFocusPolicy(Qt::StrongFocus);
         setCursor(Qt::ArrowCursor);
     }
     QSize sizeHint() const override

@@ -12,6 +12,8 @@
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/front.h"
+#include "vyn/application/windows/panes/ime_composition.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/reading_window.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -19,6 +21,8 @@
 #include "vyn/model/slides/slide.h"
 
 #include "core/base/notify_records.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_selection.h"
 #include "core/runtime/log.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/services.h"
@@ -252,6 +256,13 @@ HRESULT KVPresentation::ExitSlideShow()
     if (slide && selection && slide != displayed && selection->GetContainerKind() == IKSelectionInfo::SlideContainerShown
         && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0)
         selection->SelectSlide(slide.get(), 0);
+    // Many shows end with a key too many: it would replace what is selected of a text.
+    KVPane *pane = document->activePane();
+    AbstractLayerControl *control = pane ? pane->GetDocumentControl() : nullptr;
+    if (drawing::TextFrameControl *text = control ? editedText(control) : nullptr) {
+        const drawing::TextSelection *range = text->getTextSelection(false);
+        putCaret(text, std::max(range->getRef(), range->getInsertion()));
+    }
     // A show that a link of another one started makes way for that one.
     if (vynoldapi::SlideShowWindow *other = application()->slideShowWindows()->activeWindow())
         other->Activate();

@@ -43,6 +43,15 @@ drawing::TextFrameControl *editedText(AbstractLayerControl *control)
     return text && text->getTextSelection(false) ? text : nullptr;
 }
 
+void putCaret(drawing::TextFrameControl *text, int position)
+{
+    drawing::TextSelection *selection = text->getTextSelection(false);
+    selection->setTextRange(position, position);
+    selection->setTextSelectionType(TxSelCaret);
+    if (const auto editor = zbase::queryInterface<IKTextEditEx>(text->getFilterHelper()))
+        editor->OnSelectionMoved();
+}
+
 HRESULT KVPane::GetEditedParagraph(QString *text, int *anchor, int *cursor)
 {
     const drawing::TextFrameControl *edited = m_control ? editedText(m_control) : nullptr;
@@ -162,7 +171,7 @@ HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime
     int cursor = m_length;
     if (flags & IIme::CompositionCursor)
         ime->getCompositionString(IIme::CompositionCursor, &cursor, sizeof cursor, nullptr);
-    showCaret(m_start + qBound(0, cursor, m_length));
+    putCaret(m_text, m_start + qBound(0, cursor, m_length));
     ime->refresh();
     return 1;
 }
@@ -193,7 +202,7 @@ void KImeComposition::accept(const QString &text)
     m_text->getTextSelection(false)->setTextRange(end, end);
     m_text->textFrame()->SyncBeforeCommitTrans();
     std::exchange(m_tool, nullptr)->CommitTrans(NamedText("Typing").characters(), CommitStep, 0);
-    showCaret(m_start + m_length);
+    putCaret(m_text, m_start + m_length);
 }
 
 void KImeComposition::keep(AbstractLayerControl *document)
@@ -259,15 +268,6 @@ void KImeComposition::tellLanguages(const QString &text)
                 font->SetAltLanguageID(before);
         });
     }
-}
-
-void KImeComposition::showCaret(int position)
-{
-    drawing::TextSelection *selection = m_text->getTextSelection(false);
-    selection->setTextRange(position, position);
-    selection->setTextSelectionType(TxSelCaret);
-    if (const auto editor = zbase::queryInterface<IKTextEditEx>(m_text->getFilterHelper()))
-        editor->OnSelectionMoved();
 }
 
 void KImeComposition::cancel()

@@ -13,6 +13,8 @@ class TextFrameControl;
 
 /// The text that has the caret; null when none is edited.
 drawing::TextFrameControl *editedText(AbstractLayerControl *control);
+/// Nothing of it stays selected.
+void putCaret(drawing::TextFrameControl *text, int position);
 
 /// Text that an input method composes stands in the edited text itself, underlined, until people are content with it.
 /// Meanwhile a step is open: the finished text becomes one, a cancelled one leaves no trace.
@@ -35,7 +37,6 @@ private:
     template <class Change> void format(int start, int length, Change &&change);
     void markConverted(const QByteArray &attributes);
     void tellLanguages(const QString &text);
-    void showCaret(int position);
 
     drawing::TextFrameControl *m_text = nullptr;
     IKTransactionTool *m_tool = nullptr;
