@@ -657,8 +657,11 @@ bool hasOpenGroups(const QString &typed)
 }
 
 /// Amounts have a currency's sign on one side, and losses stand in brackets.
-std::optional<Amount> readAmount(const QString &typed, const QLocale &signs)
+std::optional<Amount> readAmount(QString typed, const QLocale &signs)
 {
+    // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
+    static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
+    typed.replace(outside, QStringLiteral("(\\1\\2\\3)"));
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft)?)");
     static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);

@@ -115,14 +115,15 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
             AbstractTextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
             if (!text)
                 continue;
-            const double line = std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * EmuPerTwip);
+            constexpr double Rounding = 2; // twips, so that nothing breaks for want of a hair
+            const double line = std::ceil((TxLayout().layOut(text, nullptr)->naturalWidth() + Rounding) * EmuPerTwip);
             int longestLine = 1, longestWord = 0, ofLine = 0, ofWord = 0;
             for (const QChar c : text->text()) {
                 const bool isBreak = c == QChar(TxParagraphMark) || c == QChar(TxLineBreak);
                 ofWord = isBreak || c.isSpace() || c == QLatin1Char('-') ? 0 : ofWord + 1;
                 ofLine = isBreak ? 0 : ofLine + 1;
                 longestWord = std::max(longestWord, ofWord);
-                longestLine = std::max(longestLine, ofLine);
+                longestLine = c.isSpace() ? longestLine : std::max(longestLine, ofLine); // blanks at its end need no room
             }
             width.wanted = std::max(width.wanted, line + Insets);
             width.least = std::max(width.least, line * longestWord / longestLine + Insets);
