@@ -13,7 +13,11 @@ function paint(slide) {
 const inText = {
     letter: text => { text.InsertAfter("x"); text.Characters(text.Length, 1).Delete(); },
     lines: text => { const length = text.Length; text.InsertAfter("\rx\ry"); text.Characters(length + 1, 4).Delete(); },
-    bold: text => { text.Select(); runCommand("Bold"); runCommand("Bold"); },
+    bold: text => {
+        text.Select();
+        for (let i = 0; i < (Math.abs(text.Font.Bold) > 1 ? 0 : 2); ++i) // words that differ become the same
+            runCommand("Bold");
+    },
 };
 /// Commands that are undone, done again and undone.
 const onShape = ["ChangeCase", "Italic", "IncreaseFontSize", "DecreaseFontSize", "FormatAlignRight", "SendToBack", "RotateRight", "FlipVertical", "Duplicate", "Cut"];
