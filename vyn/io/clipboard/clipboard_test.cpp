@@ -560,6 +560,9 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     data.setHtml("<table><tr><th></th><th>North</th></tr><tr><td rowspan=2>May</td><td>12</td></tr><tr><td>13</td></tr></table>");
     data.setText("\tNorth\nMay\t12\n13");
     EXPECT_EQ(expected, cellTextsIn(&data)) << "as browsers write merged cells";
+    data.setHtml("<table><tr><td>km<sup>2</sup></td><td>12.5<sup>1</sup></td><td>5×10<sup>6</sup></td><td>1<sup>st</sup> half</td></tr></table>");
+    data.setText("km2\t12.51\t5×106\t1st half");
+    EXPECT_EQ((QVector<QStringList> { { "km²", "12.5", "5×10⁶", "1st half" } }), cellTextsIn(&data)) << "other numbers";
     data.clear();
     data.setText("a\t\"b\nc\"");
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));
