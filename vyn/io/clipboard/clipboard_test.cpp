@@ -361,6 +361,7 @@ TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
         { "<ul><li>one <img alt='E=m' src=a.png></ul>", "one E=m", "one E=m\r", 0, false }, // nothing gets lost
         { "<p>Now <span class=a-offscreen>$24.99</span><span aria-hidden=true>$24<sup>99</sup></span>", "Now $24.99$2499", "Now $24.99\r", 0, false },
         { "<p style='font-size:16px'>CO<span style='position:relative;bottom:-0.3em;font-size:11px'>2</span> m<span style='vertical-align:0.4em;font-size:70%'>2</span>", "CO2 m2", "CO2 m2\r", 2, false },
+        { "<google-sheets-html-origin><table><tr><td>a<br>b</table>", "\"a\nb\"\n", "a\vb\r", 0, false },
         { "<p><input type=checkbox checked> Book", "Book", "\u2611 Book\r", 0, false },
     };
     for (const auto &c : cases) {
