@@ -412,9 +412,11 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
     EXPECT_EQ("[red][marked]", colored.toStdString());
 
     data.clear();
-    data.setHtml("<p style='background-color:rgb(13,17,23);color:rgb(230,237,243)'>of a dark page</p>");
+    data.setHtml("<p style='background-color:rgb(13,17,23);color:rgb(230,237,243)'>of a <span style='color: rgb(230, 237, 243); "
+                 "background-color: rgb(13, 17, 23); display: inline !important; float: none;'>dark</span> page</p>");
     ASSERT_EQ(S_OK, pasteText(&data, textOf(other.get()), {}, PasteMode::KeepsFormat));
-    EXPECT_FALSE(textOf(other.get())->data().spans.at(0).chp.has(Chp::TextColor));
+    for (const TxSpan &span : textOf(other.get())->data().spans)
+        EXPECT_FALSE(span.chp.has(Chp::TextColor) || span.chp.has(Chp::Highlight));
 }
 
 TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
