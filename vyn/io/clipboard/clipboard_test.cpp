@@ -620,6 +620,15 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
     }
+    // Browsers leave out the ground of a dark page.
+    QMimeData dark;
+    dark.setHtml("<table style='color: rgb(230, 237, 243)'><tr><td>a</td><td style='background:#0d1117'>b</td></tr></table>");
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(&dark, slide()->getShapeTree(), { PasteDefault, PasteMode::KeepsFormat }, &added));
+    for (const int column : { 0, 1 }) {
+        const auto *text = dynamic_cast<KTextStreamBase *>(tableIn(added.value(0))->cellAt(0, column)->textFrame()->textstream());
+        EXPECT_EQ(column == 1, text->data().spans.at(0).chp.has(Chp::TextColor)) << "light letters only on their own ground";
+    }
     // Without the rows below it, a merged cell needs only one column.
     TableGraphic *merged = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("1\t2\t3\n4\t5\t6")));
     mergeCells(merged, { 0, 1, 0, 2 });
