@@ -216,7 +216,7 @@ public:
                 pasteImage(page, piece, isAlone);
             else if (piece.kind == HtmlPiece::Text)
                 pasteParagraphs(piece.paragraphs, textLook);
-            else if (SUCCEEDED(pasteTable(cellsOf(piece, look), isAlone)))
+            else if (SUCCEEDED(pasteTable(seenCells(piece, look), isAlone)))
                 tables.emplace_back(&piece, m_added.last());
         }
         if (m_added.size() > before + 1)
@@ -225,7 +225,7 @@ public:
             placeOverCells(*piece, table, [&](const HtmlPiece &inner) {
                 const int known = m_added.size();
                 if (inner.kind == HtmlPiece::Table)
-                    pasteTable(cellsOf(inner, look), false);
+                    pasteTable(seenCells(inner, look), false);
                 else
                     pasteImage(page, inner, false);
                 return m_added.size() > known ? m_added.last() : nullptr;
@@ -255,6 +255,26 @@ private:
             size.scale(whole, Qt::KeepAspectRatio);
         m_added.last()->setExtents(size * EmuPerPoint);
     }
+    /// Documents say black for what stands on paper, and dark pages white.
+    void keepSeen(std::vector<HtmlParagraph> *paragraphs) const
+    {
+        for (HtmlParagraph &paragraph : *paragraphs) {
+            for (HtmlRun &run : paragraph.runs) {
+                if (run.font.color.isValid() && !run.font.highlight.isValid() && !isSeenOn(getSlideBase(m_tree), run.font.color))
+                    run.font.color = QColor();
+            }
+        }
+    }
+    objtable::CellBlock seenCells(HtmlPiece piece, HtmlLook look) const
+    {
+        const auto table = std::make_shared<KHtmlTableGrid>(*piece.table);
+        for (KHtmlTableCell &cell : table->cells) {
+            if (!cell.style.background.isValid() && !cell.style.pattern)
+                keepSeen(&cell.paragraphs);
+        }
+        piece.table = table;
+        return cellsOf(piece, look);
+    }
     void pasteParagraphs(std::vector<HtmlParagraph> paragraphs, HtmlLook look)
     {
         AbstractShape *shape = nullptr;
@@ -263,13 +283,7 @@ private:
             return;
         if (look == HtmlLook::Own)
             normaliseHtmlFontSizes(&paragraphs);
-        // Documents say black for what stands on paper.
-        for (HtmlParagraph &paragraph : paragraphs) {
-            for (HtmlRun &run : paragraph.runs) {
-                if (run.font.color.isValid() && !run.font.highlight.isValid() && !isSeenOn(getSlideBase(m_tree), run.font.color))
-                    run.font.color = QColor();
-            }
-        }
+        keepSeen(&paragraphs);
         insertText(text, 0, paragraphs, look);
         fitBox(shape);
     }

@@ -129,15 +129,27 @@ TEST_F(ClipboardCommandsTest, aCellOfASpreadsheetGoesIntoALine)
     EXPECT_TRUE(textOf(last()).contains("25"));
 }
 
-TEST_F(ClipboardCommandsTest, aPointOfAListBecomesATitleWithoutItsSign)
+TEST_F(ClipboardCommandsTest, pointsOfListsBecomeTitlesWithoutTheirSigns)
 {
+    const auto listOf = [](AbstractTextStream *text) {
+        tv_stdptr<KTextParaBase> para;
+        int list = -1;
+        EXPECT_EQ(S_OK, text->GetCurTextPara(0, para.put(), nullptr));
+        para->GetListType(&list, nullptr);
+        return list;
+    };
     auto *title = dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->ensureTextStream());
     insertHtml(title, 0, "<ol><li>One</ol>");
-    tv_stdptr<KTextParaBase> para;
-    int list = -1;
-    ASSERT_EQ(S_OK, title->GetCurTextPara(0, para.put(), nullptr));
-    para->GetListType(&list, nullptr);
-    EXPECT_EQ(int(TxNoList), list);
+    EXPECT_EQ(int(TxNoList), listOf(title));
+    const TxBeanGCPRange all { 0, title->GetLength() - 1 };
+    title->DeleteText(&all, 1, 1, 0);
+    KxVynView *view = showOutline();
+    ASSERT_TRUE(view);
+    put("text/html", "<ol><li>One<ul><li>a</ul><li>Two</ol>", "One\na\nTwo");
+    run(Paste);
+    EXPECT_TRUE(second->coreDocument()->slides()->item(1) && !second->coreDocument()->slides()->item(2));
+    EXPECT_EQ("One\r", title->data().text);
+    EXPECT_EQ(int(TxNoList), listOf(title));
 }
 
 TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)

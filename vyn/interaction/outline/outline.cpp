@@ -367,6 +367,7 @@ int Outline::splitTitle(int from, int to)
     const KVynObjUnit unit = *m_text->locateUnit(from);
     KTextStreamBase *title = streamOf(unit.shape);
     const int behind = m_text->GetLength() - to, first = title->LocateParaGCP(from - unit.start);
+    const bool wasEmpty = title->GetLength() - 1 <= to - from;
     struct Line {
         int start, end; ///< the first one goes on behind what was there
         int tabs, depth;
@@ -382,6 +383,12 @@ int Outline::splitTitle(int from, int to)
     }
     const auto isLess = [](const Line &a, const Line &b) { return a.depth < b.depth; };
     const int top = std::min_element(lines.begin(), lines.end(), isLess)->depth;
+    // What came as a point of a list is a title now.
+    zav::KPropertyBagRef sign(getDefaultParaPropTable());
+    for (const uint32_t id : { Pap::ListType, Pap::Level, Pap::LeftIndent, Pap::FirstIndent })
+        sign.set(id, 0);
+    if (wasEmpty && lines.front().depth > lines.front().tabs)
+        title->SetParaProp({ 0, 0 }, sign.get(), TxRemoveIds, 0, 0);
     // From behind: what comes before keeps its place.
     for (size_t i = lines.size(); i-- > 0;) {
         const auto &[start, end, tabs, depth] = lines[i];

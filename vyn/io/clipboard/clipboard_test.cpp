@@ -361,6 +361,7 @@ TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
         { "<ul><li>one <img alt='E=m' src=a.png></ul>", "one E=m", "one E=m\r", 0, false }, // nothing gets lost
         { "<p>Now <span class=a-offscreen>$24.99</span><span aria-hidden=true>$24<sup>99</sup></span>", "Now $24.99$2499", "Now $24.99\r", 0, false },
         { "<p style='font-size:16px'>CO<span style='position:relative;bottom:-0.3em;font-size:11px'>2</span> m<span style='vertical-align:0.4em;font-size:70%'>2</span>", "CO2 m2", "CO2 m2\r", 2, false },
+        { "<google-sheets-html-origin><table><tr><td>a<br>b</table>", "\"a\nb\"\n", "a\vb\r", 0, false },
         { "<p><input type=checkbox checked> Book", "Book", "\u2611 Book\r", 0, false },
     };
     for (const auto &c : cases) {
@@ -411,9 +412,11 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
     EXPECT_EQ("[red][marked]", colored.toStdString());
 
     data.clear();
-    data.setHtml("<p style='background-color:rgb(13,17,23);color:rgb(230,237,243)'>of a dark page</p>");
+    data.setHtml("<p style='background-color:rgb(13,17,23);color:rgb(230,237,243)'>of a <span style='color: rgb(230, 237, 243); "
+                 "background-color: rgb(13, 17, 23); display: inline !important; float: none;'>dark</span> page</p>");
     ASSERT_EQ(S_OK, pasteText(&data, textOf(other.get()), {}, PasteMode::KeepsFormat));
-    EXPECT_FALSE(textOf(other.get())->data().spans.at(0).chp.has(Chp::TextColor));
+    for (const TxSpan &span : textOf(other.get())->data().spans)
+        EXPECT_FALSE(span.chp.has(Chp::TextColor) || span.chp.has(Chp::Highlight));
 }
 
 TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
@@ -560,6 +563,9 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     data.setHtml("<table><tr><th></th><th>North</th></tr><tr><td rowspan=2>May</td><td>12</td></tr><tr><td>13</td></tr></table>");
     data.setText("\tNorth\nMay\t12\n13");
     EXPECT_EQ(expected, cellTextsIn(&data)) << "as browsers write merged cells";
+    data.setHtml("<table><tr><td>km<sup>2</sup></td><td>12.5<sup>1</sup></td><td>5×10<sup>6</sup></td><td>1<sup>st</sup> half</td></tr></table>");
+    data.setText("km2\t12.51\t5×106\t1st half");
+    EXPECT_EQ((QVector<QStringList> { { "km²", "12.5", "5×10⁶", "1st half" } }), cellTextsIn(&data)) << "other numbers";
     data.clear();
     data.setText("a\t\"b\nc\"");
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));
@@ -613,6 +619,15 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         ASSERT_EQ(S_OK, pasteIntoCellRange(source, target, &cells, PasteMode::Usual));
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
+    }
+    // Browsers leave out the ground of a dark page.
+    QMimeData dark;
+    dark.setHtml("<table style='color: rgb(230, 237, 243)'><tr><td>a</td><td style='background:#0d1117'>b</td></tr></table>");
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(&dark, slide()->getShapeTree(), { PasteDefault, PasteMode::KeepsFormat }, &added));
+    for (const int column : { 0, 1 }) {
+        const auto *text = dynamic_cast<KTextStreamBase *>(tableIn(added.value(0))->cellAt(0, column)->textFrame()->textstream());
+        EXPECT_EQ(column == 1, text->data().spans.at(0).chp.has(Chp::TextColor)) << "light letters only on their own ground";
     }
     // Without the rows below it, a merged cell needs only one column.
     TableGraphic *merged = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("1\t2\t3\n4\t5\t6")));

@@ -9,6 +9,8 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/io/registration.h"
@@ -151,10 +153,17 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
     return range.length > 1 && range.end() < text.size() && isMark(range.end() - 1) && (!range.start || isMark(range.start - 1));
 }
 
-/// Spreadsheets end each row with a line break; a single cell is what stands before it.
+/// Spreadsheets end each row with a line break; a single cell is what stands before it. Around cells with several lines they write
+/// quotes, which nobody sees there.
 static QString plainText(const QMimeData *data)
 {
     const QString text = data->text();
+    if (text.contains(QLatin1Char('"')) && (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin")))) {
+        QStringList rows;
+        for (const QStringList &cells : cellTextsIn(data))
+            rows.append(cells.join(QLatin1Char('\t')).replace(QLatin1Char('\n'), QChar(TxLineBreak)));
+        return rows.join(QLatin1Char('\n'));
+    }
     const bool isOneLine = text.endsWith(QLatin1Char('\n')) && text.count(QLatin1Char('\n')) == 1;
     return isOneLine && htmlIn(data).contains(QLatin1String("<td"), Qt::CaseInsensitive) ? text.trimmed() : text;
 }

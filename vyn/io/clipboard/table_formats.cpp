@@ -12,6 +12,7 @@
 #include "vyn/tables/styles/table_properties.h"
 
 #include <QMimeData>
+#include <QRegularExpression>
 
 using namespace objtable;
 using Range = KObjTableCellRange;
@@ -233,14 +234,34 @@ CellBlock cellsInHtml(const QString &html, HtmlLook look)
     return page.pieces().size() == 1 ? cellsOf(page.pieces().front(), look) : CellBlock();
 }
 
+/// Plain text makes 12.51 of 12.5 with the mark of a note, and 106 of a million.
+static QString withRaised(const QString &before, const QString &raised)
+{
+    static const QRegularExpression power(QStringLiteral("(^|[^0-9.,])10$")), mark(QStringLiteral("^\\s*([0-9*\u2020\u2021,]+|\\[.*\\])\\s*$"));
+    constexpr ushort Digits[] = { 0x2070, 0xB9, 0xB2, 0xB3, 0x2074, 0x2075, 0x2076, 0x2077, 0x2078, 0x2079 };
+    if (!before.isEmpty() && before.back().isDigit() && !before.contains(power) && raised.contains(mark))
+        return before;
+    QString text = before;
+    for (const QChar c : raised)
+        text += c >= '0' && c <= '9' ? QChar(Digits[c.digitValue()]) : c;
+    return text;
+}
+
+static bool hasRaised(const std::vector<HtmlParagraph> &paragraphs)
+{
+    return std::any_of(paragraphs.begin(), paragraphs.end(), [](const HtmlParagraph &paragraph) {
+        return std::any_of(paragraph.runs.begin(), paragraph.runs.end(), [](const HtmlRun &run) { return run.font.position > 0; });
+    });
+}
+
 QVector<QStringList> cellTextsIn(const QMimeData *data)
 {
     const KImportHtml page(htmlIn(data));
     const auto piece = std::find_if(page.pieces().begin(), page.pieces().end(), [](const HtmlPiece &one) { return bool(one.table); });
     // Browsers leave no places in their plain text for what merged cells cover, and all behind them would move to the left.
-    const auto isMerged = [](const KHtmlTableCell &cell) { return cell.area.rowCount() > 1 || cell.area.colCount() > 1; };
+    const auto isOther = [](const KHtmlTableCell &cell) { return cell.area.rowCount() > 1 || cell.area.colCount() > 1 || hasRaised(cell.paragraphs); };
     const bool isClearer = page.pieces().size() == 1 && piece != page.pieces().end()
-        && (page.isClearerThanPlain() || std::any_of(piece->table->cells.begin(), piece->table->cells.end(), isMerged));
+        && (page.isClearerThanPlain() || std::any_of(piece->table->cells.begin(), piece->table->cells.end(), isOther));
     if (!data->text().isEmpty() && !isClearer)
         return splitIntoCells(data->text());
     if (piece == page.pieces().end())
@@ -254,7 +275,7 @@ QVector<QStringList> cellTextsIn(const QMimeData *data)
         for (const HtmlParagraph &paragraph : cell.paragraphs) {
             lines.append(QString());
             for (const HtmlRun &run : paragraph.runs)
-                lines.last() += run.text;
+                lines.last() = run.font.position > 0 ? withRaised(lines.last(), run.text) : lines.last() + run.text;
         }
         rows[cell.area.firstRow][cell.area.firstCol] = lines.join(QLatin1Char('\n'));
     }

@@ -300,6 +300,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "position", [](S s, V v) { s.isLifted = v == QLatin1String("absolute") || v == QLatin1String("fixed"); } },
         { "top", [](S s, V v) { s.raise = -lengthOf(v, s.font.size > 0 ? s.font.size : 12).value_or(0); } },
         { "bottom", [](S s, V v) { s.raise = lengthOf(v, s.font.size > 0 ? s.font.size : 12).value_or(0); } },
+        { "mso-text-raise", [](S s, V v) { const double by = lengthOf(v, 0).value_or(0); s.font.position = by > 0 ? 1 : by < 0 ? -1 : 0; } },
         { "clip", [](S s, V v) { s.isClipped = s.isClipped || v.startsWith(QLatin1String("rect(")); } },
         { "clip-path", [](S s, V v) { s.isClipped = s.isClipped || v == QLatin1String("inset(50%)") || v == QLatin1String("inset(100%)"); } },
         { "left", [](S s, V v) { s.isClipped = s.isClipped || lengthOf(v, 0).value_or(0) < -700; } },

@@ -428,8 +428,10 @@ private:
             m_endsInBlank = false;
         }
         if (!blocks().contains(name) && !m_opened.isBlock) {
-            // White behind the letters was the page.
-            if (m_opened.background.isValid() && m_opened.background != QColor(Qt::white))
+            // White behind the letters was the page, and so is a dark ground that browsers write around a copied piece of a line.
+            const bool isPage = m_opened.background == QColor(Qt::white)
+                || (m_opened.background.lightness() < 64 && attributeOf(node, "style").contains(QLatin1String("display: inline !important; float: none")));
+            if (m_opened.background.isValid() && !isPage)
                 m_opened.font.highlight = m_opened.background;
             return true;
         }

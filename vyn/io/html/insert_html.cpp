@@ -163,8 +163,8 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         }
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
         const bool goesOn = isBehindWords && start == begin;
-        // A point of a list becomes a title without its sign.
-        if (!goesOn && (paragraph.list != HtmlParagraph::NoList ? !isTitle : paragraphs.size() > 1 || before == 1))
+        // One point of a list becomes a title without its sign.
+        if (!goesOn && (paragraph.list != HtmlParagraph::NoList ? !isTitle || paragraphs.size() > 1 : paragraphs.size() > 1 || before == 1))
             formatParagraph(text, start, paragraph);
     }
     const int added = text->GetLength() - before;
