@@ -169,6 +169,38 @@ TEST_F(Panes, openWhereSomethingIsSelected)
     EXPECT_EQ(0, sorter->GetSecondScrollBar()->value()) << "windows grow until they are shown";
 }
 
+TEST_F(Panes, listsStayWhereTheyWereWhenTheirWindowComesBack)
+{
+    for (int i = 0; i < 30; ++i)
+        slides.push_back(p.addSlide(layout));
+    for (const int view : { ThumbnailsView, SorterView }) {
+        const QSize size(view == SorterView ? 900 : 200, 500);
+        for (const int selected : { 0, 3, 20 }) {
+            SCOPED_TRACE(testing::Message() << view << " " << selected);
+            show(selected);
+            const auto list = pane(view, size);
+            list->painted();
+            list->scroll(ThumbTrack, 4000 - list->GetSecondScrollBar()->value());
+            const int before = list->GetSecondScrollBar()->value();
+            const QImage seen = list->painted();
+            for (const QSize &other : { QSize(400, 200), QSize(98, 100), size })
+                list->resize(other);
+            EXPECT_EQ(before, list->GetSecondScrollBar()->value());
+            EXPECT_EQ(seen, list->painted());
+            zbase::tv_stdptr<IRenderInfo> info;
+            list->agent->QueryService(iidOf<IRenderInfo>(), info.putVoid());
+            const auto isSeen = [&] {
+                int first = 0, last = 0;
+                info->GetVisibleRange(&first, &last);
+                return first <= selected && selected <= last;
+            };
+            const bool wasSeen = isSeen();
+            list->resize({ size.width(), 150 });
+            EXPECT_EQ(wasSeen, isSeen()) << "a smaller window shows the slide that people work on";
+        }
+    }
+}
+
 TEST_F(Panes, aWheelTurnsListsRowByRowToTheirEnd)
 {
     for (int i = 0; i < 8; ++i)

@@ -40,13 +40,17 @@ void KScrollHandler::GetVerticalSteps(const QRectF &visible, int *line, int *pag
 HRESULT KScrollHandler::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int request, int)
 {
     IKView *view = m_host->view();
-    QPointF position = m_position;
+    const bool isAsked = std::exchange(m_ensureVisible, false);
+    if (message == ScrolledHorizontally || message == ScrolledVertically)
+        m_left.reset();
+    const Place before = m_left ? m_left->place : m_place;
+    QPointF position = before.position;
     // What was seen stays seen at another zoom.
     const double height = GetContentExtent().height();
-    if (m_zoom != coord->scaleX && m_contentHeight > 0)
-        position.ry() *= height / m_contentHeight;
-    m_zoom = coord->scaleX;
-    m_contentHeight = height;
+    if (before.zoom != coord->scaleX && before.contentHeight > 0)
+        position.ry() *= height / before.contentHeight;
+    m_place.zoom = coord->scaleX;
+    m_place.contentHeight = height;
 
     if (message == ScrolledHorizontally)
         position.rx() = view->GetFirstScrollBar()->value();
@@ -57,10 +61,18 @@ HRESULT KScrollHandler::UpdateScrollBars(const QSize &client, KCoordService *coo
         if (request >= LineUp && request <= PageDown && behind + 1 < height)
             position.ry() = SnapVertical(position.y());
     }
-    if (std::exchange(m_ensureVisible, false))
+    if (isAsked || (m_left && m_left->showsCurrent && m_left->client != client))
         GetEnsurePosition(QRectF(position, coord->twipsOfView(client)), &position);
+    if (isAsked)
+        m_left.reset();
     moveTo(position, client, coord);
     return S_OK;
+}
+
+void KScrollHandler::leavePlace(const QSize &client, bool showsCurrent)
+{
+    if (!m_left)
+        m_left = { m_place, client, showsCurrent };
 }
 
 void KScrollHandler::moveTo(QPointF position, const QSize &client, KCoordService *coord)
@@ -71,7 +83,7 @@ void KScrollHandler::moveTo(QPointF position, const QSize &client, KCoordService
     const bool wide = extent.width() >= visible.width() + 1, high = extent.height() >= visible.height() + 1;
     position.rx() = wide ? qBound(0., position.x(), extent.width() - visible.width()) : 0;
     position.ry() = high ? qBound(0., position.y(), extent.height() - visible.height()) : 0;
-    m_position = position;
+    m_place.position = position;
 
     ConfigureScrollBar(horizontal, wide ? extent.width() : 0, visible.width(), position.x(), int(visible.width() / 10),
         int(visible.width() * 0.9));
@@ -98,14 +110,16 @@ void KScrollHandler::moveTo(QPointF position, const QSize &client, KCoordService
 HRESULT KScrollHandler::ScrollToRect(const QSize &client, KCoordService *coord, const QRect &twips)
 {
     const QSizeF visible = coord->twipsOfView(client);
-    moveTo({ scrolledToRange(m_position.x(), visible.width(), twips.left(), twips.left() + twips.width()),
-               scrolledToRange(m_position.y(), visible.height(), twips.top(), twips.top() + twips.height()) },
+    m_left.reset();
+    moveTo({ scrolledToRange(m_place.position.x(), visible.width(), twips.left(), twips.left() + twips.width()),
+               scrolledToRange(m_place.position.y(), visible.height(), twips.top(), twips.top() + twips.height()) },
         client, coord);
     return S_OK;
 }
 
 HRESULT KScrollHandler::SetScrollPosition(const QSize &client, KCoordService *coord, const QPoint &twips)
 {
+    m_left.reset();
     moveTo(twips, client, coord);
     return S_OK;
 }

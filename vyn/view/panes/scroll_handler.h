@@ -2,6 +2,8 @@
 // Scrolling of panes whose contents are one large area.
 #include "vyn/view/panes/pane.h"
 
+#include <optional>
+
 struct IKScrollBar;
 
 /// Keeps the two scroll bars of the view and the offset of the pane in line with the contents. Sizes and positions are
@@ -32,12 +34,26 @@ protected:
         return false;
     }
 
+    /// Windows try several sizes when they come to the front. Until people see one of them, each begins where they left the
+    /// pane, and the old size brings that back. client: that size. showsCurrent: others show the current item, too.
+    void leavePlace(const QSize &client, bool showsCurrent);
+    void placeSeen() { m_left.reset(); }
+
 private:
     void moveTo(QPointF position, const QSize &client, KCoordService *coord);
 
-    QPointF m_position; ///< what lies in the view's upper left corner
-    double m_zoom = 0; ///< of the last update
-    double m_contentHeight = 0;
+    struct Place {
+        QPointF position {}; ///< what lies in the view's upper left corner
+        double zoom = 0; ///< of the last update
+        double contentHeight = 0;
+    };
+    struct LeftPlace {
+        Place place;
+        QSize client;
+        bool showsCurrent;
+    };
+    Place m_place;
+    std::optional<LeftPlace> m_left;
     bool m_ensureVisible = false;
 };
 

@@ -41,10 +41,9 @@ HRESULT KThumbnailsPaneBase::Layout(bool fitZoom, KCoordService *coord, const QR
 
 HRESULT KThumbnailsPaneBase::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int request, int position)
 {
-    // In another size, too, people see the slide that they work on. Windows try several when they come to the front.
     const int shown = m_slides->shownIndex();
-    if (std::exchange(m_client, client) != client && shown >= m_visible.first && shown < m_visible.end())
-        RequestEnsureVisible();
+    if (const QSize before = std::exchange(m_client, client); before != client)
+        leavePlace(before, shown >= m_visible.first && shown < m_visible.end());
     return KScrollHandler::UpdateScrollBars(client, coord, message, request, position);
 }
 
@@ -243,6 +242,7 @@ HRESULT KThumbnailsPaneBase::Paint(zpt::PainterExt *painter, const QSize &client
 {
     if (!m_coord)
         return E_FAIL;
+    placeSeen();
     const KPhGraphics device(painter);
     m_pixelRatio = painter->device()->devicePixelRatioF();
     paintSections(painter);
