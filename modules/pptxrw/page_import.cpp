@@ -103,9 +103,18 @@ PageImport::Scratch &PageImport::scratch()
         for (int n = 0; n < master->followLayoutCount(); ++n)
             add(master->followLayout(n));
     }
+    for (ISlideBase *page : std::as_const(m_scratch->pages))
+        keepDesignTexts(page); // then it is found again among those that came before
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         add(slide);
     return *m_scratch;
+}
+
+/// Plain texts on masters and layouts of other presentations go on looking as they do there.
+void PageImport::keepDesignTexts(ISlideBase *page)
+{
+    if (m_sourceIds.isEmpty())
+        keepPlainLooks(page->getShapeTree(), scratch().presentation.get(), m_target);
 }
 
 /// The page itself where it still is, else a copy of it.
@@ -138,6 +147,7 @@ IMaster *PageImport::newMaster(const QString &part, int position)
     tv_stdptr<IMaster> master;
     if (FAILED(m_reader.readMasterWithTheme(part, position, master.put())))
         return nullptr;
+    keepDesignTexts(master.get());
     for (const DeckReader::Design &design : m_contents.designs) {
         for (const QString &layout : design.part == part ? design.layouts : QStringList())
             newLayout(layout, master.get(), -1);
@@ -171,6 +181,7 @@ ISlideLayout *PageImport::newLayout(const QString &part, IMaster *master, int in
     tv_stdptr<ISlideLayout> layout;
     if (FAILED(m_reader.readLayoutOf(part, master, index, layout.put())))
         return nullptr;
+    keepDesignTexts(layout.get());
     regulateLayoutName(layout.get(), &names);
     return layout.get();
 }

@@ -25,6 +25,7 @@ private:
     ISlideBase *original(const QString &part) const;
     /// The whole package as a presentation of its own.
     Scratch &scratch();
+    void keepDesignTexts(ISlideBase *page);
     ISlideBase *pageOf(const QString &part);
 
     QString masterPartOf(const QString &layoutPart) const;

@@ -123,30 +123,42 @@ void keepLanguages(KTextStreamBase *source, KTextStreamBase *copy)
     }
 }
 
+/// What a presentation says for all plain texts.
+struct PlainStyle {
+    tv_stdptr<IKFontTable> fonts;
+    zav::KStyleSheet *sheet = nullptr;
+
+    explicit PlainStyle(IPresentation *presentation)
+    {
+        tv_stdptr<IKTextInShapeStyles> styles;
+        presentation->getFontTable(fonts.put());
+        if (SUCCEEDED(presentation->getDefaultTextStyles(styles.put())))
+            styles->GetStyleSheet(TextTypeOther, &sheet);
+    }
+};
+
 /// What a text doesn't say, its document says for all plain texts. In another one it goes on looking as it did.
-void keepPlainLook(const VynTextFrame *from, VynTextFrame *to)
+void keepPlainLook(const PlainStyle &before, VynTextFrame *to, const PlainStyle &now)
 {
     const VynIndividualShape *placeholder = asPlaceholder(dynamic_cast<AbstractShape *>(to->getParent()));
     ISlideBase *page = to->getSlideBase();
     const bool isMaster = page && page->isMasterKind() && !page->canFollowMasterBackground();
-    auto *text = dynamic_cast<KTextStreamBase *>(to->textstream()), *source = dynamic_cast<KTextStreamBase *>(from->textstream());
-    if (text && source)
-        keepLanguages(source, text);
+    auto *text = dynamic_cast<KTextStreamBase *>(to->textstream());
     if (!text || !page || (placeholder && !(isMaster && isHeaderFooterType(placeholder->placeholderType()))))
         return;
-    const zav::KStyleSheet *before = from->getDefaultTextStyleSheet(), *now = to->getDefaultTextStyleSheet();
     QList<zav::KStyleSheet *> nearer = to->getTextStyleSheets();
-    if (!nearer.isEmpty() && nearer.last() == now)
+    if (!nearer.isEmpty() && nearer.last() == to->getDefaultTextStyleSheet())
         nearer.removeLast();
-    const TxNumbering old { const_cast<VynTextFrame *>(from)->getFontTable() }, own { to->getFontTable() };
-    const auto lookOf = [&](const zav::KStyleSheet *sheet, int level, bool isPara, const auto &ids) {
-        const zav::KStyle *style = sheet ? sheet->level(level, isPara) : nullptr;
+    const auto usualInk = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::Text1))));
+    const auto lookOf = [&](const PlainStyle &plain, int level, bool isPara, const auto &ids) {
+        const zav::KStyle *style = plain.sheet ? plain.sheet->level(level, isPara) : nullptr;
         zav::KPropertyBagRef look(isPara ? getDefaultParaPropTable() : getDefaultTextPropTable());
         if (!isPara) {
             look.set(Chp::FontSize, TxDefaultFontSize);
             look.set(Chp::FontLatin, TxThemeFont::MinorLatin);
             look.set(Chp::FontAsian, TxThemeFont::MinorAsian);
             look.set(Chp::FontComplex, TxThemeFont::MinorComplex);
+            look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(usualInk.get())));
         }
         for (const uint32_t id : ids) {
             int isMissing = 0;
@@ -154,8 +166,8 @@ void keepPlainLook(const VynTextFrame *from, VynTextFrame *to)
             if (!isMissing)
                 look.set(id, value);
         }
-        if (!isPara && sheet == before)
-            renumberCharacters(look, old, own);
+        if (!isPara)
+            renumberCharacters(look, { plain.fonts.get() }, { to->getFontTable() });
         return look;
     };
     const auto keep = [&](int level, bool isPara, const auto &ids) {
@@ -165,7 +177,7 @@ void keepPlainLook(const VynTextFrame *from, VynTextFrame *to)
                 const zav::KStyle *style = sheet->level(level, isPara);
                 return style && style->bag()->ownValue(id);
             });
-            if (isSaid || isSameValue(id, was.value(id), is.value(id)) || (id == Chp::TextColor && !was.value(id)))
+            if (isSaid || isSameValue(id, was.value(id), is.value(id)))
                 continue;
             if (!text->GetTextBoxStyles())
                 text->CreateTextBoxStyles(_zav_GetDataLayer(text), 0);
@@ -188,7 +200,7 @@ void adoptText(KTextStreamBase *source, const drawing::AbstractTextFrame *from, 
     const auto *plain = dynamic_cast<const VynTextFrame *>(from);
     auto *copy = dynamic_cast<VynTextFrame *>(frame);
     if (plain && copy)
-        keepPlainLook(plain, copy);
+        keepPlainLooks(plain, copy);
 }
 
 /// Copied runs lead where their originals lead, but each text changes its own links.
@@ -252,8 +264,21 @@ void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)
 {
     const auto *from = dynamic_cast<const VynTextFrame *>(source);
     auto *to = dynamic_cast<VynTextFrame *>(copy);
-    if (from && to)
-        keepPlainLook(from, to);
+    VynDocumentLayer *old = from ? getDocumentLayer(source) : nullptr, *own = to ? getDocumentLayer(copy) : nullptr;
+    if (old && own) {
+        auto *text = dynamic_cast<KTextStreamBase *>(from->textstream()), *copied = dynamic_cast<KTextStreamBase *>(to->textstream());
+        if (text && copied)
+            keepLanguages(text, copied);
+        keepPlainLook(PlainStyle(old->getPresentation()), to, PlainStyle(own->getPresentation()));
+    }
     for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)
         keepPlainLooks(source->children()[size_t(i)], copy->children()[size_t(i)]);
+}
+
+void keepPlainLooks(AbstractModel *page, KPresentation *source, KPresentation *target)
+{
+    if (auto *text = dynamic_cast<VynTextFrame *>(page))
+        keepPlainLook(PlainStyle(source), text, PlainStyle(target));
+    for (int i = 0; i < page->getChildCount(); ++i)
+        keepPlainLooks(page->children()[size_t(i)], source, target);
 }

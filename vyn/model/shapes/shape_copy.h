@@ -8,5 +8,7 @@ struct IKActionSettingsImpl;
 void completeCopy(const AbstractModel *source, AbstractModel *copy);
 /// Texts that say little of their looks go on looking as the source's presentation has them.
 void keepPlainLooks(const AbstractModel *source, AbstractModel *copy);
+/// The same for the texts of a design, which look in the target as they do in the source.
+void keepPlainLooks(AbstractModel *page, KPresentation *source, KPresentation *target);
 /// The source may be one of another presentation than the copy, which belongs to the target.
 void copyActions(IKActionSettingsImpl *source, IKActionSettingsImpl *copy, KPresentation *target);

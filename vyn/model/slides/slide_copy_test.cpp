@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_copy.h"
 
+#include "core/drawing/dl_values.h"
 #include "core/store/atom.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -106,6 +107,11 @@ TEST(SlideCopy, plainTextKeepsTheLookOfItsDocument)
     plain->ensureLevel(0, false)->setProperty(Chp::FontSize, 700);
     plain->ensureLevel(0, true)->setProperty(Pap::Alignment, TxAlignRight);
     LayoutCreator::CreateShape(source)->makeTextFrame()->ensureTextStream();
+    zbase::tv_stdptr<IKTextInShapeStyles> theirs;
+    ASSERT_EQ(S_OK, other->createDefaultTextStyles(theirs.put(), 0));
+    const auto yellow = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::yellow))));
+    static_cast<KTextInShapeStyles *>(theirs.get())->ensureSheet(TextTypeOther)->ensureLevel(0, false)
+        ->setProperty(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(yellow.get())));
 
     zbase::tv_stdptr<ISlide> near, far;
     ASSERT_EQ(S_OK, duplicateSlide(source, -1, near.put()));
@@ -119,5 +125,6 @@ TEST(SlideCopy, plainTextKeepsTheLookOfItsDocument)
     text(far.get())->GetCurTextFont(0, font.put(), nullptr);
     text(far.get())->GetCurTextPara(0, para.put(), nullptr);
     EXPECT_EQ(700, int(font->GetPropA(Chp::FontSize, nullptr)));
+    EXPECT_EQ(drawing::Color(drawing::Color::Text1), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color()) << "no yellow ink";
     EXPECT_EQ(TxAlignRight, int(para->GetPropA(Pap::Alignment, nullptr, nullptr)));
 }

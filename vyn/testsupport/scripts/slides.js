@@ -325,6 +325,17 @@ const copy = work.Slides(3).ColorScheme.Clone();
 copy.Colors(5).RGB = 7;
 same([copy.IsEqual(work.Slides(3).ColorScheme), work.Slides(3).ColorScheme.Colors(5).RGB != 7], "false,true", "a copy of colours");
 
+// Plain words on a design keep their colour where others are yellow, and the design comes once
+const plainly = make(1), gaudy = make(1), motto = plainly.SlideMaster.Shapes.AddTextbox(1, 0, 0, 200, 30);
+motto.Name = "Motto";
+motto.TextFrame.TextRange.Text = "since 1900";
+const ink = motto.TextFrame.TextRange.Font.Color.RGB;
+gaudy.SlideMaster.TextStyles(1).Levels(1).Font.Color.RGB = 0x00FFFF;
+for (const position of [1, 2]) {
+    plainly.Slides.Range(1).DuplicateTo(gaudy, position, true);
+    same([gaudy.Designs.Count, gaudy.Slides(position + 1).Design.SlideMaster.Shapes("Motto").TextFrame.TextRange.Font.Color.RGB], [2, ink], "words on a copied design");
+}
+
 // The look of a master for another one, copies of masters and layouts
 const bright = work.Designs.Add("Bright").SlideMaster, first = work.Designs(1).SlideMaster;
 bright.Background.Fill.ForeColor.RGB = 0xFF00;
