@@ -74,13 +74,17 @@ IKBlipAtom *WriteHost::bulletPicture(int index)
     return picture.get(); // the manager keeps it
 }
 
-/// Other programs find a title's place only by the name that its layout has for it.
-static PlaceholderType typeInFile(const VynIndividualShape *shape)
+/// Null: the file doesn't say it, which means any content.
+static const char *typeInFile(const VynIndividualShape *shape)
 {
     const auto isTitle = [](PlaceholderType type) { return type == PlaceholderTitle || type == PlaceholderCenterTitle; };
     const PlaceholderType type = shape->placeholderType();
-    const VynIndividualShape *place = isTitle(type) ? asPlaceholder(shape->follow()) : nullptr;
-    return place && isTitle(place->placeholderType()) && !getSlideBase(shape)->isMasterKind() ? place->placeholderType() : type;
+    const char *own = shape->placeholder()->hasType() ? kPlaceholderTypes[type] : nullptr;
+    // Other programs find a place only by the name that its layout has for it.
+    const VynIndividualShape *place = getSlideBase(shape)->isMasterKind() ? nullptr : asPlaceholder(shape->follow());
+    if (place && isTitle(type) && isTitle(place->placeholderType()))
+        return kPlaceholderTypes[place->placeholderType()];
+    return place && type == PlaceholderBody && !place->placeholder()->hasType() ? nullptr : own;
 }
 
 /// p:nvPr
@@ -94,8 +98,8 @@ void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *
     if (const VynIndividualShape *single = asPlaceholder(shape)) {
         const Placeholder &placeholder = *single->placeholder();
         out.empty("p:ph");
-        if (placeholder.hasType())
-            out.attribute("type", kPlaceholderTypes[typeInFile(single)]);
+        if (const char *type = typeInFile(single))
+            out.attribute("type", type);
         if (placeholder.hasDirection())
             out.attribute("orient", placeholder.direction() == DirectionVertical ? "vert" : "horz");
         if (placeholder.hasSize())
