@@ -167,14 +167,14 @@ HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *,
     return S_OK;
 }
 
-/// One side set by a number; the other follows where the proportions are locked.
+/// One side set by a number; the other follows where the proportions are locked. Lines become upright or level with 0.
 HRESULT setSide(const Target &target, bool height, int twips)
 {
-    if (twips <= 0 || twips > FurthestPlace * TwipsPerPoint)
+    if (twips < 0 || twips > FurthestPlace * TwipsPerPoint)
         return E_INVALIDARG;
     return resize(target, [=](AbstractShape *shape, const QSizeF &now) {
         const double old = height ? now.height() : now.width();
-        const double factor = old > 0 ? twips / old : 1;
+        const double factor = old > 0 && twips > 0 ? twips / old : 1;
         const double other = (height ? now.width() : now.height()) * (shape->testLock(LockAspect) ? factor : 1);
         return height ? QSizeF(other, twips) : QSizeF(twips, other);
     });

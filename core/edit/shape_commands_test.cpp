@@ -96,6 +96,11 @@ TEST_F(ShapeCommands, sizesComeFromFieldsAndFromTheLastSelected)
     a->setLock(LockAspect, true);
     run(shapes, 41227, 3000);
     EXPECT_EQ(QSizeF(3000, 1500), place(a).size());
+    AbstractShape *line = add(ShapeStraightConnector1, { 1000, 8000, 100, 2000 });
+    line->setLock(LockAspect, true);
+    select({ line });
+    run(shapes, 41227, 0);
+    EXPECT_EQ(QSizeF(0, 2000), place(line).size()) << "upright";
     select({ a, c });
     EXPECT_EQ(MixedValue, state(shapes, 41227, StateValue));
     run(shapes, 41012);

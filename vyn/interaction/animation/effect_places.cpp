@@ -72,7 +72,7 @@ KEzuPathObjectList placedPaths(const SlideVisual *slide)
         for (const KEzuEffect &effect : sequence.effects) {
             const TurnedPath path = effect.hasOwnPath() ? effect.turnedPath() : TurnedPath();
             const QRectF place = path.way.elementCount() < 2 ? QRectF() : placeOf(effect, slide);
-            if (place.isEmpty())
+            if (place.isNull())
                 continue;
             const QPointF origin = place.center();
             paths.push_back({ effect.id(), path.mapped(QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y())), origin });

@@ -163,14 +163,14 @@ void KEzuUilogic::layoutTags(const KEzuOperation &timing)
             const auto found = known.emplace(std::make_pair(target.shape, target.firstParagraph), columns.size());
             if (found.second) {
                 QRectF place = placeOf(effect, slide());
-                if (target.firstParagraph >= 0 && !place.isEmpty())
+                if (target.firstParagraph >= 0 && !place.isNull())
                     place.setLeft(placeOfShape(effect, slide()).left()); // marks don't cover bullets
                 columns.push_back({ transform.mapRect(place), {}, target.firstParagraph < 0 });
             }
             hasParagraphs[target.shape] |= target.firstParagraph >= 0;
             Column &column = columns[found.first->second];
-            if (column.target.isEmpty())
-                continue;
+            if (column.target.isNull())
+                continue; // nobody sees it; straight lines have one side
             const auto tag = ofClick.emplace(found.first->second, column.tags.size());
             if (tag.second)
                 column.tags.push_back({ {}, s ? -1 : click, trigger });
