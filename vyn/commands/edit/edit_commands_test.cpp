@@ -252,6 +252,30 @@ TEST_F(EditCommandsTest, lettersThatReplacingLeavesKeepTheirLooks)
     EXPECT_EQ(0, int(words.part({ 6, 1 }).font()->GetPropA(Chp::Position, nullptr)));
 }
 
+TEST_F(EditCommandsTest, replacedPricesKeepTheirRaisedCents)
+{
+    const struct {
+        const char *price, *next, *raised;
+    } cases[] = { { "14,50", "15,90", "00011" }, { "9,50", "15,90", "00011" }, { "10,00", "9,50", "0011" }, { "9,50", "free", "0000" } };
+    for (const auto &c : cases) {
+        const int length = int(strlen(c.price));
+        write(0, 0, c.price);
+        const TextPiece words = wholeText(placeholder(0, 0)->textFrame());
+        selection::change("Superscript", [&] {
+            return TextTarget({ words.part({ length - 2, 2 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(30), 0); });
+        });
+        KFindTextMatcher what;
+        what.text = c.price;
+        EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, c.next));
+        std::string raised;
+        for (int i = 0; c.next[i]; ++i)
+            raised += words.part({ i, 1 }).font()->GetPropA(Chp::Position, nullptr) ? '1' : '0';
+        EXPECT_EQ(c.raised, raised) << c.price << " by " << c.next;
+        what.text = c.next;
+        KVFindReplaceIterator::replaceAll(what, "");
+    }
+}
+
 TEST_F(EditCommandsTest, otherWordsBeginAnotherSearch)
 {
     for (int i = 0; i < 2; ++i)

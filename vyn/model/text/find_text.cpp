@@ -174,6 +174,27 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
 
 // ---- Replacing ----
 
+static int positionAt(const TextPiece &text, int at) { return int(text.part({ at, 1 }).font()->GetPropA(Chp::Position, nullptr)); }
+
+/// 14,⁵⁰ becomes 15,⁹⁰: digits are raised or lowered where they were before, counted from the end.
+static HRESULT replaceRaised(const TextPiece &old, const QString &text)
+{
+    const QString before = old.text();
+    const int start = old.start(), first = positionAt(old, start), moved = before.size() - text.size();
+    std::vector<int> positions;
+    for (int i = 0; i < text.size(); ++i) {
+        const int from = i + moved;
+        const bool isAlike = from >= 0 && before[from].isDigit() == text[i].isDigit();
+        positions.push_back(isAlike ? positionAt(old, start + from) : first);
+    }
+    HRESULT hr = old.range()->InsertText(wstr(text), text.size(), old.font().get());
+    for (int i = 0; i < text.size() && SUCCEEDED(hr); ++i) {
+        if (positions[size_t(i)] != first)
+            hr = TextTarget({ old.part({ start + i, 1 }) }).changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(positions[size_t(i)]), 0); });
+    }
+    return hr;
+}
+
 static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
 {
     AbstractTextStream *stream = found.frame->textstream();
@@ -195,7 +216,10 @@ static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
         ++last;
     const QString text = wanted.mid(first, wanted.size() - first - last);
     const TextPiece changed = whole.part({ found.range.start + first, found.range.length - first - last });
-    return text.isEmpty() ? changed.range()->DeleteText(0) : changed.range()->InsertText(wstr(text), text.size(), changed.font().get());
+    if (text.isEmpty())
+        return changed.range()->DeleteText(0);
+    const bool isOfOneLook = stream->LocateSpanGCP(changed.start()) == stream->LocateSpanGCP(changed.start() + changed.length() - 1);
+    return isOfOneLook || !shorter ? changed.range()->InsertText(wstr(text), text.size(), changed.font().get()) : replaceRaised(changed, text);
 }
 
 static void fit(AbstractTextFrame *frame)

@@ -331,6 +331,9 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
 {
     const QPointF point(x, y);
     HRESULT result = NotHandled;
+    // Text that was dragged took the release along.
+    if (event == MouseMove && m_drag != NoDrag && !(shift & LeftButton))
+        finish();
     if (isEditable()) {
         if (event == MousePress)
             result = press(point, shift);

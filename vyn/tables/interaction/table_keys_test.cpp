@@ -11,6 +11,7 @@
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/table_selection.h"
 #include "vyn/tables/registration.h"
 #include "vyn/tables/styles/table_style.h"
 #include "vyn/tables/view/table_visual.h"
@@ -108,6 +109,15 @@ TEST_F(TableKeys, TextFallsIntoTheCellBesideWhoseTextItIsDropped)
     EXPECT_EQ(S_OK, control->onDropText(control->tableVisual()->cellRect({ 1, 2, 1, 2 }).bottomRight() - QPointF(20, 20), &data));
     EXPECT_TRUE(table->cellAt(1, 1)->textFrame()->hasText());
     EXPECT_FALSE(table->cellAt(0, 0)->textFrame()->hasText());
+
+    // Where text is dragged, nobody hears of the release.
+    const auto mouse = [&](ZAV_MouseEvent event, ZAV_ShiftState held, int row) {
+        const QPointF middle = control->tableVisual()->cellRect({ row, row + 1, 1, 2 }).center();
+        control->onMouse(event, held, middle.x(), middle.y());
+    };
+    mouse(MousePress, LeftButton, 0);
+    mouse(MouseMove, 0, 1);
+    EXPECT_GT(2u, table->cellsIn(control->tableSelection()->cells()).size()) << "no drag over cells";
 }
 
 TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)
