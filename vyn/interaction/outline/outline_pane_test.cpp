@@ -1,6 +1,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/drawing/shape.h"
+#include "core/layer/clipboard.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
@@ -23,6 +24,7 @@
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QRegularExpression>
 
@@ -70,6 +72,21 @@ TEST_F(OutlinePaneTest, allOfItCanBeSelected)
     QCoreApplication::processEvents();
     const drawing::TextSelection *selection = outline()->textVisual()->getRenderTextSelection();
     EXPECT_EQ(text().size() - 1, qAbs(selection->getInsertion() - selection->getRef()));
+}
+
+TEST_F(OutlinePaneTest, pastedNamesAreAllOfOneSize)
+{
+    ASSERT_TRUE(view);
+    auto *data = new QMimeData;
+    QString names;
+    for (int i = 0; i < 20; ++i)
+        names += QStringLiteral("Name %1\n").arg(i);
+    data->setText(names);
+    zav_io::ClipboardManager::Instance()->getClipboard()->setData(data);
+    ASSERT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdPaste));
+    EXPECT_EQ(20, slides());
+    for (const KVynObjUnit &unit : outline()->textFrame()->outline()->units())
+        EXPECT_EQ(1, unit.text ? unit.text->GetTextFrame()->fontScale() : 1) << unit.slide;
 }
 
 // Thousands of slides must not be laid out for a look at the first; wherever people go, all is there.
