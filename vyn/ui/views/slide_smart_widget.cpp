@@ -47,6 +47,13 @@ KxVynSlideSmartWidget::KxVynSlideSmartWidget(KxVynView *view)
     row->setSpacing(0);
     setMouseTracking(true);
     hide();
+    constexpr int Rest = 300; // milliseconds
+    m_rest.setInterval(Rest);
+    m_rest.setSingleShot(true);
+    connect(&m_rest, &QTimer::timeout, this, [this] {
+        show();
+        raise();
+    });
     view->installEventFilter(this);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &KxVynSlideSmartWidget::_clearPastRange);
 }
@@ -142,7 +149,10 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
     const bool isOnSlide = control && control->canEdit() && !isShown && QApplication::mouseButtons() == Qt::NoButton && !QApplication::activeModalWidget()
         && SUCCEEDED(m_view->coreView()->GetViewportService()->DPtoLP(&twips, 1)) && (control->hitTest(twips.x, twips.y, 0, &test), test.object)
         && SUCCEEDED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)) && hit.part == PaneHit::OnSlide;
-    m_hovered = isOnSlide ? hit.target - 1 : -1;
+    m_rest.stop();
+    const int before = std::exchange(m_hovered, isOnSlide ? hit.target - 1 : -1);
+    if (m_hovered != before)
+        hide();
     const QRect place = thumbnailRect(m_hovered);
     if (!place.isNull())
         buildButtons();
@@ -158,8 +168,8 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
         return;
     }
     move(cornerOf(place));
-    show();
-    raise();
+    if (!isVisible())
+        m_rest.start();
 }
 
 QPoint KxVynSlideSmartWidget::cornerOf(const QRect &thumbnail) const
@@ -195,6 +205,7 @@ bool KxVynSlideSmartWidget::eventFilter(QObject *watched, QEvent *event)
     case QEvent::MouseButtonPress:
     case QEvent::Wheel:
     case QEvent::Hide:
+        m_rest.stop();
         if (!isPopupOpen() && !m_isDragging)
             hide();
         break;

@@ -3,6 +3,7 @@
 
 #include <QPoint>
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 
 class QAbstractButton;
@@ -52,6 +53,7 @@ private:
     QVector<KQuickHelpShadowButton *> m_buttons;
     QPointer<QWidget> m_extra;
     int m_hovered = -1; ///< index of the slide
+    QTimer m_rest; ///< until the pointer has rested: a quick click means the slide, not what comes up below it
     QPoint m_press; ///< where a button went down, on the screen
     bool m_isDragging = false; ///< the slide, by a button that lies on it
     QPointer<KToolButton> m_paste;
