@@ -106,6 +106,41 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
     return members;
 }
 
+static bool holdsConnector(const AbstractShape *shape)
+{
+    const auto *group = dynamic_cast<const GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        const AbstractShape *member = group->childAt(i);
+        if (member->hasStartConnection() || member->hasEndConnection() || holdsConnector(member))
+            return true;
+    }
+    return false;
+}
+
+static void mirrorMembers(GroupShape *group, bool across)
+{
+    const QPointF corners = 2 * group->childOffset() + QPointF(group->childExtents().width(), group->childExtents().height());
+    for (int i = 0; i < group->childCount(); ++i) {
+        AbstractShape *member = group->childAt(i);
+        const QRectF place = member->transform2D()->rect();
+        member->setOffset(across ? QPointF(corners.x() - place.right(), place.y()) : QPointF(place.x(), corners.y() - place.bottom()));
+        if (auto *inner = dynamic_cast<GroupShape *>(member))
+            mirrorMembers(inner, across);
+        else
+            across ? member->setHorizontalFlipped(!member->horizontalFlipped()) : member->setVerticalFlipped(!member->verticalFlipped());
+        if (member->rotation() != 0)
+            member->setRotation(PositiveFixedAngle(-member->rotation().value()));
+    }
+}
+
+void mirrorShape(AbstractShape *shape, bool across)
+{
+    if (holdsConnector(shape))
+        mirrorMembers(static_cast<GroupShape *>(shape), across);
+    else
+        across ? shape->setHorizontalFlipped(!shape->horizontalFlipped()) : shape->setVerticalFlipped(!shape->verticalFlipped());
+}
+
 void tidyGroup(GroupShape *group)
 {
     while (group && group->childCount() == 0) {

@@ -14,6 +14,9 @@ bool canGroup(const QList<AbstractShape *> &shapes);
 GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes);
 /// Takes a group apart: its members look as before and lie where the group lay. Bottom first.
 QList<AbstractShape *> ungroupShape(GroupShape *group);
+/// Mirrors a shape about its own middle; its turn stays. Groups hand that down to their members when connectors hold on to some:
+/// programs that lay out connectors anew know of no mirror around them.
+void mirrorShape(AbstractShape *shape, bool across);
 /// After members went: an empty group goes as well, one with a single member is taken apart. Null: does nothing.
 void tidyGroup(GroupShape *group);
 

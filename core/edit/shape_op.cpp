@@ -250,10 +250,7 @@ private:
             if (!shape->canRotate())
                 continue;
             shape->notifyModelChanging(hints);
-            if (across)
-                shape->setHorizontalFlipped(!shape->horizontalFlipped());
-            else
-                shape->setVerticalFlipped(!shape->verticalFlipped());
+            mirrorShape(shape, across);
             // The mirror turns the other way.
             if (shape->rotation() != 0)
                 shape->setRotation(PositiveFixedAngle(-shape->rotation().value()));

@@ -1,3 +1,4 @@
+#include "core/edit/grouping.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/paint/painter_ext.h"
 
@@ -80,6 +81,33 @@ TEST_F(Arranging, groupingAndUngroupingChangeNothingToSee)
     document->tool->Undo(0, 2);
     EXPECT_EQ(arrow, document->tree->childAt(0));
     EXPECT_LT(difference(before, picture()), 0.001);
+}
+
+TEST_F(Arranging, groupsWithConnectorsMirrorTheirMembers)
+{
+    AbstractShape *arrow = add(ShapeRightArrow, { 1000, 1000, 3000, 1500 }), *box = add(ShapeRtTriangle, { 3000, 3000, 2000, 3000 });
+    AbstractShape *line = add(ShapeBentConnector3, { 4000, 1700, 1500, 2000 });
+    arrow->setRotation(Angle::fromDegree(25));
+    for (AbstractShape *shape : { arrow, box })
+        shape->setFill(Fill(Color::fromRgb(0xC02020)));
+    tv_stdptr<IKShape> inner, outer;
+    const auto grouping = op(&IKShapeOp::GetGroupOp);
+    ASSERT_EQ(S_OK, grouping->Group(range({ arrow, line }).get(), inner.put(), nullptr, nullptr));
+    ASSERT_EQ(S_OK, grouping->Group(range({ shapeOf(inner.get()), box }).get(), outer.put(), nullptr, nullptr));
+    AbstractShape *group = shapeOf(outer.get());
+    group->setRotation(Angle::fromDegree(40));
+    for (const bool across : { true, false }) {
+        mirrorShape(group, across);
+        control->visualOf(group)->markGeometryDirty();
+        const QImage whole = picture();
+        mirrorShape(group, across);
+        line->setStartConnection({ box->id(), 0 });
+        mirrorShape(group, across);
+        control->visualOf(group)->markGeometryDirty();
+        EXPECT_LT(difference(whole, picture()), 0.001);
+        EXPECT_FALSE(group->horizontalFlipped() || group->verticalFlipped());
+        line->removeStartConnection();
+    }
 }
 
 TEST_F(Arranging, orderMovesWithoutOvertaking)

@@ -6,6 +6,7 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
+#include "core/edit/grouping.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/snapper.h"
 #include "core/layer/change_hints.h"
@@ -297,9 +298,9 @@ protected:
             const QPointF newTip = m_fixed.value(item.visual).isShared ? newPlace(item, tip) : tip;
             item.visual->removeAutoFit((m_x ? 2 : 0) | (m_y ? 4 : 0), m_handle);
             if (m_scaleX < 0)
-                item.shape->setHorizontalFlipped(!item.shape->horizontalFlipped());
+                mirrorShape(item.shape.get(), true);
             if (m_scaleY < 0)
-                item.shape->setVerticalFlipped(!item.shape->verticalFlipped());
+                mirrorShape(item.shape.get(), false);
             // The turn is about the centre, so the centre is what stays in place.
             const QPointF centre = item.toDrawing.map(rect.center());
             const QSizeF size = rect.normalized().size();

@@ -7,9 +7,11 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/registration.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
@@ -74,6 +76,14 @@ void findMedia(const drawing::AbstractShape *shape, std::vector<const drawing::A
     }
 }
 
+/// In milliseconds.
+double lengthOfMedium(const drawing::AbstractShape *shape)
+{
+    ZVALUE length = 0;
+    shape->media()->GetProperty(MediaLength, &length);
+    return double(length);
+}
+
 class EffectKeeper final : public AnimationKeeper {
 public:
     void shapesAdded(ISlideBase *slide, const std::vector<unsigned> &shapes) override
@@ -89,9 +99,7 @@ public:
         for (const drawing::AbstractShape *shape : media) {
             if (timing.medium(shape->id()))
                 continue;
-            ZVALUE length = 0;
-            shape->media()->GetProperty(MediaLength, &length);
-            setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, {}, double(length));
+            setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, {}, lengthOfMedium(shape));
         }
         timing.store();
     }
@@ -109,6 +117,30 @@ public:
             completeEffects(&timing, shape);
         }
         timing.store();
+    }
+
+    void slidesChanged(const VynDocumentLayer *document, const std::vector<int> &before, const std::set<int> &moved) override
+    {
+        std::vector<int> now;
+        for (int i = 0; i < document->getSlideCount(CategorySlide); ++i)
+            now.push_back(document->getSlide(CategorySlide, i)->getSlideId());
+        for (const int id : now) {
+            ISlideBase *slide = document->getSlideById(id)->getSlide();
+            std::vector<const drawing::AbstractShape *> media;
+            for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
+                findMedia(slide->getShapeTree()->childAt(i), &media);
+            if (media.empty())
+                continue;
+            KEzuOperation timing(slide);
+            for (const drawing::AbstractShape *shape : media) {
+                KMovieInformation playback = mediaPlayback(timing, shape->id());
+                const int slides = keptSpan(playback.slides, id, before, now, moved);
+                if (slides == std::exchange(playback.slides, slides))
+                    continue;
+                setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, playback, lengthOfMedium(shape));
+            }
+            timing.store();
+        }
     }
 
     void shapesRemoved(ISlideBase *slide) override

@@ -131,3 +131,29 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
     else if (hasOtherSpan)
         updateMediaPlayDuration(timing, shape, lengthOfStart(playback, milliseconds)); // people may have arranged them
 }
+
+int keptSpan(int slides, int own, const std::vector<int> &before, const std::vector<int> &now, const std::set<int> &moved)
+{
+    const auto start = std::find(before.begin(), before.end(), own), place = std::find(now.begin(), now.end(), own);
+    const auto room = before.end() - start;
+    if (slides < 2 || slides > room || place == now.end())
+        return slides; // a new slide, or whatever comes
+    const auto wasWithin = [&](int slide) { // music to the last slide reaches them all
+        const auto former = std::find(before.begin(), before.end(), slide);
+        return former != before.end() && (slides == room || (former >= start && former - start < slides));
+    };
+    const auto spanWith = [&](bool areMoved) {
+        auto last = place;
+        for (auto slide = place; slide != now.end(); ++slide) {
+            if (wasWithin(*slide) && (moved.count(*slide) > 0) == areMoved)
+                last = slide;
+        }
+        while (last + 1 != now.end() && wasWithin(last[1]))
+            ++last;
+        return int(last - place) + 1;
+    };
+    // A slide that was taken away doesn't draw the music along, unless the music went with it.
+    const bool isMoved = moved.count(own);
+    const int span = spanWith(isMoved);
+    return isMoved && span < 2 ? spanWith(false) : span;
+}

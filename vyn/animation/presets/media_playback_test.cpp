@@ -1,8 +1,10 @@
 #include "vyn/animation/presets/media_playback.h"
 
+#include "core/store/trans_guard.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
@@ -105,4 +107,76 @@ TEST_F(ShapesTest, aSoundKeepsItsAnimationWhenItPlaysAcrossSlides)
         EXPECT_EQ(kept.duration(), length);
         EXPECT_EQ(timing.getOrCreateTriggerSequence(sound).effects.front().duration(), length) << "a click on it";
     }
+}
+
+TEST(MediaPlayback, musicEndsWithTheSameSlide)
+{
+    const std::string before = "abCdefg"; // music on C
+    const struct {
+        int slides;
+        const char *now, *moved;
+        int kept;
+    } cases[] = {
+        { 3, "abCdfg", "", 2 }, // its last slide went
+        { 3, "abCefg", "", 2 },
+        { 3, "bCdefg", "", 3 },
+        { 3, "abCdeg", "", 3 },
+        { 3, "abCfg", "", 1 },
+        { 3, "abCdXefg", "", 4 },
+        { 3, "abCdeXfg", "", 3 },
+        { 3, "abCdgef", "g", 4 },
+        { 3, "abCdfeg", "e", 2 }, // not along with it over f
+        { 3, "abCedfg", "d", 3 },
+        { 3, "aCbdefg", "C", 4 },
+        { 3, "Cdeabfg", "Cde", 3 },
+        { 3, "abdefgC", "C", 1 },
+        { 5, "abCefgd", "d", 5 }, // to the end
+        { 5, "abCdefgX", "", 5 },
+        { 999, "abCdef", "", 999 },
+        { 1, "abCXdefg", "", 1 },
+    };
+    const auto ids = [](const std::string &slides) { return std::vector<int>(slides.begin(), slides.end()); };
+    for (const auto &c : cases) {
+        const std::vector<int> moved = ids(c.moved);
+        EXPECT_EQ(c.kept, keptSpan(c.slides, 'C', ids(before), ids(c.now), { moved.begin(), moved.end() })) << c.slides << ' ' << c.now;
+    }
+}
+
+TEST_F(ShapesTest, musicFollowsSlidesWithinTheSameStep)
+{
+    QFile file(program.file("beep.wav"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shape> sound;
+    const int place = slide()->getShapeTree()->childCount();
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, sound.put()));
+    const unsigned id = slide()->getShapeTree()->childAt(place)->id();
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    presentation->get_Slides(slides.put());
+    for (int i = 2; i <= 4; ++i)
+        slides->Add(i, oldapi::vyLayoutBlank, nullptr);
+    const auto span = [&] {
+        KEzuOperation timing(slide());
+        return mediaPlayback(timing, id).slides;
+    };
+    {
+        KTransToolGuard step(&presentation->undo(), "Music");
+        KEzuOperation timing(slide());
+        KMovieInformation playback = mediaPlayback(timing, id);
+        playback.slides = 3;
+        setMediaPlayback(timing, id, false, playback, 100);
+        step.done = SUCCEEDED(timing.store());
+    }
+    ISlides *all = presentation->coreDocument()->slides();
+    {
+        KTransToolGuard step(&presentation->undo(), "Delete Slide");
+        step.done = SUCCEEDED(all->item(1)->remove());
+    }
+    EXPECT_EQ(2, span());
+    slides->Add(2, oldapi::vyLayoutBlank, nullptr);
+    EXPECT_EQ(3, span());
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(3, span());
+    presentation->undo().Redo(0, 1);
+    EXPECT_EQ(2, span());
 }

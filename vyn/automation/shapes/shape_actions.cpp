@@ -13,6 +13,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/svg.h"
+#include "core/edit/grouping.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
@@ -206,8 +207,7 @@ HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
     const bool across = command == zavFlipHorizontal;
     if (shape->hasInk())
         shape->mutableInk().flipTraceVec(across, !across);
-    across ? shape->setHorizontalFlipped(!shape->horizontalFlipped())
-           : shape->setVerticalFlipped(!shape->verticalFlipped());
+    drawing::mirrorShape(shape, across);
     // A turned shape is mirrored as it is seen, so it leans the other way.
     if (shape->rotation())
         shape->setRotation(PositiveFixedAngle(-shape->rotation().value()));

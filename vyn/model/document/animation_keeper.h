@@ -2,8 +2,10 @@
 #include <QPointF>
 #include <QString>
 
+#include <set>
 #include <vector>
 
+class VynDocumentLayer;
 struct ISlideBase;
 
 /// One paragraph as animations see it.
@@ -32,6 +34,8 @@ public:
     virtual void textChanged(ISlideBase *slide, unsigned shape, const AnimatedParagraphs &before, const AnimatedParagraphs &after) = 0;
     /// Perhaps it can be seen now what lies behind their texts, or no longer.
     virtual void shapesChanged(ISlideBase *slide, const std::vector<unsigned> &shapes) = 0;
+    /// Slides came, went or moved. before: the ids of all, in their former order. moved: those that were taken elsewhere.
+    virtual void slidesChanged(const VynDocumentLayer *document, const std::vector<int> &before, const std::set<int> &moved) = 0;
 
 protected:
     ~AnimationKeeper() = default;

@@ -5,6 +5,7 @@
 #include "core/layer/document.h"
 #include "core/store/data_layer.h"
 #include "core/text/font_table.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -195,9 +196,36 @@ static void refreshShapes(SlideLayer *slide)
     }
 }
 
+void VynDocumentLayer::setTransactionState(int state)
+{
+    if (state == TransactionOpened) {
+        m_slidesBefore.clear();
+        for (int i = 0; i < getSlideCount(CategorySlide); ++i)
+            m_slidesBefore.push_back(getSlide(CategorySlide, i)->getSlideId());
+    }
+    AbstractRootModel::setTransactionState(state);
+}
+
+/// What plays across slides follows them.
+void VynDocumentLayer::keepAnimations()
+{
+    const AbstractLayerTransaction *changes = getSlideCat(CategorySlide)->getTrans();
+    if (!changes || !changes->getSubTransactionCount() || !animationKeeper())
+        return;
+    std::set<int> moved;
+    for (int i = 0; i < changes->getSubTransactionCount(); ++i) {
+        const auto *edit = changes->getSubTransaction(i);
+        if (edit->kind == AbstractLayerTransaction::SubTransaction::Moved)
+            moved.insert(static_cast<SlideLayer *>(edit->model)->getSlideId());
+    }
+    animationKeeper()->slidesChanged(this, m_slidesBefore, moved);
+}
+
 void VynDocumentLayer::doAfterTransaction(ZavTransactionType type)
 {
     AbstractRootModel::doAfterTransaction(type);
+    if (type == TransactionCommitting)
+        keepAnimations();
     if (m_changedSlides.empty() && m_changedLayouts.empty())
         return;
     const std::vector<int> slides = std::exchange(m_changedSlides, {});

@@ -98,6 +98,7 @@ public:
     using OffScreenMaker = void (*)(VynDocumentLayer *layer, AbstractContext *context);
     static void setOffScreenMaker(OffScreenMaker maker);
     AbstractSelection *createSelection(int selectionId) override;
+    void setTransactionState(int state) override;
     void doAfterTransaction(ZavTransactionType type) override;
     bool duringTransactionGenerativeProcess() override;
     bool enableModelNotify(AbstractModel *model, unsigned flags) override;
@@ -112,12 +113,14 @@ protected:
 private:
     SlideContainer *addSlideCat(int category);
     AbstractContext *fallbackContext();
+    void keepAnimations();
 
     const std::shared_ptr<const void> m_life = std::make_shared<char>();
     IKDocument *m_document = nullptr;
     IPresentationHost *m_host = nullptr;
     std::map<int, ISelectionListener *> m_selectionListeners;
     std::vector<int> m_changedSlides, m_changedLayouts; ///< ids
+    std::vector<int> m_slidesBefore; ///< their ids when the transaction began
     AbstractContext *m_fallbackContext = nullptr;
     bool m_rollingBack = false;
 };
