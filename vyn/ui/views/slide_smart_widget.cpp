@@ -30,6 +30,8 @@
 #include <QPainter>
 #include <QToolTip>
 
+#include <utility>
+
 using zbase::tv_stdptr;
 
 static KVPresentation *presentationOf(const KxVynView *view)
