@@ -115,8 +115,8 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
             AbstractTextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
             if (!text)
                 continue;
-            constexpr double Rounding = 2; // twips, so that nothing breaks for want of a hair
-            const double line = std::ceil((TxLayout().layOut(text, nullptr)->naturalWidth() + Rounding) * EmuPerTwip);
+            constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
+            const double line = std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * Spare * EmuPerTwip);
             int longestLine = 1, longestWord = 0, ofLine = 0, ofWord = 0;
             for (const QChar c : text->text()) {
                 const bool isBreak = c == QChar(TxParagraphMark) || c == QChar(TxLineBreak);
