@@ -14,10 +14,12 @@
 #include "core/text/text_frame.h"
 
 #include <QCryptographicHash>
+#include <QFontDatabase>
 #include <QHash>
 #include <QPaintEngine>
 #include <QPainter>
 #include <QRawFont>
+#include <QtEndian>
 
 #include <cmath>
 #include <map>
@@ -197,6 +199,27 @@ void drawInPerspective(QPainter *painter, QPointF at, const QGlyphRun &run)
 }
 
 /// The toolkit draws pictures upright and on screens only, and once it was asked for anything else, no more at all.
+/// Many script fonts have one cut only. Documents thicken their bold letters by writing them twice.
+static bool isThickened(const QRawFont &font)
+{
+    if (font.weight() < QFont::DemiBold)
+        return false;
+    constexpr int WeightAt = 4, LeastBold = 600; // as font files count
+    const QByteArray facts = font.fontTable("OS/2");
+    if (facts.size() >= WeightAt + 2)
+        return qFromBigEndian<quint16>(facts.constData() + WeightAt) < LeastBold;
+    // Old kinds of files don't say it.
+    static QHash<QString, bool> known;
+    const QString family = font.familyName();
+    if (!known.contains(family)) {
+        const QFontDatabase fonts;
+        const QStringList cuts = fonts.styles(family);
+        known[family] = !cuts.isEmpty()
+            && std::none_of(cuts.begin(), cuts.end(), [&](const QString &cut) { return fonts.weight(family, cut) >= QFont::DemiBold; });
+    }
+    return known[family];
+}
+
 void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
 {
     constexpr double Largest = 512, Above = 1.25, High = 1.75; // pixels, and of the size; the heights that it tells are wrong
@@ -206,8 +229,12 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
     if (isPlain && !isOnScreen && !place.isAffine())
         return drawInPerspective(painter, at, run);
-    if (isPlain || (isUpright && isOnScreen))
+    if (isPlain || (isUpright && isOnScreen)) {
+        constexpr double Apart = 1 / 40.0; // of the size, as in documents
+        if (isPlain && isOnScreen && isThickened(run.rawFont()))
+            painter->drawGlyphRun(at - QPointF(run.rawFont().pixelSize() * Apart, 0), run);
         return painter->drawGlyphRun(at, run);
+    }
     const double size = run.rawFont().pixelSize();
     const QRectF letters = run.boundingRect(), box(letters.left() - size / 4, -Above * size, letters.width() + size / 2, High * size);
     const double scale = qMin(std::sqrt(std::abs(place.determinant())), Largest / qMax(box.width(), box.height()));
