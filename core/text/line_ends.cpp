@@ -91,7 +91,8 @@ void txKeepTabs(QTextLine &line, const QTextLayout &layout, double width)
     while (first > start && text.at(first - 1) == QLatin1Char('\t'))
         --first;
     const QList<QTextOption::Tab> stops = layout.textOption().tabs();
-    for (int at = qMax(first, start + 1); at < end; ++at) {
+    // The first one can't leave without the word before it.
+    for (int at = first + 1; at < end; ++at) {
         const double x = line.cursorToX(at);
         if (std::none_of(stops.begin(), stops.end(), [&](const auto &stop) { return stop.position > x && stop.position <= width; }))
             return line.setLineWidth(x - 0.5); // a line takes along the tab that leads to its edge

@@ -343,6 +343,11 @@ TEST(TextLayout, separateAccentsStandOnTheirLetters)
 
 TEST(TextLayout, tabsBehindTheEdgeGoOnInTheNextLine)
 {
+    for (const int width : { 5400, 5500, 5600 }) {
+        const auto song = Text("den\tder\tWind\tRegen\t").layOut(width); // the last word ends at 5270
+        const auto &lines = song->paragraphs()[0].layout->lines();
+        EXPECT_LT(13, lines.size() > 1 ? lines[1].start : 99) << "the word before it stays: " << width;
+    }
     const auto cache = Text("one\t\t\ttwo").layOut(4000); // stops at 1440, 2880 and behind the edge
     ASSERT_EQ(2, cache->lines().size());
     EXPECT_NEAR(1440, cache->caret(6).x(), 20);
