@@ -388,12 +388,6 @@ static void sayWhatIsOffBelow(Node &node)
         if (!node.find(each.constData()))
             node.set(each.constData(), false);
     }
-    if (name.endsWith("Ax")) {
-        for (const auto &[ticks, usual] : { std::pair("c:majorTickMark", "out"), std::pair("c:minorTickMark", "none") }) {
-            if (!node.find(ticks))
-                node.set(ticks, usual);
-        }
-    }
     for (const auto &child : node.children())
         sayWhatIsOffBelow(*child);
 }
@@ -402,7 +396,13 @@ void sayWhatIsOff(Node &root)
 {
     sayWhatIsOffBelow(root);
     for (const auto &axis : plotOf(root)->children()) {
-        Node *body = axis->name().endsWith("Ax") && isUpright(axis.get()) ? titleBody(*axis, true) : nullptr;
+        if (!axis->name().endsWith("Ax"))
+            continue;
+        for (const auto &[ticks, usual] : { std::pair("c:majorTickMark", "out"), std::pair("c:minorTickMark", "none") }) {
+            if (!axis->find(ticks))
+                axis->set(ticks, usual);
+        }
+        Node *body = isUpright(axis.get()) ? titleBody(*axis, true) : nullptr;
         if (body && body->attribute("rot").isEmpty() && (body->attribute("vert").isEmpty() || body->attribute("vert") == QLatin1String("horz")))
             body->setAttribute("rot", kUpwards);
     }

@@ -505,10 +505,11 @@ TEST(ChartEdit, oldChartsSayWhatTheyLeaveOut)
 {
     const auto root = Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"><c:chart><c:plotArea><c:lineChart><c:ser>"
                                   "<c:dLbls><c:dLbl><c:idx val=\"0\"/><c:delete val=\"1\"/></c:dLbl><c:showVal val=\"1\"/></c:dLbls></c:ser></c:lineChart>"
-                                  "<c:catAx/></c:plotArea></c:chart></c:chartSpace>");
+                                  "<c:catAx><c:crossAx val=\"2\"/></c:catAx></c:plotArea></c:chart></c:chartSpace>");
     sayWhatIsOff(*root);
     const QByteArray markup = root->toMarkup();
-    for (const char *part : { "<c:idx val=\"0\"/><c:delete val=\"1\"/></c:dLbl>", "<c:showVal val=\"1\"/>", "<c:showSerName val=\"0\"/>", "<c:smooth val=\"0\"/></c:ser>", "<c:catAx><c:delete val=\"0\"/>" })
+    for (const char *part : { "<c:idx val=\"0\"/><c:delete val=\"1\"/></c:dLbl>", "<c:showVal val=\"1\"/>", "<c:showSerName val=\"0\"/>", "<c:smooth val=\"0\"/></c:ser>", "<c:catAx><c:delete val=\"0\"/>",
+             "<c:majorTickMark val=\"out\"/><c:minorTickMark val=\"none\"/><c:crossAx val=\"2\"/>" })
         EXPECT_TRUE(markup.contains(part)) << part << " in " << markup.constData();
 }
 
