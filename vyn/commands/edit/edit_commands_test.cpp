@@ -57,6 +57,9 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "ที่ ที", "ที", false, false, { 4 } },
         { "กำ ก", "ก", false, false, { 3 } },
         { "Dvor\u030Ca\u0301k Dvo\u0159\u00E1k", "Dvo\u0159\u00E1k", false, true, { 0, 9 } }, // as other systems write accents
+        { "50\u00A0\u00B5g 50\u202F\u03BCg 50 mg", "50 \u00B5g", true, false, { 0, 6 } }, // as web pages write them
+        { "Benzyl\u00ADpenicillin won\u2019t", "benzylpenicillin won't", false, true, { 0 } },
+        { "a b\u00A0c", "\u00A0", false, false, { 3 } }, // looking for these very signs
     };
     for (const auto &c : cases) {
         KFindTextMatcher what;
@@ -250,6 +253,25 @@ TEST_F(EditCommandsTest, lettersThatReplacingLeavesKeepTheirLooks)
     EXPECT_EQ("of MgCO3.", read(0, 0));
     EXPECT_GT(0, int(words.part({ 7, 1 }).font()->GetPropA(Chp::Position, nullptr)));
     EXPECT_EQ(0, int(words.part({ 6, 1 }).font()->GetPropA(Chp::Position, nullptr)));
+}
+
+TEST_F(EditCommandsTest, replacedDosesStayBesideTheirUnits)
+{
+    const struct {
+        const char *text, *wanted, *next, *result;
+    } cases[] = {
+        { "50\u00A0mg", "50 mg", "125 mg", "125\u00A0mg" },
+        { "50\u00A0mg", "50\u00A0mg", "50 mg", "50 mg" }, // the blank itself is what shall change
+    };
+    for (const auto &c : cases) {
+        write(0, 0, c.text);
+        KFindTextMatcher what;
+        what.text = c.wanted;
+        EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, c.next));
+        EXPECT_EQ(c.result, read(0, 0)) << c.text;
+        what.text = c.result;
+        KVFindReplaceIterator::replaceAll(what, "");
+    }
 }
 
 TEST_F(EditCommandsTest, replacedPricesKeepTheirRaisedCents)

@@ -28,21 +28,49 @@ using zbase::tv_stdptr;
 
 // ---- In one text ----
 
+/// Web pages and automatic corrections write signs that look like those of keyboards.
+static QChar typedSign(QChar sign)
+{
+    constexpr char16_t IdeographicSpace = 0x3000;
+    if (sign.category() == QChar::Separator_Space && sign != IdeographicSpace)
+        return QLatin1Char(' ');
+    switch (sign.unicode()) {
+    case 0x2010:
+    case 0x2011: return QLatin1Char('-');
+    case 0x2018:
+    case 0x2019: return QLatin1Char('\'');
+    case 0x201C:
+    case 0x201D:
+    case 0x201E: return QLatin1Char('"');
+    case 0x03BC: return QChar(0x00B5); // the Greek letter looks like the micro sign
+    default: return sign;
+    }
+}
+
+static QString withTypedSigns(QString text)
+{
+    std::transform(text.begin(), text.end(), text.begin(), typedSign);
+    return text;
+}
+
+/// Where words may be parted: soft hyphens and the like.
+static bool isInvisible(QChar sign) { return sign == u'\u00AD' || sign == u'\u200B' || sign == u'\u2060' || sign == u'\uFEFF'; }
+
 /// Some systems write accents as signs of their own, which look the same. places: where each sign stood, and the end.
-static QString withJoinedAccents(const QString &text, std::vector<int> *places)
+static QString withJoinedAccents(const QString &text, bool withInvisible, std::vector<int> *places)
 {
     // Korean syllables come in pieces from there, too.
-    const auto isPiece = [](QChar sign) { return sign.isMark() || (sign.unicode() >= 0x1160 && sign.unicode() < 0x1200); };
+    const auto isHidden = [=](QChar sign) { return !withInvisible && isInvisible(sign); };
+    const auto isPiece = [&](QChar sign) { return sign.isMark() || (sign.unicode() >= 0x1160 && sign.unicode() < 0x1200) || isHidden(sign); };
     QString joined;
     joined.reserve(text.size());
     places->reserve(size_t(text.size()) + 1);
     for (int start = 0, end = 0; start < text.size(); start = end) {
         for (end = start + 1; end < text.size() && isPiece(text[end]);)
             ++end;
-        if (end - start > 1)
-            joined += text.mid(start, end - start).normalized(QString::NormalizationForm_C);
-        else
-            joined += text[start];
+        QString sign = text.mid(start, end - start);
+        sign.resize(int(std::remove_if(sign.begin(), sign.end(), isHidden) - sign.begin()));
+        joined += sign.size() > 1 ? sign.normalized(QString::NormalizationForm_C) : sign;
         for (int at = start; int(places->size()) < joined.size(); ++at)
             places->push_back(std::min(at, end - 1));
     }
@@ -55,9 +83,11 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     std::vector<TxBeanGCPRange> found;
     if (text.isEmpty())
         return found;
-    std::vector<int> places;
-    const QString in = withJoinedAccents(matchWidth ? whole : withUsualWidths(whole), &places);
-    const QString wanted = (matchWidth ? text : withUsualWidths(text)).normalized(QString::NormalizationForm_C);
+    // Who looks for nothing but such signs means these and no others.
+    const bool signsOnly = std::all_of(text.begin(), text.end(), [](QChar sign) { return isInvisible(sign) || typedSign(sign) != sign; });
+    const auto alike = [&](const QString &words) { return signsOnly ? words : withTypedSigns(matchWidth ? words : withUsualWidths(words)); };
+    std::vector<int> places, wantedPlaces;
+    const QString in = withJoinedAccents(alike(whole), signsOnly, &places), wanted = withJoinedAccents(alike(text), signsOnly, &wantedPlaces);
     const auto isLetter = [&in](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()); };
     // Thai vowels and tones above a consonant belong to its letter.
     const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
@@ -208,7 +238,9 @@ static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
     const TextPiece whole(range.get());
     const QString old = whole.text();
     const int shorter = old.size() == found.range.length ? std::min(old.size(), wanted.size()) : 0;
-    const auto isSame = [&](int a, int b) { return old[a] == wanted[b] && !old[a].isSurrogate(); };
+    // So does the blank that keeps a number and its unit on one line, unless such signs are all that changes.
+    const bool isExact = withTypedSigns(old) == withTypedSigns(wanted);
+    const auto isSame = [&](int a, int b) { return (old[a] == wanted[b] || (!isExact && typedSign(old[a]) == wanted[b])) && !old[a].isSurrogate(); };
     int first = 0, last = 0;
     while (first < shorter - 1 && isSame(first, first))
         ++first;
