@@ -178,7 +178,7 @@ static Node *titleBody(const Node &axis, bool make = false)
 static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool secondary)
 {
     group.remove("c:axId");
-    if (!hasAxes(kind))
+    if (!hasAxes(kind.element))
         return;
     Node &plot = *plotOf(root);
     Node *along = axisOf(root, CategoryAxis, secondary), *values = axisOf(root, ValueAxis, secondary);
@@ -317,8 +317,7 @@ static int pointCount(const Node &series)
 
 static bool isVaried(const Node &group)
 {
-    const QByteArray name = group.name().toLower();
-    return name.contains("pie") || name.contains("doughnut") || (group.flag("c:varyColors") && group.all("c:ser").size() == 1 && !drawsLines(group.name()));
+    return !hasAxes(group.name()) || (group.flag("c:varyColors") && group.all("c:ser").size() == 1 && !drawsLines(group.name()));
 }
 
 void applyPalette(Node &root, int palette)
@@ -493,8 +492,7 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
     series.remove("c:explosion");
     if (kind.exploded)
         series.set("c:explosion", 15);
-    const bool slices = element.toLower().contains("pie") || element == "c:doughnutChart";
-    if (slices) {
+    if (!hasAxes(element)) {
         series.remove("c:spPr");
     } else {
         for (Node *point : series.all("c:dPt"))
@@ -647,7 +645,7 @@ void changeSeriesType(Node &root, int index, ChartType type, bool secondary)
     Node *series = findSeries(root, index);
     Node *old = series ? groupOf(root, series) : nullptr;
     const ChartKind &kind = kindOf(type);
-    if (!old || !hasAxes(kind) || !hasAxes(kindOf(typeOfGroup(*old)))) {
+    if (!old || !hasAxes(kind.element) || !hasAxes(old->name())) {
         changeType(root, type);
         return;
     }
@@ -740,8 +738,15 @@ Node *addSeries(Node &root, Node *group)
     group = group ? group : groups.back();
     const std::vector<Node *> others = group->all("c:ser");
     std::unique_ptr<Node> series = others.empty() ? std::make_unique<Node>("c:ser") : others.back()->clone();
-    for (const char *name : { "c:tx", "c:dPt", "c:trendline", "c:errBars", "c:cat", "c:val", "c:xVal", "c:yVal", "c:bubbleSize", "c:extLst" })
+    for (const char *name : { "c:tx", "c:trendline", "c:errBars", "c:cat", "c:val", "c:xVal", "c:yVal", "c:bubbleSize", "c:extLst" })
         series->remove(name);
+    for (Node *point : series->all("c:dPt")) {
+        // Slices look alike in all rings.
+        for (const char *name : { "c:explosion", "c:extLst" })
+            point->remove(name);
+        if (hasAxes(group->name()))
+            series->remove(point);
+    }
     if (Node *labels = series->find("c:dLbls"))
         labels->remove("c:dLbl");
     series->set("c:idx", index);

@@ -54,7 +54,7 @@ TEST(ChartEdit, valuesAndNamesSurviveEveryChangeOfType)
         // Axes come in pairs that know each other, or not at all.
         for (const Node *group : groupsOf(*root)) {
             const auto ids = group->all("c:axId");
-            EXPECT_EQ(hasAxes(kind), ids.size() >= 2) << kind.name;
+            EXPECT_EQ(hasAxes(kind.element), ids.size() >= 2) << kind.name;
             for (const Node *id : ids)
                 EXPECT_TRUE(findAxis(*root, int64_t(id->attribute("val").toDouble()))) << kind.name;
         }
@@ -366,6 +366,27 @@ TEST(ChartEdit, entriesOfTheLegendStayWithWhatTheyName)
     pie->find("c:chart/c:legend")->add("c:legendEntry")->set("c:idx", 2);
     shiftPoints(*pie, 1, 2);
     EXPECT_EQ(4, pie->find("c:chart/c:legend/c:legendEntry")->number("c:idx"));
+}
+
+TEST(ChartEdit, aNewRingHasTheLinesOfTheOthers)
+{
+    const struct {
+        ChartType type;
+        size_t lines;
+    } cases[] = { { ChartType(0xA0008), 4 }, { ColumnClustered, 0 } };
+    for (const auto &c : cases) {
+        Workbook book;
+        const auto root = newChart(c.type, book);
+        Node *look = seriesOf(*root).back()->add("c:dPt"); // taken out of the chart, or one column of another colour
+        look->set("c:idx", 7);
+        look->set("c:explosion", 20);
+        size_t lines = 0;
+        for (const Node *point : addSeries(*root)->all("c:dPt")) {
+            lines += point->find("c:spPr/a:ln/a:solidFill") != nullptr;
+            EXPECT_EQ(nullptr, point->find("c:explosion"));
+        }
+        EXPECT_EQ(c.lines, lines);
+    }
 }
 
 TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)

@@ -85,9 +85,8 @@ ChartType chartTypeFromApi(int api)
     return api == -4103 ? ChartType(0x1200001) : NoChartType;
 }
 
-bool hasAxes(const ChartKind &kind)
+bool hasAxes(const QByteArray &element)
 {
-    const QByteArray element = kind.element;
     return !element.toLower().contains("pie") && element != "c:doughnutChart";
 }
 

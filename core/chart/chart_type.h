@@ -42,7 +42,7 @@ ChartType chartTypeFromApi(int api);
 /// Of a group of series.
 ChartType typeOfGroup(const Node &group);
 
-bool hasAxes(const ChartKind &kind);
+bool hasAxes(const QByteArray &element);
 /// Scattered points and bubbles have numbers along both axes.
 bool hasTwoValues(const ChartKind &kind);
 

@@ -68,11 +68,11 @@ PathItemList GroupShapeVisual::getPaths() const
     return { item };
 }
 
-void GroupShapeVisual::updateChildInfo()
+void GroupShapeVisual::updateChildInfo(ShapeChangeHint)
 {
     for (AbstractVisual *child : getSubVisuals()) {
         if (auto *shape = dynamic_cast<ShapeVisual *>(child))
-            shape->updateChildInfo();
+            shape->updateChildInfo(ShapeChangeHint::WithOthers);
     }
 }
 

@@ -14,6 +14,8 @@ class ShapeVisual;
 
 /// How text editing ended because the shape was left.
 enum class TextFrameLeaveEditState { Nothing = 0 };
+/// Whether a new size was meant for the shape, or for what it belongs to.
+enum class ShapeChangeHint { OwnSize, WithOthers };
 
 /// A docking point: in the shape's coordinates, with the direction in which connectors leave (1/60000 degree).
 struct RuntimeConnSite {
@@ -89,7 +91,7 @@ public:
     /// following.
     virtual bool removeAutoFit(int flags, int handle) { return false; }
     /// The user has given the shape another size; what it contains follows.
-    virtual void updateChildInfo() { }
+    virtual void updateChildInfo(ShapeChangeHint) { }
     virtual TextFrameLeaveEditState leaveSubLayerEditState() { return TextFrameLeaveEditState::Nothing; }
 
     // --- Place. Twips of the layer; a member of a group is moved in the group's space.
@@ -185,7 +187,7 @@ public:
     void updatePosInfo();
 
     PathItemList getPaths() const override;
-    void updateChildInfo() override;
+    void updateChildInfo(ShapeChangeHint hint) override;
     void onPaintBegin(VisualPaintEvent *event) override;
     void paintEvent(VisualPaintEvent *event) override;
     HRESULT visualEvent(VisualEvent *event) override;

@@ -161,7 +161,7 @@ HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *,
             continue;
         visual->removeAutoFit((size.width() != anchor.width() ? 2 : 0) | (size.height() != anchor.height() ? 4 : 0), 0);
         visual->setAnchorRect({ anchor.topLeft(), size });
-        visual->updateChildInfo();
+        visual->updateChildInfo(ShapeChangeHint::OwnSize);
     }
     step.done = 1;
     return S_OK;

@@ -283,6 +283,21 @@ TEST_F(ShapeEditing, aRunOfNudgesIsOneStep)
     EXPECT_EQ(steps + 2, document->tool->GetUndoCount());
 }
 
+TEST_F(ShapeEditing, theLineAroundTextIsGrabbedFromBothSides)
+{
+    AbstractTextFrame *frame = below->makeTextFrame();
+    frame->ensureTextStream()->InsertText(0, 0, u"words", 5, nullptr, 0);
+    const struct {
+        int pad;
+        double x;
+        bool isLine;
+    } cases[] = { { 144, -60, true }, { 144, 30, true }, { 144, 60, false }, { 0, -60, true }, { 0, 30, false } };
+    for (const auto &c : cases) {
+        frame->SetTextBoxPad({ c.pad, c.pad, c.pad, c.pad });
+        EXPECT_EQ(c.isLine, ShapeHandles(control->visualOf(below), 1, true).onTextBorder({ 1000 + c.x, 1500 })) << c.pad << ' ' << c.x;
+    }
+}
+
 TEST_F(ShapeEditing, clicksOnTextPutTheCaretThere)
 {
     AbstractTextFrame *frame = below->makeTextFrame();

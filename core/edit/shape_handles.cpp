@@ -6,6 +6,7 @@
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_visual.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/text_frame_visual.h"
 
 #include <cmath>
 
@@ -20,7 +21,9 @@ constexpr double Spread = 90; // by which thin shapes push their handles apart
 constexpr double RotateDistance = 270;
 constexpr double RotateRadius = 60, AdjustRadius = 60;
 constexpr double TextDistance = 60; // more, when the shape takes text
-constexpr double TextBand = 105;
+constexpr double TextBand = 105, TextBandInside = 45;
+
+constexpr double SmallPart = 0.2; // small shapes keep a middle to be moved by, or written in
 
 const QColor FrameColor(0x7F, 0x86, 0x91);
 const QColor AdjustFill(0xFF, 0xC8, 0x3D);
@@ -35,6 +38,7 @@ bool isLine(const AbstractShape *shape)
 ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     : m_toDrawing(visual->calcTransFromCurrent2Layer())
     , m_size(visual->rect().size())
+    , m_words(QPointF(0, 0), m_size)
     , m_zoom(zoom > 0 ? zoom : 1)
 {
     const AbstractShape *shape = visual->coreShape();
@@ -42,6 +46,13 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     m_text = shape->hasTextFrame() && !shape->isGroupShape();
     m_framed = m_text || shape->isGroupShape() || shape->hasChart();
     m_line = shape->isConnector() || isLine(shape);
+    if (const AbstractTextframeVisual *text = m_text ? visual->textFrameVisual() : nullptr) {
+        // The line itself is grabbed from both sides, as far as no word stands there.
+        const double most = qMin(length(TextBandInside), SmallPart * qMin(w, h));
+        const auto band = [most](int inset) { return qBound(0.0, inset / EmuPerTwip, most); };
+        const QMargins inset = text->textInset();
+        m_words = m_words.marginsRemoved({ band(inset.left()), band(inset.top()), band(inset.right()), band(inset.bottom()) });
+    }
     if (m_line) {
         // Ends of a tiny line would lie on top of each other.
         const double apart = w < TextBand && h < TextBand ? (TextBand - qMax(w, h)) / 2 : 0;
@@ -81,10 +92,8 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
 
 const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
 {
-    // Small shapes keep a middle to be moved by.
-    constexpr double Part = 0.2;
     const bool isInside = QRectF(QPointF(), m_size).contains(m_toDrawing.inverted().map(point));
-    const double room = Part * qMin(m_size.width(), m_size.height());
+    const double room = SmallPart * qMin(m_size.width(), m_size.height());
     const double reach = isInside ? qBound(length(HalfSide), room, length(Reach)) : length(Reach);
     const Handle *nearest = nullptr;
     double least = reach;
@@ -99,14 +108,15 @@ const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
     return nearest;
 }
 
-bool ShapeHandles::onTextBorder(const QPointF &point) const { return m_text && !m_line && onBorder(point); }
+bool ShapeHandles::onTextBorder(const QPointF &point) const { return m_text && !m_line && isAround(m_words, point); }
 
-bool ShapeHandles::onBorder(const QPointF &point) const
+bool ShapeHandles::onBorder(const QPointF &point) const { return isAround({ QPointF(0, 0), m_size }, point); }
+
+bool ShapeHandles::isAround(const QRectF &inner, const QPointF &point) const
 {
     const QPointF p = m_toDrawing.inverted().map(point);
-    const QRectF inner(QPointF(0, 0), m_size);
     const double band = length(TextBand);
-    return inner.adjusted(-band, -band, band, band).contains(p) && !inner.contains(p);
+    return QRectF(QPointF(0, 0), m_size).adjusted(-band, -band, band, band).contains(p) && !inner.contains(p);
 }
 
 void ShapeHandles::paint(zpt::PainterExt *painter, Style style) const

@@ -43,10 +43,12 @@ public:
 
 private:
     double length(double twips) const { return twips / m_zoom; }
+    bool isAround(const QRectF &inner, const QPointF &point) const;
 
     QVector<Handle> m_handles;
     QTransform m_toDrawing;
     QSizeF m_size;
+    QRectF m_words; ///< clicks here are for the text
     QPointF m_rotateFoot;
     double m_zoom;
     bool m_text = false, m_line = false, m_rotates = false;

@@ -295,7 +295,8 @@ protected:
             // Callouts go on pointing at the same thing.
             const bool isCallout = isLineCallout(int(item.shape->geometryType()));
             const QPointF tip = isCallout ? item.toDrawing.map(calloutTip(item.visual)) : QPointF();
-            const QPointF newTip = m_fixed.value(item.visual).isShared ? newPlace(item, tip) : tip;
+            const bool isShared = m_fixed.value(item.visual).isShared;
+            const QPointF newTip = isShared ? newPlace(item, tip) : tip;
             item.visual->removeAutoFit((m_x ? 2 : 0) | (m_y ? 4 : 0), m_handle);
             if (m_scaleX < 0)
                 mirrorShape(item.shape.get(), true);
@@ -305,7 +306,7 @@ protected:
             const QPointF centre = item.toDrawing.map(rect.center());
             const QSizeF size = rect.normalized().size();
             item.visual->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
-            item.visual->updateChildInfo();
+            item.visual->updateChildInfo(isShared ? ShapeChangeHint::WithOthers : ShapeChangeHint::OwnSize);
             if (isCallout)
                 setCalloutTip(item.visual, item.visual->calcTransFromCurrent2Layer().inverted().map(newTip));
         }

@@ -164,7 +164,8 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
         KEzuOperation timing(slide);
         const unsigned id = getCoreShapeOfApiShape(added.get())->id();
         KMovieInformation playback = mediaPlayback(timing, id);
-        playback.startsByItself = playback.startsFirst = playback.isHidden = true;
+        playback.startsByItself = playback.isHidden = true;
+        playback.place = KMovieInformation::First;
         setMediaPlayback(timing, id, false, playback, 0);
         hr = timing.store();
     }

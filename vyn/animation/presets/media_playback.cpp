@@ -72,6 +72,15 @@ static void updateMediaPlayDuration(KEzuOperation &timing, unsigned shape, doubl
     }
 }
 
+/// Behind what runs by itself, which would wait for its end, and behind the effects that show the medium.
+static int placeBeforeClicks(const std::vector<KEzuEffect> &effects, unsigned shape)
+{
+    const auto isOwn = [shape](const KEzuEffect &effect) { return effect.shape() == shape; };
+    const auto shown = std::find_if(effects.rbegin(), effects.rend(), isOwn).base();
+    const auto waits = [](const KEzuEffect &effect) { return effect.start() == KEzuEffect::OnClick; };
+    return int(std::find_if(shown, effects.end(), waits) - effects.begin());
+}
+
 /// What begins and pauses it: effects in the slide's sequence, or in the one that a click on the medium plays.
 static void rebuildMediaPlayEffects(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds)
 {
@@ -81,8 +90,8 @@ static void rebuildMediaPlayEffects(KEzuOperation &timing, unsigned shape, bool 
         effect.setStart(sequence ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious);
         timing.insert(std::move(effect), sequence, index);
     };
-    // Music behind all slides comes before whatever else waits; others begin after what is there, unless they are told to be first.
-    const bool isFirst = isMusic(playback) || playback.startsFirst;
+    // Music behind all slides comes before whatever else waits; others begin after what is there, unless they are told otherwise.
+    const bool isFirst = isMusic(playback) || playback.place == KMovieInformation::First;
     int place = isFirst ? 0 : -1;
     for (KEzuSequence &sequence : timing.sequences) {
         if (sequence.trigger && sequence.trigger != shape)
@@ -94,6 +103,8 @@ static void rebuildMediaPlayEffects(KEzuOperation &timing, unsigned shape, bool 
             place = int(first - effects.begin());
         effects.erase(std::remove_if(first, effects.end(), isCommand), effects.end());
     }
+    if (place < 0 && playback.place == KMovieInformation::BeforeClicks)
+        place = placeBeforeClicks(timing.sequences.front().effects, shape);
     const double length = lengthOfStart(playback, milliseconds);
     if (playback.startsByItself)
         add(StartsMedium, length, 0, place);
@@ -126,7 +137,7 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
     if (isVideo)
         timing.findNode(int(time.number("id")))->set("fullScrn", playback.fillsScreen ? QStringLiteral("1") : QString());
     const bool hasOtherSpan = playback.slides != former.slides;
-    if (isNew || playback.startsByItself != former.startsByItself || (hasOtherSpan && isMusic(playback) != isMusic(former)) || playback.startsFirst)
+    if (isNew || playback.startsByItself != former.startsByItself || (hasOtherSpan && isMusic(playback) != isMusic(former)) || playback.place == KMovieInformation::First)
         rebuildMediaPlayEffects(timing, shape, isVideo, playback, milliseconds);
     else if (hasOtherSpan)
         updateMediaPlayDuration(timing, shape, lengthOfStart(playback, milliseconds)); // people may have arranged them
@@ -135,12 +146,14 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
 int keptSpan(int slides, int own, const std::vector<int> &before, const std::vector<int> &now, const std::set<int> &moved)
 {
     const auto start = std::find(before.begin(), before.end(), own), place = std::find(now.begin(), now.end(), own);
+    if (slides < 2 || start == before.end() || place == now.end())
+        return slides;
     const auto room = before.end() - start;
-    if (slides < 2 || slides > room || place == now.end())
-        return slides; // a new slide, or whatever comes
-    const auto wasWithin = [&](int slide) { // music to the last slide reaches them all
+    if (slides >= room) // music to the last slide reaches whatever comes
+        return std::max(int(now.end() - place), slides > room ? slides : 2);
+    const auto wasWithin = [&](int slide) {
         const auto former = std::find(before.begin(), before.end(), slide);
-        return former != before.end() && (slides == room || (former >= start && former - start < slides));
+        return former != before.end() && former >= start && former - start < slides;
     };
     const auto spanWith = [&](bool areMoved) {
         auto last = place;

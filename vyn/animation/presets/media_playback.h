@@ -7,7 +7,7 @@ class KEzuOperation;
 /// How a slide plays a video or sound of its own.
 struct KMovieInformation {
     bool startsByItself = false, loops = false;
-    bool startsFirst = false; ///< goes before whatever waits for a click, when it is set; nobody reads it back
+    enum Place { Last, BeforeClicks, First } place = Last; ///< of its start among other effects, when it is set; nobody reads it back
     bool isHidden = false; ///< while it doesn't play
     bool rewinds = false;
     int slides = 1; ///< how many it goes on for

@@ -78,7 +78,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     EXPECT_EQ(inOrder(), std::make_pair(sound, other)) << "music waits for nothing";
     music.slides = 1;
     change(sound, music);
-    music.startsFirst = true;
+    music.place = KMovieInformation::First;
     KEzuOperation turned(slide());
     std::reverse(turned.sequences[0].effects.begin(), turned.sequences[0].effects.end());
     ASSERT_EQ(S_OK, turned.store());
@@ -109,6 +109,35 @@ TEST_F(ShapesTest, aSoundKeepsItsAnimationWhenItPlaysAcrossSlides)
     }
 }
 
+TEST_F(ShapesTest, aNewSoundWaitsForNoClick)
+{
+    const unsigned sound = 7, other = 8;
+    const struct {
+        std::vector<std::pair<unsigned, KEzuEffect::Start>> effects;
+        int place;
+    } cases[] = {
+        { { { other, KEzuEffect::OnClick }, { other, KEzuEffect::AfterPrevious } }, 0 },
+        { { { other, KEzuEffect::AfterPrevious }, { other, KEzuEffect::WithPrevious }, { other, KEzuEffect::OnClick } }, 2 },
+        { { { other, KEzuEffect::AfterPrevious } }, 1 },
+        { { { other, KEzuEffect::OnClick }, { sound, KEzuEffect::OnClick }, { other, KEzuEffect::OnClick } }, 2 }, // once it is seen
+    };
+    for (const auto &c : cases) {
+        KEzuOperation timing(slide());
+        for (const auto &[shape, start] : c.effects) {
+            timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), { shape }));
+            timing.sequences[0].effects.back().setStart(start);
+        }
+        KMovieInformation playback;
+        playback.startsByItself = true;
+        playback.place = KMovieInformation::BeforeClicks;
+        setMediaPlayback(timing, sound, false, playback, 2000);
+        const auto &effects = timing.sequences[0].effects;
+        ASSERT_EQ(c.effects.size() + 1, effects.size());
+        EXPECT_EQ(KEzuEffect::Media, effects[size_t(c.place)].kind()) << c.place;
+        EXPECT_TRUE(mediaPlayback(timing, sound).startsByItself) << c.place;
+    }
+}
+
 TEST(MediaPlayback, musicEndsWithTheSameSlide)
 {
     const std::string before = "abCdefg"; // music on C
@@ -131,7 +160,9 @@ TEST(MediaPlayback, musicEndsWithTheSameSlide)
         { 3, "Cdeabfg", "Cde", 3 },
         { 3, "abdefgC", "C", 1 },
         { 5, "abCefgd", "d", 5 }, // to the end
-        { 5, "abCdefgX", "", 5 },
+        { 5, "abCdefgX", "", 6 }, // and to what comes there
+        { 6, "abCdefgXY", "", 7 },
+        { 5, "abC", "", 2 },
         { 999, "abCdef", "", 999 },
         { 1, "abCXdefg", "", 1 },
     };

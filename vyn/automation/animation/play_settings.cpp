@@ -113,7 +113,7 @@ HRESULT KVynPlaySettings::put_PlayOnEntry(ZavTriState value)
 {
     return change("put_PlayOnEntry", value, [=](KMovieInformation &own) {
         own.startsByItself = wantedState(value, own.startsByItself);
-        own.startsFirst = true;
+        own.place = KMovieInformation::First;
     }, Others::Go);
 }
 

@@ -110,6 +110,7 @@ HRESULT startByItself(const drawing::AbstractShape *shape)
     KEzuOperation timing(getSlideBase(shape));
     KMovieInformation playback = mediaPlayback(timing, shape->id());
     playback.startsByItself = true;
+    playback.place = KMovieInformation::BeforeClicks;
     const qint64 length = lengthOfMedium(shape->media(), shape->media()->text(MediaLink));
     setMediaPlayback(timing, shape->id(), media::isVideo(shape), playback, double(length));
     return timing.store();

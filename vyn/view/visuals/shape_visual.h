@@ -61,7 +61,7 @@ public:
     void setAnchorRect(const QRectF &rect) override;
     void setAnchorOffset(const QPointF &offset) override;
     void setAnchorSize(const QSizeF &size) override;
-    void updateChildInfo() override;
+    void updateChildInfo(drawing::ShapeChangeHint hint) override;
     void autoFitText() override;
     bool removeAutoFit(int flags, int handle) override;
 

@@ -65,7 +65,7 @@ void VynGroupShapeVisual::setAnchorRect(const QRectF &rect)
     GroupShapeVisual::setAnchorRect(rect);
 }
 
-void VynIndividualShapeVisual::updateChildInfo()
+void VynIndividualShapeVisual::updateChildInfo(drawing::ShapeChangeHint hint)
 {
     drawing::AbstractTextframeVisual *text = vynShape()->hasTable() ? nullptr : textFrameVisual();
     if (!text)
@@ -73,8 +73,8 @@ void VynIndividualShapeVisual::updateChildInfo()
     drawing::AbstractTextFrame *frame = text->getTextFrame();
     keepSizeOfBentText(frame);
     const TextAutoFit fit = frame->autoFit();
-    // Whoever makes a text narrower wants more lines.
-    if (!vynShape()->isInvalidTextFrame() && fit == TextAutoFit::ShapeToText
+    // Whoever makes a text narrower wants more lines; a label stays in one when its map becomes smaller.
+    if (hint == drawing::ShapeChangeHint::OwnSize && !vynShape()->isInvalidTextFrame() && fit == TextAutoFit::ShapeToText
         && frame->textWrap() != drawing::TextWrapEnum::Square)
         frame->setTextWrap(drawing::TextWrapEnum::Square);
     if (fit == TextAutoFit::ShrinkText || (fit == TextAutoFit::ShapeToText && text->hasText()))
