@@ -463,10 +463,10 @@ HRESULT setTransparency(const Target &target, int percent)
     return step.done ? S_OK : S_FALSE;
 }
 
-/// What is left is the middle of what was seen. The ratio is the width in hundredths of the height.
-HRESULT cropToRatio(const Target &target, int hundredths)
+/// What is left is the middle of what was seen. The ratio 16:9 is 1609.
+HRESULT cropToRatio(const Target &target, int ratio)
 {
-    if (hundredths < 1 || hundredths > 10000)
+    if (ratio < 100 || ratio % 100 == 0)
         return E_INVALIDARG;
     KTransToolGuard step = target.step("Crop Picture");
     for (AbstractShape *shape : target.shapes) {
@@ -474,7 +474,7 @@ HRESULT cropToRatio(const Target &target, int hundredths)
         const QRectF now = visual ? visual->getAnchorRect() : QRectF();
         if (now.isEmpty())
             continue;
-        const QSizeF size = QSizeF(hundredths, 100).scaled(now.size(), Qt::KeepAspectRatio);
+        const QSizeF size = QSizeF(ratio / 100, ratio % 100).scaled(now.size(), Qt::KeepAspectRatio);
         if (qAbs(size.width() - now.width()) < 1 && qAbs(size.height() - now.height()) < 1)
             continue;
         Fill picture = shape->hasPictureProp() ? shape->picture() : shape->fill();

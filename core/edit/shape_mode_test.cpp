@@ -89,11 +89,13 @@ TEST_F(ShapeModes, aRatioLeavesTheMiddleOfThePicture)
 {
     AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });
     click(3000, 3000);
-    EXPECT_EQ(S_OK, run(shapes, CmdPictureScaleCrop, 100));
+    EXPECT_EQ(S_OK, run(shapes, CmdPictureScaleCrop, 1609));
+    EXPECT_NEAR(2000 * 16 / 9.0, place(picture).width(), 1);
+    EXPECT_EQ(S_OK, run(shapes, CmdPictureScaleCrop, 101));
     EXPECT_EQ(QRectF(3000, 2000, 2000, 2000), place(picture));
     EXPECT_TRUE(near({ 0.25, 0, 0.25, 0 }, picture->picture().sourceRectangle()));
-    EXPECT_EQ(S_FALSE, run(shapes, CmdPictureScaleCrop, 100)) << "it has that ratio already";
-    EXPECT_EQ(1, document->tool->GetUndoCount());
+    EXPECT_EQ(S_FALSE, run(shapes, CmdPictureScaleCrop, 101)) << "it has that ratio already";
+    EXPECT_EQ(2, document->tool->GetUndoCount());
 }
 
 TEST_F(ShapeModes, everyCornerTurnsAShape)

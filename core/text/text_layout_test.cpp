@@ -565,6 +565,18 @@ TEST(TextLayout, equationsStandAmongWords)
     }
 }
 
+TEST(TextLayout, lettersWiderThanTheirRoomHangOverWhereTheyAreAligned)
+{
+    const struct { int align; double part; } cases[] = { { TxAlignLeft, 0 }, { TxAlignCenter, 0.5 }, { TxAlignRight, 1 } };
+    for (const auto &c : cases) {
+        Text text("1");
+        text.paragraphs(0, 2, { { Pap::Alignment, c.align } });
+        const double room = 40, width = text.layOut(0)->lineBox(0).width;
+        ASSERT_GT(width, room);
+        EXPECT_NEAR((room - width) * c.part, text.layOut(room)->lineBox(0).x, 1) << c.align;
+    }
+}
+
 TEST(TextLayout, linesOnAnArchStandWhereTheyAreAligned)
 {
     using namespace drawing;

@@ -397,8 +397,8 @@ void TxParagraph::breakLines(double firstStart)
             const double left = para.rightToLeft ? para.right : start;
             const bool toRight = para.align == TxAlignRight
                 || (para.rightToLeft && para.align != TxAlignLeft && para.align != TxAlignCenter);
-            // A line that is wider than its room starts where it would otherwise.
-            box.x = left + (rest <= 0 ? 0 : para.align == TxAlignCenter ? rest / 2 : toRight ? rest : 0);
+            // A letter that is wider than its room hangs over where its line is aligned: numbers in small dots stay in their middle.
+            box.x = left + (para.align == TxAlignCenter ? rest / 2 : toRight ? rest : 0);
             if (justified) {
                 // Qt places these lines itself: the last one where reading begins, the others from edge to edge.
                 const int behind = box.start + box.length;

@@ -243,6 +243,7 @@ template <const char *Path, bool AboveZero = false> F bound(const char *label)
         { "c:valAx", "c:dateAx" });
 }
 constexpr char kMin[] = "c:scaling/c:min", kMax[] = "c:scaling/c:max", kMajor[] = "c:majorUnit", kMinor[] = "c:minorUnit";
+constexpr char kLabelSkip[] = "c:tickLblSkip";
 
 /// One of the words that files know.
 template <const char *Path, size_t Count> QVariant wordIndex(const Node &node, const char *const (&list)[Count], const char *missing)
@@ -282,6 +283,13 @@ std::vector<F> axisFields()
         field(QT_TR_NOOP("L&abels"), F::Choice, [](const Node &axis, const Node &) { return wordIndex<kLabelPlace>(axis, kLabelPlaces, "nextTo"); },
             [](Node &axis, Node &, const QVariant &value) { axis.set(kLabelPlace, kLabelPlaces[qBound(0, value.toInt(), 3)]); }, 0, 0,
             { words(QT_TR_NOOP("Next to Axis")), words(QT_TR_NOOP("High")), words(QT_TR_NOOP("Low")), words(QT_TR_NOOP("None")) }),
+        ofAxes(field(QT_TR_NOOP("Label inter&val"), F::Text, [](const Node &axis, const Node &) { return QVariant(shownNumber(axis, kLabelSkip)); },
+                   [](Node &axis, Node &, const QVariant &value) {
+                       storeNumber(axis, kLabelSkip, value.toString(), true);
+                       if (axis.find(kLabelSkip))
+                           axis.set(kLabelSkip, qRound(qBound(1.0, axis.number(kLabelSkip), 30000.0)));
+                   }),
+            { "c:catAx" }),
         field(QT_TR_NOOP("Number &format"), F::Text,
             [](const Node &axis, const Node &) {
                 const Node *format = axis.find("c:numFmt");
