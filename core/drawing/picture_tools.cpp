@@ -89,6 +89,34 @@ IKPictureStore *drawing::pictureStoreOf(const AbstractShape *shape)
     return nullptr;
 }
 
+QSizeF drawing::naturalSizeOf(const Fill &picture)
+{
+    const IKBlipAtom *atom = picture.blip().blipAtom();
+    const zpt::VariantImage image = atom ? atom->image() : zpt::VariantImage();
+    return image.isNull() ? QSizeF()
+                          : QSizeF(image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point));
+}
+
+void drawing::cropToCover(Fill &picture, const QSizeF &room)
+{
+    const QSizeF natural = naturalSizeOf(picture);
+    if (room.isEmpty() || natural.isEmpty())
+        return;
+    const QSizeF all = natural.scaled(room, Qt::KeepAspectRatioByExpanding);
+    const double x = (1 - room.width() / all.width()) / 2, y = (1 - room.height() / all.height()) / 2;
+    picture.setSourceRectangle({ x, y, x, y });
+}
+
+void drawing::setTiled(Fill &picture, bool tiled, const QSizeF &room)
+{
+    if (picture.isStretched() == !tiled)
+        return;
+    picture.setStretched(!tiled);
+    picture.setSourceRectangle({});
+    if (!tiled)
+        cropToCover(picture, room);
+}
+
 QRectF drawing::placeInFrame(const QRectF &frame, const QSizeF &natural)
 {
     constexpr double Same = 0.001;

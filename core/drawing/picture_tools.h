@@ -16,6 +16,13 @@ IKPictureStore *pictureStoreOf(const AbstractShape *shape);
 /// The whole picture as a fill; a vector one with pixels for programs that can't draw it. Null when it can't be read.
 Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 
+/// Points.
+QSizeF naturalSizeOf(const Fill &picture);
+/// The picture keeps its form and covers a room of that form: what reaches over it is cut off.
+void cropToCover(Fill &picture, const QSizeF &room);
+/// Tiles show the whole picture, other fills cover the room.
+void setTiled(Fill &picture, bool tiled, const QSizeF &room);
+
 /// For another picture in the frame of an old one: whole, undistorted and about the same centre. One that is exactly as high
 /// or as wide keeps its own size. All in one unit.
 QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);

@@ -552,9 +552,14 @@ void KxFormatGroupContent_Fill::show(const Fill &fill)
 
 void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &)> &change, FormatReach reach)
 {
+    changeFill([&](Fill &fill, const QSizeF &) { change(fill); }, reach);
+}
+
+void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &, const QSizeF &)> &change, FormatReach reach)
+{
     KxFormatGroupContent::change(KxFormattingTp::tr("Fill Effects"), reach, [&](FormatItem &item) {
         Fill fill = item.fill();
-        change(fill);
+        change(fill, item.shape() ? item.shape()->extents() : QSizeF());
         item.setFill(fill);
     });
     onUpdateDataRequest();
@@ -700,7 +705,7 @@ void KxFormatGroupContent_Fill::sbPicOffsetBottomValueChanged(int value)
 
 void KxFormatGroupContent_Fill::cbTilePicAsTureOrFillCurrentIndexChanged(int index)
 {
-    changeFill([=](Fill &fill) { fill.setStretched(index == 0); });
+    changeFill([=](Fill &fill, const QSizeF &room) { setTiled(fill, index != 0, room); });
 }
 
 void KxFormatGroupContent_Fill::dsbTilePicOffsetXValueChanged(double value)
@@ -752,12 +757,15 @@ void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &im
         KxApplication::messageBox(tr("\u201C%1\u201D is no picture that can be shown.").arg(QFileInfo(path).fileName()), 0x30);
         return;
     }
-    changeFill([&](Fill &fill) {
+    changeFill([&](Fill &fill, const QSizeF &room) {
         if (fill.type() != FillPicture) {
             fill = Fill(FillPicture);
             fill.setStretched(true);
         }
         fill.setBlip(Blip(atom.get()));
+        fill.setSourceRectangle({});
+        if (fill.isStretched())
+            cropToCover(fill, room);
     }, FormatReach::AsSelected);
 }
 

@@ -64,24 +64,6 @@ HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fi
     return out->isNull() ? E_INVALIDARG : S_OK;
 }
 
-QSizeF naturalSizeOf(const Fill &picture)
-{
-    const IKBlipAtom *atom = picture.blip().blipAtom();
-    const zpt::VariantImage image = atom ? atom->image() : zpt::VariantImage();
-    return image.isNull() ? QSizeF()
-                          : QSizeF(image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point));
-}
-
-void cropToCover(Fill &picture, const QSizeF &room)
-{
-    const QSizeF natural = naturalSizeOf(picture);
-    if (room.isEmpty() || natural.isEmpty())
-        return;
-    const QSizeF all = natural.scaled(room, Qt::KeepAspectRatioByExpanding);
-    const double x = (1 - room.width() / all.width()) / 2, y = (1 - room.height() / all.height()) / 2;
-    picture.setSourceRectangle({ x, y, x, y });
-}
-
 HRESULT changePicture(AbstractShape *shape, const Fill &picture)
 {
     if (!hasPicture(shape) || picture.isNull())

@@ -25,10 +25,6 @@ QString resolveDocumentRelativePath(IKDocument *document, const QString &name);
 enum class PictureFile { Stored, Linked, StoredAndLinked };
 /// A file as a picture for this page's document. E_INVALIDARG when it holds none.
 HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, drawing::Fill *out);
-/// Points.
-QSizeF naturalSizeOf(const drawing::Fill &picture);
-/// The picture keeps its form and covers a room of that form: what reaches over it is cut off.
-void cropToCover(drawing::Fill &picture, const QSizeF &room);
 /// The new picture shows whole and undistorted inside the old one's frame.
 HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
 

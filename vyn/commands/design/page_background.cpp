@@ -1,7 +1,7 @@
 #include "vyn/commands/design/page_background.h"
 
 #include "core/drawing/fill.h"
-#include "vyn/automation/shapes/pictures.h"
+#include "core/drawing/picture_tools.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -49,9 +49,10 @@ public:
     }
     HRESULT setFill(const drawing::Fill &wanted) override
     {
-        // A photo that comes new keeps its form, whatever that of the page is.
+        // A photo that comes new, or was tiled, keeps its form, whatever that of the page is.
         drawing::Fill fill = wanted;
-        const bool isNew = fill.type() == drawing::FillPicture && fill.blip().blipAtom() != this->fill().blip().blipAtom();
+        const drawing::Fill old = this->fill();
+        const bool isNew = fill.type() == drawing::FillPicture && (fill.blip().blipAtom() != old.blip().blipAtom() || !old.isStretched());
         if (isNew && fill.isStretched() && fill.sourceRectangle() == drawing::RelativeRectangle())
             cropToCover(fill, getSlideSizeF(m_page->getPresentation()));
         m_page->setFollowMasterBackground(0);

@@ -686,9 +686,10 @@ private:
         for (const xmlNode *at = following(node, node, true); at;) {
             const QString name = nameOf(at);
             const bool isSeen = at->type != XML_ELEMENT_NODE || !(hasAttribute(at, "hidden") || styleOf(at, m_opened.inherited()).isHidden);
-            if (name == QLatin1String("col") && hidden.size() < MostColumns)
+            const bool isColumn = isColumnIn(at, name);
+            if (isColumn && hidden.size() < MostColumns)
                 hidden.insert(hidden.end(), size_t(qBound(1, attributeOf(at, "span").toInt(), MostColumns)), !isSeen);
-            if (!isSeen && name != QLatin1String("col")) {
+            if (!isSeen && !isColumn) {
                 at = following(at, node, false);
                 continue;
             }
@@ -697,7 +698,7 @@ private:
                 row = at;
             else if (isCell)
                 found.push_back({ at, row });
-            else if (name == QLatin1String("col") && int(table->widths.size()) < MostColumns)
+            else if (isColumn && int(table->widths.size()) < MostColumns)
                 addColumns(table.get(), at);
             else if (name == QLatin1String("caption"))
                 readCaption(table.get(), at);
@@ -749,6 +750,18 @@ private:
         piece.table = table;
         m_pieces.push_back(piece);
         return true;
+    }
+
+    /// Some spreadsheets give each column a group of its own and say its width there.
+    static bool isColumnIn(const xmlNode *node, const QString &name)
+    {
+        const auto holdsColumns = [node] {
+            const xmlNode *inner = node->children;
+            while (inner && nameOf(inner) != QLatin1String("col"))
+                inner = inner->next;
+            return inner != nullptr;
+        };
+        return name == QLatin1String("col") || (name == QLatin1String("colgroup") && !holdsColumns());
     }
 
     /// Spreadsheets copy what nobody sees, too.

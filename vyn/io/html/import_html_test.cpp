@@ -179,6 +179,16 @@ TEST(ImportHtml, tablesKeepSpansAndSizes)
     EXPECT_EQ(QColor(Qt::green), table.cells[1].style.background);
 }
 
+TEST(ImportHtml, groupsOfColumnsSayTheirWidths)
+{
+    for (const char *columns : { "<colgroup width=40></colgroup><colgroup span=2 width=80></colgroup>",
+             "<colgroup width=7><col width=40></colgroup><colgroup><col span=2 width=80></colgroup>" }) {
+        const KImportHtml page(QStringLiteral("<table>%1<tr><td>a<td>b<td>c</table>").arg(QLatin1String(columns)));
+        ASSERT_EQ(1u, page.pieces().size());
+        EXPECT_EQ((std::vector<double> { 30, 60, 60 }), page.pieces()[0].table->widths) << columns;
+    }
+}
+
 TEST(ImportHtml, whatSpreadsheetsHideStaysHidden)
 {
     const KImportHtml page(QStringLiteral("<table><col width=40><col width=0 style='display:none'><col width=80>"

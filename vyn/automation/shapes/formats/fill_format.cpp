@@ -367,8 +367,6 @@ READ(PresetGradientType, ZavPresetGradientType, presetGradient(fill))
 
 constexpr double FarthestOffset = 1584; // points
 
-PROPERTY(FillPicture, TextureTile, ZavTriState, true, triState(isTiled(fill)),
-    fill.setStretched(!wantedState(value, isTiled(fill))))
 PROPERTY(FillPicture, TextureOffsetX, double, std::abs(value) <= FarthestOffset,
     fill.tileHorizontalOffset() / EmuPerPoint, fill.setTileHorizontalOffset(value * EmuPerPoint))
 PROPERTY(FillPicture, TextureOffsetY, double, std::abs(value) <= FarthestOffset,
@@ -379,6 +377,22 @@ PROPERTY(FillPicture, TextureVerticalScale, double, value >= 0 && value <= large
     fill.setTileVerticalRatio(value))
 PROPERTY(FillPicture, TextureAlignment, int32_t, value >= AlignTopLeft && value <= AlignBottomRight,
     fill.tileAlignment(), fill.setTileAlignment(RectangleAlignment(value)))
+
+READ(TextureTile, ZavTriState, triState(isTiled(fill)))
+
+HRESULT KVynFillFormat::put_TextureTile(ZavTriState value)
+{
+    return changeItems(
+        FormatReach::Owners, "put_TextureTile",
+        [=](FormatItem &item) {
+            Fill fill = item.fill();
+            if (fill.type() != FillPicture)
+                return S_OK;
+            setTiled(fill, wantedState(value, isTiled(fill)), item.shape() ? item.shape()->extents() : QSizeF());
+            return item.setFill(fill);
+        },
+        value);
+}
 
 READ(RotateWithObject, ZavTriState, triState(fill.rotateWithShape()))
 

@@ -74,6 +74,9 @@ TEST_F(FormatsTest, PropertiesComeBackAsWritten)
     KEEPS(fill, TextureOffsetX, 4.);
     KEEPS(fill, TextureHorizontalScale, 0.5);
     KEEPS(fill, TextureTile, zavFalse);
+    drawing::Fill picture;
+    ASSERT_EQ(S_OK, fill->put_TextureTile(zavTrue));
+    EXPECT_TRUE(dynamic_cast<KVynFillFormat &>(*fill).GetFill(&picture) >= 0 && picture.sourceRectangle() == drawing::RelativeRectangle()) << "tiles are whole pictures";
 
     tv_stdptr<vynoldapi::LineFormat> line;
     ASSERT_EQ(S_OK, both->get_Line(line.put()));
