@@ -215,9 +215,11 @@ void KShowView::documentChanged()
         if (!m_order || m_scenes->has(m_order->slide()))
             return;
         m_pictures->followDocument();
-        // The speaker's desk shows the list that it was given.
-        if (!m_podium && !m_film)
+        if (!m_film) {
             m_order->followDocument();
+            for (LeftShow &left : m_left)
+                left.order.followDocument();
+        }
         const auto presentation = m_show->object<IPresentation>();
         int index = 0;
         if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {
@@ -229,6 +231,7 @@ void KShowView::documentChanged()
             arrive();
         InvalidateRect(nullptr);
         m_preparing.start(0);
+        announce(NotifyShowAnimation); // other slides may come next
     }, Qt::QueuedConnection);
 }
 

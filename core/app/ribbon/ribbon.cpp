@@ -210,6 +210,7 @@ KRbTabWidget::KRbTabWidget(QWidget *parent)
         if (m_syncing)
             return;
         m_left = -1;
+        m_isChosen = true;
         showPage(tabAt(index));
     });
     connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this](int index) {
@@ -219,6 +220,7 @@ KRbTabWidget::KRbTabWidget(QWidget *parent)
     });
     connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int index) {
         m_left = -1;
+        m_isChosen = true;
         if (index >= 0 && m_tabs->status() == KRbSubTabBar::Folded) {
             m_tabs->setCurrentIndex(index);
             openOverDocument();
@@ -380,11 +382,12 @@ void KRbTabWidget::syncTabs()
     }
     // Whoever works with the tab of what is selected goes on with that of what is selected next, and finds it again after
     // a click beside everything. Else a tab that went away gives its place to the last ordinary one.
+    const bool isChosen = m_isChosen && raise < 0;
     int next = raise >= 0 ? raise : current, left = m_left;
     if (next < 0 || !m_all.at(next).shown) {
-        const bool isContext = next >= 0 && m_all.at(next).context;
-        left = isContext && newest < 0 ? next : -1;
-        next = isContext && newest >= 0 ? newest : m_lastOrdinary;
+        const bool isContext = next >= 0 && m_all.at(next).context, goesOn = isContext && newest >= 0 && isChosen;
+        left = isContext && !goesOn ? next : -1;
+        next = goesOn ? newest : m_lastOrdinary;
     } else if (raise < 0 && left >= 0 && m_all.at(left).shown) {
         next = std::exchange(left, -1);
     }
@@ -394,6 +397,7 @@ void KRbTabWidget::syncTabs()
     m_tabs->setCurrentIndex(index < 0 ? m_tabs->currentIndex() : index);
     showPage(tabAt(m_tabs->currentIndex()));
     m_left = left;
+    m_isChosen = isChosen;
 }
 
 void KRbTabWidget::showPage(int index)

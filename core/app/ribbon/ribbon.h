@@ -108,5 +108,6 @@ private:
     QPointer<KPopupWidget> m_floating;
     int m_lastOrdinary = 0;
     int m_left = -1; ///< the contextual tab that went away while it was the current one; -1: somebody chose another since
+    bool m_isChosen = true; ///< by a person; else the current tab came to the front by itself
     bool m_syncing = false, m_updating = false, m_outdated = false;
 };

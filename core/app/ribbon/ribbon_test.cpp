@@ -1,4 +1,5 @@
 #include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/app/ribbon/customization.h"
@@ -46,6 +47,15 @@ struct RibbonTest : testing::Test {
     }
     TestWindow window { QString::fromLatin1(Ribbon) };
 };
+
+/// Belongs to what has its name.
+struct ToolsTab : KxContextCategory {
+    using KxContextCategory::KxContextCategory;
+    bool isCoreVisible() override { return selected == commandName(); }
+    static QString selected;
+};
+QString ToolsTab::selected;
+const KCommandRegistration<ToolsTab> toolsTab(u"ToolsTab");
 
 }
 
@@ -183,6 +193,30 @@ TEST_F(RibbonTest, theMarkedTabIsTheOneShownAfterOneWentAway)
     ribbon->tabCommand(1)->setVisible(false);
     EXPECT_EQ(0, ribbon->subTabBar()->currentIndex());
     EXPECT_EQ(first, ribbon->currentPage());
+}
+
+// A new chart brings its tools. A click into a text brought those of shapes instead, where people looked for fonts.
+TEST_F(RibbonTest, onlyChosenToolsStayForWhatIsSelectedNext)
+{
+    for (const bool isChosen : { false, true }) {
+        const TestWindow tools(R"(<zui version="1"><ribbon><tab id="Home" text="Home"/>
+            <tab id="Chart" class="ToolsTab" text="Chart"/><tab id="Shape" class="ToolsTab" text="Shape"/></ribbon></zui>)");
+        auto *ribbon = tools.headerBar();
+        const auto select = [&](const char *name) {
+            ToolsTab::selected = QLatin1String(name);
+            ribbon->updateContextTabs();
+            return ribbon->tabCommand(ribbon->subTabBar()->currentIndex())->commandName();
+        };
+        auto *chart = static_cast<ToolsTab *>(tools.commands()->findCommand("Chart"));
+        chart->setVisibleRaise(!isChosen);
+        select("Chart");
+        if (isChosen)
+            ribbon->setCurrentTab("Chart");
+        EXPECT_EQ(isChosen ? "Shape" : "Home", select("Shape"));
+        EXPECT_EQ("Home", select(""));
+        EXPECT_EQ(isChosen ? "Shape" : "Home", select("Shape"));
+        EXPECT_EQ("Chart", select("Chart")) << "where it was left";
+    }
 }
 
 TEST_F(RibbonTest, refreshIsCheap)

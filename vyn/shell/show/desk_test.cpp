@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "core/store/trans_guard.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/links.h"
@@ -17,6 +18,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_mask.h"
@@ -98,6 +100,18 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     label("");
     EXPECT_EQ(ViewType::Normal, viewType());
     EXPECT_EQ(0u, second->showWindows()->GetCount());
+}
+
+TEST_F(DeskTest, followsWhatIsSortedMeanwhile)
+{
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    EXPECT_EQ(QStringLiteral("Slide 1 of 4"), label("bottomTextLabel", "Slide 1 of 4"));
+    {
+        KTransToolGuard step(&second->undo(), u"swap");
+        step.done = SUCCEEDED(moveSlides({ second->coreDocument()->slides()->item(0) }, 2));
+    }
+    EXPECT_EQ(QStringLiteral("Slide 3 of 4"), label("bottomTextLabel", "Slide 3 of 4"));
+    EXPECT_EQ(QStringLiteral("Next Slide: 4"), label("Next Slide", "Next Slide: 4"));
 }
 
 TEST_F(DeskTest, showsWhatTheSpeakerNeeds)
