@@ -138,7 +138,9 @@ void ShapeHandles::paint(zpt::PainterExt *painter, Style style) const
     }
     painter->setPen(zpt::PainterFactory::hairLinePen(FrameColor));
     const bool isUpright = m_toDrawing.type() <= QTransform::TxScale;
-    for (const Handle &handle : m_handles) {
+    // What a click takes first lies on top.
+    for (int i = m_handles.size() - 1; i >= 0; --i) {
+        const Handle &handle = m_handles[i];
         const bool isAdjust = handle.adjust >= 0, isRound = handle.code == HitRotate || m_dots;
         const double r = length(isAdjust ? AdjustRadius : isRound ? RotateRadius : HalfSide);
         const QPointF p = m_toDrawing.map(handle.point);

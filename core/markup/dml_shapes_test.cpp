@@ -359,6 +359,12 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
         EXPECT_NE(std::string::npos, written.find(equation)) << equation << "\n" << written;
         EXPECT_NE(std::string::npos, written.find("<m:jc m:val=\"left\"/>"));
         EXPECT_NE(std::string::npos, written.find("mc:Fallback"));
+        EXPECT_NE(std::string::npos, written.find("Requires=\"a14\""));
+
+        // Programs that know equations only alone take the plain text of this one.
+        Drawing mixed;
+        mixed.read(QByteArray(slide).replace("<a:p>", "<a:p><a:r><a:t>Solve </a:t></a:r>"));
+        EXPECT_EQ(std::string::npos, mixed.write().toStdString().find("Requires=\"a14\""));
     }
 }
 

@@ -13,6 +13,7 @@
 #include "core/markup/slide_ways.h"
 #include "core/store/raw_parts.h"
 #include "core/text/font_table.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 
@@ -200,6 +201,15 @@ bool hasMath(const AbstractModel *model)
             return true;
     }
     return false;
+}
+
+/// Nothing else is in the shape's text.
+bool isEquation(const AbstractShape *shape)
+{
+    const AbstractTextFrame *frame = shape->textFrame();
+    const IKOMathTextFace *maths = frame ? frame->mathFace() : nullptr;
+    TxBeanGCPRange equation;
+    return maths && maths->mathRangeAt(0, &equation) && equation.end() == frame->textstream()->GetLength() - 1;
 }
 
 /// The shapes of a diagram that nobody touched stand for the diagram. Old ones lie in a drawing that the page may lack.
@@ -457,10 +467,12 @@ void writeShape(WriteContext &c, AbstractShape *shape)
     if (isWritten)
         c.xml.raw(original);
     if (!isWritten && !c.hasPlainMath && !shape->isGroupShape() && hasMath(shape)) {
+        // Some programs go by the usual name of this namespace, and lose equations that have text or others beside them.
+        const bool isAlone = isEquation(shape);
         c.xml.start("mc:AlternateContent")
             .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")
-            .attribute("xmlns:a14", "http://schemas.microsoft.com/office/drawing/2010/main");
-        c.xml.start("mc:Choice").attribute("Requires", "a14");
+            .attribute(isAlone ? "xmlns:a14" : "xmlns:maths", "http://schemas.microsoft.com/office/drawing/2010/main");
+        c.xml.start("mc:Choice").attribute("Requires", isAlone ? "a14" : "maths");
         writeOwn(c, shape);
         c.xml.end();
         c.xml.start("mc:Fallback");

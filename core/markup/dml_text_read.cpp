@@ -11,6 +11,7 @@
 #include "core/store/data_layer.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
@@ -443,10 +444,8 @@ void KTextAcceptor::readParagraph()
     // A mark without a format of its own looks like the text before it.
     if (!mark) {
         mark = m_data.text.size() > m_begin ? m_data.spans.last().chp : m_emptyRun;
-        if (mark.has(Chp::Math)) {
-            for (const uint32_t id : kMathProps)
-                mark.remove(id);
-        }
+        if (mark.has(Chp::Math))
+            leaveMath(&mark);
     }
     append(QString(QChar(TxParagraphMark)), mark);
     m_data.paras.append({ m_data.text.size() - m_begin, paragraph, nullptr });

@@ -3,6 +3,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/theme.h"
+#include "core/maths/math_editor.h"
 #include "core/maths/math_settings.h"
 #include "core/maths/registration.h"
 #include "core/text/font_table.h"
@@ -398,12 +399,16 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
                 chp.remove(id);
         return;
     }
-    if (isImplicit && chp.has(Chp::Math)) {
-        for (const uint32_t id : kMathProps)
-            chp.remove(id);
-        // Letters of equations lean and have a font of their own.
-        for (const uint32_t id : { uint32_t(Chp::Italic), uint32_t(Chp::FontLatin), uint32_t(Chp::FontAsian) })
-            chp.remove(id);
+    if (isImplicit && chp.has(Chp::Math))
+        leaveMath(&chp);
+}
+
+void KOMathMgr::align(const TxBeanGCPRange &range, int alignment)
+{
+    const MathPlace place = alignment == TxAlignCenter ? DisplayCenter : alignment == TxAlignRight ? DisplayRight : DisplayLeft;
+    for (const TxBeanGCPRange &equation : GetTopMaths(range)) {
+        if (isAlone(equation))
+            omath::MathEditor(m_frame).setPlace(equation, place);
     }
 }
 

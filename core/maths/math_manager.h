@@ -49,6 +49,7 @@ public:
     void makeRangeIntegral(TxBeanGCPRange *range) const override;
     bool IsEditingMath() const override;
     void fitInserted(int position, QString &text, zav::KPropertyBagRef &chp) override;
+    void align(const TxBeanGCPRange &range, int alignment) override;
     void selectionMoved(const TxBeanGCPRange &selection) override;
 
     const QVector<TxBeanGCPRange> &equations() const override;

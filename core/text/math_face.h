@@ -64,10 +64,15 @@ struct IKOMathTextFace : IUnknown {
     /// Gives new text the format of the equation it comes to, or takes that of its neighbour away.
     /// A null bag stands for the format of the character before.
     virtual void fitInserted(int, QString &, zav::KPropertyBagRef &) { }
+    /// Moves those that stand on lines of their own, as paragraphs are aligned (TxAlign).
+    virtual void align(const TxBeanGCPRange &, int) { }
     /// The caret or selection of the user.
     virtual void selectionMoved(const TxBeanGCPRange &) { }
 };
 Z_NAMED_IID(IKOMathTextFace)
+
+/// Takes away what only letters of equations have: their lean and font, too.
+void leaveMath(zav::KPropertyBagRef *look);
 
 /// While it lives, text and formats go in exactly as they are given. Whoever changes a text run by run needs it: what is
 /// meant for one run of an equation would else go to the whole function around it.

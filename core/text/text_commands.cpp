@@ -15,6 +15,7 @@
 #include "core/text/font_info.h"
 #include "core/text/font_table.h"
 #include "core/text/list_format.h"
+#include "core/text/math_face.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame_control.h"
@@ -478,7 +479,13 @@ static int alignmentOf(ULONG id)
 
 HRESULT KDgTxCmdAlignment::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    return m_cmds->setParagraphs(text("Alignment"), [=](KTextParaBase *para) { return para->SetAlignment(alignmentOf(id)); });
+    return m_cmds->change(text("Alignment"), [=](const TextTarget &text) {
+        return text.changeParas([=](KTextParaBase *para, const TextPiece &where) {
+            if (IKOMathTextFace *maths = where.frame()->mathFace())
+                maths->align(where.where(), alignmentOf(id));
+            return para->SetAlignment(alignmentOf(id));
+        });
+    });
 }
 
 HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *item)

@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/text/font_table.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
 #include "core/text/text_styles.h"
@@ -362,6 +363,14 @@ HRESULT KTextFontBase::ClearOMath()
     for (const uint32_t id : kMathProps)
         ClearProp(id);
     return S_OK;
+}
+
+void leaveMath(KPropertyBagRef *look)
+{
+    for (const uint32_t id : kMathProps)
+        look->remove(id);
+    for (const uint32_t id : { Chp::Italic, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex })
+        look->remove(id);
 }
 
 void txPrepareFont(KTextFontBase *font, KPropertyBag *format, const QList<zav::KStyle *> &styles, IKFontTable *table,

@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
+#include "core/text/math_face.h"
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
@@ -192,16 +193,28 @@ HRESULT KTxFilterHelper::_InsertParagraph(ZAV_ShiftState shift, int &, int &)
     return hr;
 }
 
-/// The mark behind a text may look like nothing that anybody sees: what is typed below it goes on as it was.
+/// The mark behind a text may look like nothing that anybody sees: what is typed below it goes on as it was. Equations end
+/// with their line.
 void KTxFilterHelper::continueLook()
 {
-    const int caret = m_selection->getInsertion(), last = caret - 2;
+    const int caret = m_selection->getInsertion();
     const auto isMark = [this](int at) { return textStream()->GetTextChar(at) == TxParagraphMark; };
-    zbase::tv_stdptr<KTextFontBase> font;
-    TxBeanGCPRange span;
-    if (last < 0 || isMark(last) || !isMark(caret) || FAILED(textStream()->GetFontByIndex(textStream()->LocateSpanGCP(last), font.put(), &span)) || !font->GetProperty())
+    if (caret < 2 || isMark(caret - 2) || !isMark(caret))
         return;
-    zav::KPropertyBagRef look(font->GetProperty());
+    const int start = paragraphAt(caret - 2).start;
+    zav::KPropertyBagRef look;
+    bool isMath = true;
+    for (int at = caret - 2; isMath && at >= start;) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        TxBeanGCPRange span;
+        if (FAILED(textStream()->GetFontByIndex(textStream()->LocateSpanGCP(at), font.put(), &span)) || !font->GetProperty())
+            return;
+        look = zav::KPropertyBagRef(font->GetProperty());
+        isMath = look.has(Chp::Math);
+        at = span.start - 1;
+    }
+    if (isMath)
+        leaveMath(&look);
     for (const uint32_t id : { Chp::Actions, Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
         look.remove(id);
     textStream()->SetTextProp({ caret, 1 }, look.get(), TxReplace, 0, 0, nullptr);

@@ -1,5 +1,6 @@
 #include "vyn/model/textview/pane_for_tests.h"
 
+#include "core/maths/math_editor.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/slides/notes_page.h"
@@ -140,6 +141,33 @@ TEST(SlideTextView, KeysInTitlesAndBodies)
     EXPECT_EQ(1, level(body));
     pane.key(KeyTab, ShiftKey);
     EXPECT_EQ(0, level(body));
+}
+
+TEST(SlideTextView, equationsEndWithTheirLine)
+{
+    for (const char *before : { "", "Simplify " }) {
+        SCOPED_TRACE(before);
+        Deck d;
+        TestPane pane(d.p, d.slide);
+        drawing::AbstractTextFrame *frame = d.body->textFrame();
+        pane.enter(frame);
+        pane.type(before);
+        TxBeanGCPRange end { int(strlen(before)), 0 };
+        {
+            TestStep step(d.p);
+            omath::MathEditor(frame).insert(end, QStringLiteral("√50"));
+        }
+        end.start = frame->textstream()->GetLength() - 1;
+        pane.selection()->setTextRange(end.start, end.start);
+        frame->mathMgr()->EnterEdit(end.start);
+        pane.key(KeyEnter);
+        pane.type(QStringLiteral("Solve"));
+        EXPECT_EQ(1, frame->mathMgr()->equations().size());
+
+        TestStep step(d.p);
+        frame->mathMgr()->align({ 0, frame->textstream()->GetLength() }, TxAlignRight);
+        EXPECT_EQ(*before ? omath::InlineMath : omath::DisplayRight, frame->mathMgr()->shownPlace(frame->mathMgr()->equations().first()));
+    }
 }
 
 TEST(SlideTextView, LettersAreNeverMirrored)
