@@ -669,7 +669,9 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     const QRegularExpressionMatch parts = form.match(typed);
     const bool isOpen = hasOpenGroups(parts.captured(4));
     const QString digits = isOpen ? parts.captured(4).remove(groupSigns) : parts.captured(4);
-    if (isOpen && digits.contains(signs.groupSeparator()))
+    // 0,125 has no thousands to part, though the locale would read 125.
+    const bool isFraction = digits.startsWith(QLatin1Char('0') + QString(signs.groupSeparator()));
+    if (isFraction || (isOpen && digits.contains(signs.groupSeparator())))
         return {};
     const QString before = parts.captured(3), after = parts.captured(6), share = parts.captured(5);
     const bool isLoss = !parts.captured(1).isEmpty(), isNegative = isLoss || (!parts.captured(2).isEmpty() && parts.captured(2) != QLatin1String("+"));

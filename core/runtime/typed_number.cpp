@@ -11,6 +11,10 @@ double typedNumber(const QString &text, const QLocale &locale, bool *isNumber)
 {
     bool isRead = false;
     QString number = text.trimmed();
+    // 0,125 has no thousands to part, though the locale would read 125.
+    const QString unsignedPart = number.startsWith(QLatin1Char('-')) || number.startsWith(QLatin1Char('+')) ? number.mid(1) : number;
+    if (unsignedPart.startsWith(QLatin1Char('0') + QString(locale.groupSeparator())))
+        useOwnDecimalSign(number, locale);
     double value = locale.toDouble(number, &isRead);
     if (!isRead) {
         useOwnDecimalSign(number, locale);

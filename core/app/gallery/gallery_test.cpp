@@ -248,6 +248,7 @@ TEST(Widgets, numbersAreReadAsPeopleTypeThem)
     bool isNumber = true;
     EXPECT_EQ(84.1, typedNumber(QStringLiteral("84,1"), QLocale(QLocale::English), &isNumber));
     EXPECT_EQ(1000, typedNumber(QStringLiteral("1,000"), QLocale(QLocale::English), &isNumber));
+    EXPECT_EQ(-0.125, typedNumber(QStringLiteral("-0,125"), QLocale(QLocale::English), &isNumber));
     EXPECT_TRUE(isNumber);
     typedNumber(QStringLiteral("1,2,3"), QLocale(QLocale::English), &isNumber);
     EXPECT_FALSE(isNumber);

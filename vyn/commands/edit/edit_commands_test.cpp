@@ -59,6 +59,8 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "Dvor\u030Ca\u0301k Dvo\u0159\u00E1k", "Dvo\u0159\u00E1k", false, true, { 0, 9 } }, // as other systems write accents
         { "50\u00A0\u00B5g 50\u202F\u03BCg 50 mg", "50 \u00B5g", true, false, { 0, 6 } }, // as web pages write them
         { "Benzyl\u00ADpenicillin won\u2019t", "benzylpenicillin won't", false, true, { 0 } },
+        { "\uFB02uconazole", "fluconazole", false, false, { 0 } },
+        { "\uFB01lm", "ilm", false, false, {} }, // half a sign
         { "a b\u00A0c", "\u00A0", false, false, { 3 } }, // looking for these very signs
     };
     for (const auto &c : cases) {

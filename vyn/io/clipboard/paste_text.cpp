@@ -122,8 +122,20 @@ static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KText
     return hr;
 }
 
-/// What is indented with tabs elsewhere is so by levels in a list. Answers how many tabs went.
-static int makeLevelsOfTabs(KTextStreamBase *text, const TxBeanGCPRange &added)
+/// How long the sign of a point is that a line begins with as plain text, with its gap. A dash before a number may be a minus.
+static int writtenPoint(const QString &text, int at, int end)
+{
+    static const QString points = QStringLiteral("\u2022\u00B7\u25E6\u25AA\u2023\u25CF\u25CB"), dashes = QStringLiteral("-\u2013\u2014");
+    const auto isGap = [&](int place) { return place < end && (text[place].isSpace() && text[place] != QChar(TxParagraphMark)); };
+    int next = at + 1;
+    while (isGap(next))
+        ++next;
+    const bool isPoint = next > at + 1 && next < end && (points.contains(text[at]) || (dashes.contains(text[at]) && text[next].isLetter()));
+    return isPoint ? next - at : 0;
+}
+
+/// What is indented with tabs elsewhere is so by levels in a list, which has points of its own. Answers how many signs went.
+static int makePointsOfLines(KTextStreamBase *text, const TxBeanGCPRange &added)
 {
     int gone = 0;
     const int first = text->LocateParaGCP(added.start);
@@ -136,12 +148,12 @@ static int makeLevelsOfTabs(KTextStreamBase *text, const TxBeanGCPRange &added)
         int tabs = 0;
         while (where.start + tabs < added.end() - gone && text->data().text.at(where.start + tabs) == QLatin1Char('\t'))
             ++tabs;
-        const TxBeanGCPRange front { where.start, tabs };
+        const TxBeanGCPRange front { where.start, tabs + writtenPoint(text->data().text, where.start + tabs, std::min(added.end() - gone, where.end())) };
         para->GetOutline(&level);
-        if (!tabs || FAILED(para->SetOutline(qMin(level + tabs, TxMaxLevel))) || FAILED(text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0))
+        if (!front.length || FAILED(para->SetOutline(qMin(level + tabs, TxMaxLevel))) || FAILED(text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0))
             || FAILED(text->DeleteText(&front, 1, 1, 0)))
             continue;
-        gone += tabs;
+        gone += front.length;
     }
     return gone;
 }
@@ -214,7 +226,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             : !words.empty()    ? insertText(text, old.start, words, HtmlLook::OfTarget)
                                 : insertPlainText(text, old.start, plainText(data), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)
-            count -= makeLevelsOfTabs(text, { old.start, count });
+            count -= makePointsOfLines(text, { old.start, count });
     }
     const TxBeanGCPRange last { old.start + count - 1, 1 };
     if (keepsEnd && count > 0 && text->data().text.at(last.start) == QChar(TxParagraphMark) && SUCCEEDED(text->DeleteText(&last, 1, 1, 0)))

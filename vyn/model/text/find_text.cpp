@@ -56,8 +56,11 @@ static QString withTypedSigns(QString text)
 /// Where words may be parted: soft hyphens and the like.
 static bool isInvisible(QChar sign) { return sign == u'\u00AD' || sign == u'\u200B' || sign == u'\u2060' || sign == u'\uFEFF'; }
 
+/// Text out of PDFs has one sign for "fi".
+static bool isLigature(QChar sign) { return sign >= u'\uFB00' && sign <= u'\uFB06'; }
+
 /// Some systems write accents as signs of their own, which look the same. places: where each sign stood, and the end.
-static QString withJoinedAccents(const QString &text, bool withInvisible, std::vector<int> *places)
+static QString withUsualLetters(const QString &text, bool withInvisible, std::vector<int> *places)
 {
     // Korean syllables come in pieces from there, too.
     const auto isHidden = [=](QChar sign) { return !withInvisible && isInvisible(sign); };
@@ -70,7 +73,7 @@ static QString withJoinedAccents(const QString &text, bool withInvisible, std::v
             ++end;
         QString sign = text.mid(start, end - start);
         sign.resize(int(std::remove_if(sign.begin(), sign.end(), isHidden) - sign.begin()));
-        joined += sign.size() > 1 ? sign.normalized(QString::NormalizationForm_C) : sign;
+        joined += isLigature(text[start]) ? sign.normalized(QString::NormalizationForm_KC) : sign.size() > 1 ? sign.normalized(QString::NormalizationForm_C) : sign;
         for (int at = start; int(places->size()) < joined.size(); ++at)
             places->push_back(std::min(at, end - 1));
     }
@@ -87,19 +90,20 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     const bool signsOnly = std::all_of(text.begin(), text.end(), [](QChar sign) { return isInvisible(sign) || typedSign(sign) != sign; });
     const auto alike = [&](const QString &words) { return signsOnly ? words : withTypedSigns(matchWidth ? words : withUsualWidths(words)); };
     std::vector<int> places, wantedPlaces;
-    const QString in = withJoinedAccents(alike(whole), signsOnly, &places), wanted = withJoinedAccents(alike(text), signsOnly, &wantedPlaces);
+    const QString in = withUsualLetters(alike(whole), signsOnly, &places), wanted = withUsualLetters(alike(text), signsOnly, &wantedPlaces);
     const auto isLetter = [&in](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()); };
     // Thai vowels and tones above a consonant belong to its letter.
     const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
     constexpr char16_t SaraAm = 0x0E33; // a vowel with a ring above the consonant
     const auto isInLetter = [&in](int at) { return at < in.size() && (in[at].isMark() || in[at] == SaraAm); };
+    const auto isInSign = [&places](int at) { return at && places[size_t(at)] == places[size_t(at) - 1]; };
     for (int at = 0;;) {
         at = in.indexOf(wanted, at, matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
         if (at < 0)
             return found;
         const int end = at + wanted.size();
-        if ((wholeWords && (isLetter(at - 1) || isLetter(end))) || (wholeLetters && (isInLetter(at) || isInLetter(end)))) {
+        if ((wholeWords && (isLetter(at - 1) || isLetter(end))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end)) {
             ++at;
             continue;
         }
