@@ -532,7 +532,11 @@ void AbstractTextframeVisual::growShape()
     ZavRenderCache *text = viewHit() ? viewHit()->upToDateCache() : nullptr;
     if (!shape || !text)
         return;
-    const QSizeF page = getStreamPage().size();
+    // The insets count in full, also where the shape is smaller than they are.
+    const QMargins inset = textInset();
+    QSizeF page = rect().size() - QSizeF(inset.left() + inset.right(), inset.top() + inset.bottom()) / EmuPerTwip;
+    if (isVertical())
+        page.transpose();
     double across = textWarpLine() ? 0 : text->naturalWidth() - page.width();
     double down = text->height() - page.height();
     if (isVertical())

@@ -116,17 +116,17 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
             if (!text)
                 continue;
             constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
-            const double line = std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * Spare * EmuPerTwip);
-            int longestLine = 1, longestWord = 0, ofLine = 0, ofWord = 0;
-            for (const QChar c : text->text()) {
-                const bool isBreak = c == QChar(TxParagraphMark) || c == QChar(TxLineBreak);
-                ofWord = isBreak || c.isSpace() || c == QLatin1Char('-') ? 0 : ofWord + 1;
-                ofLine = isBreak ? 0 : ofLine + 1;
-                longestWord = std::max(longestWord, ofWord);
-                longestLine = c.isSpace() ? longestLine : std::max(longestLine, ofLine); // blanks at its end need no room
+            const auto room = [](double line) { return std::ceil(line * Spare * EmuPerTwip) + Insets; };
+            const auto layout = TxLayout().layOut(text, nullptr);
+            width.wanted = std::max(width.wanted, room(layout->naturalWidth()));
+            const QString letters = text->text();
+            for (int i = 0, word = 0; i < letters.size(); ++i) {
+                const bool isSpace = letters[i].isSpace();
+                if (!isSpace && letters[i] != QLatin1Char('-') && i + 1 < letters.size())
+                    continue;
+                width.least = std::max(width.least, room(std::abs(layout->caret(i + !isSpace).x() - layout->caret(word).x())));
+                word = i + 1;
             }
-            width.wanted = std::max(width.wanted, line + Insets);
-            width.least = std::max(width.least, line * longestWord / longestLine + Insets);
         }
         if (own > 0)
             width.wanted = std::max({ own, width.least, std::min(width.wanted, own * Larger + Insets) });
@@ -160,18 +160,19 @@ static std::vector<int> bordersWithin(double room, const std::vector<ColumnWidth
     return borders;
 }
 
-/// All of it stays on the page, around the middle that it has. Where words would break or rows reach too far down, its
-/// letters become smaller, as far as people can read them; then it leaves room for a title.
+/// All of it stays in its placeholder, or else on the page, around the middle that it has. Where words would break or rows reach
+/// too far down, its letters become smaller, as far as people can read them; then it leaves room for a title.
 static void fitToPage(TableGraphic *table, const CellBlock &cells)
 {
-    constexpr double Smallest = 0.45; // letters
+    constexpr double Smallest = 0.45, Readable = 0.6; // letters
     constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
     constexpr int Tries = 5;
     drawing::AbstractShape *frame = table->frame();
     const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
-    const double room = MostWidth * page.width();
-    const QPointF middle = frame->offset() + QPointF(frame->extents().width(), frame->extents().height()) / 2;
+    const QRectF place(frame->offset(), frame->extents());
     const std::vector<ColumnWidth> columns = widthsOf(table, cells.widths);
+    const bool isInPlace = frame->isPlaceholder() && place.width() >= Readable * sumOf(columns, &ColumnWidth::least);
+    const double room = isInPlace ? place.width() : MostWidth * page.width();
     std::vector<double> heights;
     for (int i = 0; i < table->getRowCount(); ++i) {
         const int known = size_t(i) < cells.heights.size() ? cells.heights[size_t(i)] : 0;
@@ -202,11 +203,11 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
         wanted = std::max(Smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
     }
     const QSizeF size = frame->extents();
-    if (letters < 1)
+    if (letters < 1 && !isInPlace)
         frame->setOffset({ (page.width() - size.width()) / 2,
             std::max(0.0, TitleHeight * page.height() + ((1 - TitleHeight) * page.height() - size.height()) / 2) });
     else
-        frame->setOffset({ std::max(0.0, middle.x() - size.width() / 2), frame->offset().y() });
+        frame->setOffset({ std::max(0.0, place.center().x() - size.width() / 2), place.y() });
 }
 
 drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, bool fillsPlaceholder)

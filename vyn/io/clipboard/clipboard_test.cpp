@@ -8,10 +8,12 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -584,6 +586,26 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     data.clear();
     data.setText("a\t\"b\nc\"");
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));
+}
+
+TEST_F(ClipboardTest, tablesKeepToTheirPlaceholderWhileTheyCanBeRead)
+{
+    tv_stdptr<vynoldapi::Slides> slides;
+    presentation->get_Slides(slides.put());
+    const struct {
+        int columns;
+        bool fits;
+    } cases[] = { { 2, true }, { 7, true }, { 20, false } };
+    for (const auto &c : cases) {
+        slides->Add(2, oldapi::vyLayoutTwoObjects, nullptr);
+        VynShapeTree *tree = presentation->coreDocument()->slides()->item(1)->getShapeTree();
+        const QRectF left = placeOf(*tree->childAt(1));
+        const QString row = QStringLiteral("Brown, Tom") + QStringLiteral("\t0.5").repeated(c.columns - 1);
+        const drawing::AbstractShape *table = addTable(tree, splitTextIntoGrid(row + '\n' + row));
+        const QRectF place(table->offset(), table->extents());
+        EXPECT_EQ(c.fits, left.adjusted(-1, -1, 1, 1).contains(place)) << c.columns;
+        EXPECT_LE(place.right(), pageSizeOf(table).width() * EmuPerPoint) << c.columns;
+    }
 }
 
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)

@@ -7,6 +7,7 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/edit/grouping.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/share_info.h"
@@ -756,6 +757,35 @@ TEST_F(InteractionTest, aTextBoxGoesWithItsLastLetter)
     pane->OnKeyboard(KeyDown, KeyEscape, 0);
     pane->OnEvent(ViewIdle, 0, 0);
     EXPECT_EQ(shapes->getShapeTree()->getChildCount(), before);
+}
+
+TEST_F(InteractionTest, aLabelStaysOnItsLineInASmallerGroup)
+{
+    using drawing::ShapeChangeHint;
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    drawing::AbstractShape *label = writeInNewBox();
+    for (const char16_t letter : { 'b', 'c', 'd', 'e' })
+        pane->OnWideChar(letter);
+    const auto height = [&] {
+        const drawing::ShapeVisual *visual = shapes->visualOf(label);
+        return visual->calcTransFromCurrent2Layer().mapRect(visual->rect()).height();
+    };
+    KTransToolGuard step(&presentation->undo(), u"resize");
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
+    drawing::AbstractShape *map = factory->createNormalShape(drawing::ShapeRect, true);
+    shapes->visualOf(map)->setAnchorRect({ 600, 600, 9000, 6000 });
+    label->textFrame()->setTextWrap(drawing::TextWrapEnum::None);
+    shapes->visualOf(label)->autoFitText();
+    const double line = height();
+    drawing::ShapeVisual *group = shapes->visualOf(drawing::groupShapes(shapes->getShapeTree(), { label, map }));
+    group->setAnchorRect({ 600, 600, 1800, 1200 });
+    group->updateChildInfo(ShapeChangeHint::OwnSize);
+    EXPECT_NEAR(line, height(), 2);
+    shapes->visualOf(label)->setAnchorSize({ 400, 400 });
+    shapes->visualOf(label)->updateChildInfo(ShapeChangeHint::OwnSize);
+    EXPECT_LT(2 * line, height()) << "made narrower by itself";
 }
 
 TEST_F(InteractionTest, theCaretFollowsATextThatTurns)
