@@ -106,9 +106,13 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
         }
     }
     ISlideBase *page = shape()->getSlideBase();
+    const bool isLayout = page && page->canFollowMasterBackground();
+    // Layouts have formats of their own, which their slides follow.
+    if (isLayout)
+        prompt.formats = nullptr;
     prompt.text = blankPresentationPrompt(page, shape()->placeholderType());
     if (prompt.text.isEmpty())
-        prompt.text = placeholderPromptText(shape()->placeholderType(), page && page->canFollowMasterBackground());
+        prompt.text = placeholderPromptText(shape()->placeholderType(), isLayout);
     return prompt;
 }
 
