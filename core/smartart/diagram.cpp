@@ -1223,9 +1223,8 @@ void Diagram::reset()
 // ---- Keeping what people arranged themselves ----
 
 /// From the group's own space to that of its frame.
-static void fitToFrame(Element &shape, const GroupShape *group)
+static void fitToFrame(Element *transform, const GroupShape *group)
 {
-    Element *look = shape.child("p:spPr"), *transform = look ? look->child("a:xfrm") : nullptr;
     Element *offset = transform ? transform->child("a:off") : nullptr, *size = transform ? transform->child("a:ext") : nullptr;
     const QSizeF space = group->childExtents(), frame = group->extents();
     if (!offset || !size || space.isEmpty())
@@ -1236,6 +1235,30 @@ static void fitToFrame(Element &shape, const GroupShape *group)
     set(*offset, "y", (offset->number("y") - group->childOffset().y()) * y);
     set(*size, "cx", size->number("cx") * x);
     set(*size, "cy", size->number("cy") * y);
+}
+
+/// Words that are turned, or reach out of their shape, get an area of their own: not everybody understands margins below zero.
+static void giveTextItsArea(Element &shape, const AbstractShape *drawn)
+{
+    Element *body = shape.child("p:txBody"), *properties = body ? body->child("a:bodyPr") : nullptr;
+    const AbstractTextFrame *frame = properties ? drawn->textFrame() : nullptr;
+    if (!frame)
+        return;
+    const QMargins margins = frame->textInset();
+    const Angle turn = frame->textFrameRotation();
+    if (!turn.value() && std::min({ margins.left(), margins.top(), margins.right(), margins.bottom() }) >= 0)
+        return;
+    const QRectF usual = drawn->geometry2D().textRect(drawn->extents());
+    const QPointF apart = QRectF({}, drawn->extents()).center() - usual.center();
+    QRectF area = usual.marginsRemoved(margins);
+    area.translate(drawn->offset() + apart - QTransform().rotate(-turn.degree()).map(apart)); // as it lies once it was turned around the shape's middle
+    properties->set("rot", QString());
+    for (const char *margin : { "lIns", "tIns", "rIns", "bIns" })
+        properties->set(margin, QStringLiteral("0"));
+    const auto number = [](double value) { return QString::number(qRound64(value)); };
+    shape.children.push_back(Element("p:txXfrm", { { "rot", number(turn.value()) } },
+        { Element("a:off", { { "x", number(area.x()) }, { "y", number(area.y()) } }),
+            Element("a:ext", { { "cx", number(area.width()) }, { "cy", number(area.height()) } }) }));
 }
 
 /// The shapes in the form that diagrams have them. Null when there are others among them.
@@ -1255,9 +1278,12 @@ Element Diagram::drawingOfShapes()
             }
             const Element names = namesOf(own);
             own.name = "dsp:sp";
-            fitToFrame(own, m_group);
             own.set("modelId", origin->name);
             own.removeChildren("p:extLst");
+            giveTextItsArea(own, shape);
+            if (Element *look = own.child("p:spPr"))
+                fitToFrame(look->child("a:xfrm"), m_group);
+            fitToFrame(own.child("p:txXfrm"), m_group);
             for (Element &part : own.children) {
                 part.name = "dsp:" + part.name.mid(2);
                 if (part.name == "dsp:nvSpPr" || part.name == "dsp:nvCxnSpPr")

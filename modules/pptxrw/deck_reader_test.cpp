@@ -15,6 +15,7 @@
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/sections.h"
@@ -203,6 +204,11 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     ASSERT_EQ(S_OK, first->getComments(comments.put()));
     ASSERT_EQ(S_OK, comments->Item(0, comment.put()));
     EXPECT_EQ(u"Ann", std::u16string(comment->GetAuthorName()));
+    tv_stdptr<ICommentAuthors> authors;
+    tv_stdptr<ICommentAuthor> ann;
+    p->getCommentAuthors(authors.put());
+    ASSERT_EQ(S_OK, authors->Item(0, ann.put()));
+    EXPECT_EQ(1, ann->GetLastIndex()) << "though the file doesn't say so";
     int x = 0, y = 0;
     comment->GetPosition(&x, &y);
     EXPECT_EQ(250, x);

@@ -258,6 +258,10 @@ void DeckReader::readComments(const QString &slidePart, ISlide *slide)
         const int author = int(reader.integer("authorId"_x));
         comment->SetAuthorId(m_authors.value(author, author));
         comment->SetIndex(int(reader.integer("idx"_x)));
+        // His next comment must not get the number of one that came with a slide.
+        tv_stdptr<ICommentAuthor> writer;
+        if (authors && SUCCEEDED(authors->FindById(comment->GetAuthorId(), writer.put())))
+            writer->SetLastIndex(qMax(writer->GetLastIndex(), comment->GetIndex()));
         const QDateTime date = QDateTime::fromString(reader.string("dt"_x), Qt::ISODateWithMs);
         if (date.isValid()) {
             const QDate day = date.date();

@@ -95,6 +95,40 @@ TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)
     }
 }
 
+/// Others squeeze turned words between margins; they want to be told the area.
+TEST_F(DiagramsTest, turnedWordsHaveAnAreaOfTheirOwn)
+{
+    GroupShape *group = strange();
+    const QSizeF size = group->childAt(0)->extents();
+    const int more = int(size.width() - size.height()) / 2;
+    const QMargins margins(more, -more, more + 100, -more);
+    zav::RawParts raw;
+    step([&] {
+        AbstractTextFrame *frame = group->childAt(0)->textFrame();
+        frame->setTextFrameRotation(Angle::fromDegree(270));
+        frame->setTextInset(margins);
+        EXPECT_TRUE(Diagram(group).keepInto(raw));
+        group->setRawParts(raw);
+        dml::rememberDiagram(group);
+    });
+    QByteArray drawing;
+    for (const zav::RawParts::Part &part : raw.parts()) {
+        const QByteArray bytes = part.bytes ? part.bytes->read() : QByteArray();
+        if (bytes.contains("<dsp:drawing"))
+            drawing = bytes;
+    }
+    EXPECT_TRUE(drawing.contains("<dsp:txXfrm rot=\"16200000\">"));
+    EXPECT_FALSE(drawing.contains("Ins=\"-"));
+    step([&] {
+        Diagram diagram(group);
+        diagram.model.root.children[1].setText("2");
+        EXPECT_TRUE(diagram.apply());
+    });
+    const AbstractTextFrame *frame = group->childAt(0)->textFrame();
+    EXPECT_EQ(270, frame->textFrameRotation().degree());
+    EXPECT_LE(std::abs(frame->textInset().left() - margins.left()) + std::abs(frame->textInset().top() - margins.top()) + std::abs(frame->textInset().right() - margins.right()), 10);
+}
+
 TEST_F(DiagramsTest, pointsComeAndGoAmongStrangeShapes)
 {
     GroupShape *group = strange();

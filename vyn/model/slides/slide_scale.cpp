@@ -6,9 +6,11 @@
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -148,6 +150,15 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
         if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)
             shape->setExtents(shape->extents() * ratio);
         changeShapeTextFont(shape, false);
+    }
+    tv_stdptr<IComments> comments;
+    if (auto *own = dynamic_cast<ISlide *>(slide))
+        own->getComments(comments.put());
+    for (int i = 0; comments && i < comments->Count(); ++i) {
+        tv_stdptr<IComment> comment;
+        int x = 0, y = 0;
+        if (SUCCEEDED(comments->Item(i, comment.put())) && SUCCEEDED(comment->GetPosition(&x, &y)))
+            comment->SetPosition(qRound(x * ratio + shift.x() / EmuPerTwip), qRound(y * ratio + shift.y() / EmuPerTwip));
     }
     const double wayX = ratio / getWidthRatio(), wayY = ratio / getHeightRatio();
     tv_stdptr<ITimingRoot> timing;

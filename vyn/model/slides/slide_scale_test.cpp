@@ -7,6 +7,7 @@
 #include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/default_placeholders.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
 
 #include <gtest/gtest.h>
@@ -46,7 +47,16 @@ TEST(SlideScale, ShapesKeepTheirProportions)
         const QPointF middle = QPointF(c.from.width(), c.from.height()) / 2 * EmuPerTwip;
         shape->setOffset(middle - QPointF(1000, 500));
         shape->setExtents({ 2000, 1000 });
+        tv_stdptr<IComments> comments;
+        tv_stdptr<IComment> comment;
+        ASSERT_EQ(S_OK, slide->getComments(comments.put()));
+        ASSERT_EQ(S_OK, comments->Add(comment.put()));
+        comment->SetPosition(int(c.from.width() / 2) + 600, int(c.from.height() / 2));
         KSlideScale(c.from, c.to, c.mode).updateSlideShapeState(slide);
+        int x = 0, y = 0;
+        comment->GetPosition(&x, &y);
+        EXPECT_NEAR(c.to.width() / 2 + 600 * c.factor, x, 1);
+        EXPECT_NEAR(c.to.height() / 2, y, 1);
         const QRectF place(shape->offset(), shape->extents());
         EXPECT_NEAR(2000 * c.factor, place.width(), 0.01);
         EXPECT_NEAR(c.to.width() / 2 * EmuPerTwip, place.center().x(), 0.01);
