@@ -6,6 +6,7 @@
 
 #include <QHash>
 #include <QMutex>
+#include <QRegularExpression>
 
 #include <iterator>
 #include <list>
@@ -430,6 +431,39 @@ private:
     WriteRun *m_writeRun;
 };
 
+/// An equation for programs that know text only, in a line; powers and indices are raised and lowered.
+void writePlain(WriteContext &c, const TxData &data, const List &tree, WriteRun *writeRun)
+{
+    QVector<int> sources;
+    const QString line = linearText(data.text, tree, &sources);
+    const auto spanAt = [&](int at) { return data.spanAt(sources[at]); };
+    const auto write = [&](int from, int end, int position) {
+        for (int next; from < end; from = next) {
+            next = from + 1;
+            while (next < end && spanAt(next) == spanAt(from))
+                ++next;
+            KPropertyBagRef look(data.spans[spanAt(from)].chp);
+            if (position)
+                look.set(Chp::Position, position);
+            c.xml.start("a:r");
+            writeRun(c, "a:rPr", look.get());
+            c.xml.start("a:t").text(line.mid(from, next - from));
+            c.xml.end();
+            c.xml.end();
+        }
+    };
+    static const QRegularExpression script(QStringLiteral("([_^])(?:\\(([^()]*)\\)|(\\d+|\\w))"));
+    int from = 0;
+    for (auto all = script.globalMatch(line); all.hasNext();) {
+        const QRegularExpressionMatch found = all.next();
+        const int raised = found.capturedLength(2) ? 2 : 3;
+        write(from, found.capturedStart(), 0);
+        write(found.capturedStart(raised), found.capturedEnd(raised), found.captured(1) == u"^" ? 30 : -25);
+        from = found.capturedEnd();
+    }
+    write(from, line.size(), 0);
+}
+
 }
 
 void readMath(ReadContext &c, ReadRun *readRun, const std::function<void(const QString &, const KPropertyBagRef &)> &append)
@@ -466,11 +500,7 @@ void writeMath(WriteContext &c, const TxData &data, int start, int end, WriteRun
     const List tree = parse(data.text, start, end,
         [&](int position) { return ownText(writer.bagAt(position), Chp::MathStructure); });
     if (c.hasPlainMath) {
-        c.xml.start("a:r");
-        writeRun(c, "a:rPr", writer.bagAt(start));
-        c.xml.start("a:t").text(linearText(data.text, tree));
-        c.xml.end();
-        c.xml.end();
+        writePlain(c, data, tree, writeRun);
         return;
     }
     int place = int(*writer.bagAt(start)->ownValue(Chp::Math));

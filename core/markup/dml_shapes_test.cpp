@@ -364,7 +364,11 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
         // Programs that know equations only alone take the plain text of this one.
         Drawing mixed;
         mixed.read(QByteArray(slide).replace("<a:p>", "<a:p><a:r><a:t>Solve </a:t></a:r>"));
-        EXPECT_EQ(std::string::npos, mixed.write().toStdString().find("Requires=\"a14\""));
+        const std::string plain = mixed.write().toStdString();
+        EXPECT_EQ(std::string::npos, plain.find("Requires=\"a14\""));
+        if (one.find("<m:sSup>") != std::string::npos) {
+            EXPECT_NE(std::string::npos, plain.find("baseline=\"30000\""));
+        }
     }
 }
 

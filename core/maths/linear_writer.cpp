@@ -313,13 +313,16 @@ Fragment linearize(const Fragment &equation)
     return out;
 }
 
-QString linearText(const QString &text, const List &tree)
+QString linearText(const QString &text, const List &tree, QVector<int> *sources)
 {
     QString out;
-    for (const Letter &letter : Writer(text).list(tree))
+    for (const Letter &letter : Writer(text).list(tree)) {
         out += letter.character;
-    // People read it, and don't know brackets that aren't seen.
-    return out.replace(QChar(0x3016), QLatin1Char('(')).replace(QChar(0x3017), QLatin1Char(')'));
+        if (sources)
+            sources->append(letter.source);
+    }
+    // People don't know brackets that aren't seen, nor the sign between a sum and what is summed.
+    return out.replace(QChar(0x3016), QLatin1Char('(')).replace(QChar(0x3017), QLatin1Char(')')).replace(QChar(0x2592), QLatin1Char(' '));
 }
 
 }

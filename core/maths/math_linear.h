@@ -45,7 +45,8 @@ Unfinished unfinished(const Fragment &line);
 
 /// The reverse, in the formats that the characters had.
 Fragment linearize(const Fragment &equation);
-QString linearText(const QString &text, const List &tree);
+/// As people read it. sources: where each character comes from.
+QString linearText(const QString &text, const List &tree, QVector<int> *sources = nullptr);
 
 /// The place in the first empty argument among what is new; -1: there is none.
 int firstNewGap(const Fragment &fragment);

@@ -702,6 +702,8 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
     f.underline = f.strike = f.position = f.capitals = 0;
     f.highlight = QColor();
     f.spacing = 0;
+    if (f.math)
+        f.italic = false; // as that of the paragraphs around
     const int percent = number(Pap::BulletSize);
     f.size = percent < 0 ? -percent / 5.0 * scale : f.size * (percent ? percent : 100) / 100.0;
 
