@@ -443,6 +443,21 @@ TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)
     }
 }
 
+TEST_F(ClipboardTest, dosesOfWebPagesStayWhatTheyAre)
+{
+    QMimeData data;
+    data.setHtml(QStringLiteral("<p>50 <font face=Symbol>m</font>g or 3 \u00D7 10<sup>6</sup> IE/5<sup>2</sup></p>"));
+    data.setText(QStringLiteral("50 mg or 3 \u00D7 106 IE/52"));
+    for (const PasteMode mode : { PasteMode::Usual, PasteMode::PlainText, PasteMode::KeepsFormat }) {
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        ASSERT_EQ(S_OK, pasteText(&data, text, {}, mode));
+        EXPECT_EQ(mode == PasteMode::PlainText ? "50 \u03BCg or 3 \u00D7 10\u2076 IE/5\u00B2\r" : "50 \u03BCg or 3 \u00D7 106 IE/52\r", text->data().text.toStdString());
+        const bool isRaised = std::any_of(text->data().spans.begin(), text->data().spans.end(), [](const TxSpan &span) { return span.chp.has(Chp::Position); });
+        EXPECT_EQ(mode != PasteMode::PlainText, isRaised);
+    }
+}
+
 TEST_F(ClipboardTest, pointsOfPlainLinesAreNotWrittenTwiceInLists)
 {
     QMimeData data;

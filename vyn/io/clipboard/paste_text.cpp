@@ -180,6 +180,22 @@ static QString plainText(const QMimeData *data)
     return isOneLine && htmlIn(data).contains(QLatin1String("<td"), Qt::CaseInsensitive) ? text.trimmed() : text;
 }
 
+/// Without any look, though what looks say remains: a million isn't 106, nor 50 µg 50 mg in another font.
+static QString clearText(const QMimeData *data)
+{
+    const QString plain = plainText(data), html = htmlIn(data);
+    const std::vector<HtmlParagraph> words = wordsBeyondPlain(html, plain);
+    if (words.empty() || (!hasRaised(words) && !KImportHtml(html, {}, KImportHtml::OnlyText).isClearerThanPlain()))
+        return plain;
+    QStringList lines;
+    for (const HtmlParagraph &paragraph : words) {
+        lines.append(QString(paragraph.level, QLatin1Char('\t')));
+        for (const HtmlRun &run : paragraph.runs)
+            lines.last() += run.font.position > 0 ? raisedSigns(run.text) : run.text;
+    }
+    return lines.join(QLatin1Char('\n'));
+}
+
 HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &marked, PasteMode mode, int *added)
 {
     if (!data || !text)
@@ -224,7 +240,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), plainText(data)) : std::vector<HtmlParagraph>();
         count = !html.isEmpty() ? insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::Emphasised : HtmlLook::Own)
             : !words.empty()    ? insertText(text, old.start, words, HtmlLook::OfTarget)
-                                : insertPlainText(text, old.start, plainText(data), takesFormat ? format.get() : nullptr);
+                                : insertPlainText(text, old.start, asPlain ? clearText(data) : plainText(data), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)
             count -= makePointsOfLines(text, { old.start, count });
     }

@@ -238,20 +238,9 @@ CellBlock cellsInHtml(const QString &html, HtmlLook look)
 static QString withRaised(const QString &before, const QString &raised)
 {
     static const QRegularExpression power(QStringLiteral("(^|[^0-9.,])10$")), mark(QStringLiteral("^\\s*([0-9*\u2020\u2021,]+|\\[.*\\])\\s*$"));
-    constexpr ushort Digits[] = { 0x2070, 0xB9, 0xB2, 0xB3, 0x2074, 0x2075, 0x2076, 0x2077, 0x2078, 0x2079 };
     if (!before.isEmpty() && before.back().isDigit() && !before.contains(power) && raised.contains(mark))
         return before;
-    QString text = before;
-    for (const QChar c : raised)
-        text += c >= '0' && c <= '9' ? QChar(Digits[c.digitValue()]) : c;
-    return text;
-}
-
-static bool hasRaised(const std::vector<HtmlParagraph> &paragraphs)
-{
-    return std::any_of(paragraphs.begin(), paragraphs.end(), [](const HtmlParagraph &paragraph) {
-        return std::any_of(paragraph.runs.begin(), paragraph.runs.end(), [](const HtmlRun &run) { return run.font.position > 0; });
-    });
+    return before + raisedSigns(raised);
 }
 
 QVector<QStringList> cellTextsIn(const QMimeData *data)

@@ -283,6 +283,21 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     return saysMore && isWhole ? words : std::vector<HtmlParagraph>();
 }
 
+QString raisedSigns(QString text)
+{
+    constexpr ushort Digits[] = { 0x2070, 0xB9, 0xB2, 0xB3, 0x2074, 0x2075, 0x2076, 0x2077, 0x2078, 0x2079 };
+    for (QChar &c : text)
+        c = c >= '0' && c <= '9' ? QChar(Digits[c.digitValue()]) : c;
+    return text;
+}
+
+bool hasRaised(const std::vector<HtmlParagraph> &paragraphs)
+{
+    return std::any_of(paragraphs.begin(), paragraphs.end(), [](const HtmlParagraph &paragraph) {
+        return std::any_of(paragraph.runs.begin(), paragraph.runs.end(), [](const HtmlRun &run) { return run.font.position > 0; });
+    });
+}
+
 bool holdsList(const QString &html)
 {
     const KImportHtml page(html);

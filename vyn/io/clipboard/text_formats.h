@@ -27,6 +27,9 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLoo
 /// The words of a web page where plain text says something else: "10⁶" were 106, and points lose their levels and numbers. Only
 /// that comes along. Empty when plain text says the same.
 std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain);
+bool hasRaised(const std::vector<HtmlParagraph> &paragraphs);
+/// Digits as the signs that are raised by themselves.
+QString raisedSigns(QString text);
 /// A text with points, without tables or pictures.
 bool holdsList(const QString &html);
 /// Nothing but one picture, as browsers copy them.

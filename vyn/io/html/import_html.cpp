@@ -556,8 +556,10 @@ private:
         if (letters.isEmpty())
             return;
         const QString text = TxFonts::withoutSymbolFont(font.family, letters);
-        if (text != letters)
+        if (text != letters) {
             font.family.clear();
+            m_isClearer = true; // "50 mg" were 50 µg
+        }
         if (m_current.runs.empty())
             startParagraph();
         if (!m_current.runs.empty() && m_current.runs.back().font == font)

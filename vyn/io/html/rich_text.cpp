@@ -405,9 +405,11 @@ private:
         static const QRegularExpression address(QStringLiteral("^\\s*HYPERLINK\\s+\"([^\"]+)\"")),
             symbol(QStringLiteral("^\\s*SYMBOL\\s+(\\d+)\\s+\\\\f\\s+\"([^\"]+)\""));
         m_group.look.link = address.match(m_instruction).captured(1);
-        // Its font stands only there.
-        if (const auto match = symbol.match(m_instruction); match.hasMatch())
+        // Its font stands only there. The result says the same once more, or nothing.
+        if (const auto match = symbol.match(m_instruction); match.hasMatch()) {
             addText(TxFonts::withoutSymbolFont(match.captured(2), QChar(match.captured(1).toUShort())));
+            m_group.kind = Group::Nothing;
+        }
     }
     void skipBytes(int number) { m_at = int(qBound<qint64>(m_at, qint64(m_at) + number, m_bytes.size())); }
 

@@ -184,7 +184,7 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     package.store("content.xml", &content);
     ASSERT_TRUE(package.finish());
     richFile.write("{\\rtf1{\\fonttbl{\\f1\\fcharset2 Wingdings;}}\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a} 10{\\super 6}{\\f1\\'e0}"
-        "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt}}\\par\\trowd\\intbl x\\cell y\\cell\\row}");
+        "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt m}}\\par\\trowd\\intbl x\\cell y\\cell\\row}");
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
     EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
