@@ -787,8 +787,32 @@ bool Workbook::typeDate(const QString &sheet, int row, int column, const QString
     return true;
 }
 
+struct Duration {
+    double days;
+    QString pattern;
+};
+
+/// "5:30" and "12:45:10 h", as long as they may be.
+static std::optional<Duration> readDuration(const QString &text)
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*([0-9]{1,4}):([0-5][0-9])(?::([0-5][0-9]))?(?:\\s*(h|Std\\.?))?\\s*$"));
+    const QRegularExpressionMatch parts = form.match(text);
+    if (!parts.hasMatch())
+        return {};
+    const QString seconds = parts.captured(3), unit = parts.captured(4);
+    return Duration { (parts.captured(1).toInt() * 3600 + parts.captured(2).toInt() * 60 + seconds.toInt()) / 86400.0,
+        QStringLiteral("[h]:mm") + (seconds.isEmpty() ? QString() : QStringLiteral(":ss")) + (unit.isEmpty() ? QString() : QStringLiteral(" \"%1\"").arg(unit)) };
+}
+
+static bool isTimePattern(const QString &pattern)
+{
+    return pattern.contains(QLatin1String(":mm"), Qt::CaseInsensitive);
+}
+
 QString Workbook::typedDate(const Cell &cell) const
 {
+    if (cell.kind == Cell::Number && isTimePattern(formatOf(cell)) && readDuration(shownText(cell)))
+        return shownText(cell);
     const bool isDay = cell.kind == Cell::Number && cell.number > 0 && cell.number < 1e6 && cell.number == std::floor(cell.number);
     return isDay && isDatePattern(formatOf(cell)) ? kFirstDay.addDays(qint64(cell.number)).toString(dateForm(currentLocale())) : QString();
 }
@@ -801,6 +825,13 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     }
     if (typeDate(sheet, row, column, text))
         return;
+    // The first row and column name what stands beside them, in the words that were typed.
+    const std::optional<Duration> duration = row && column ? readDuration(text) : std::nullopt;
+    if (duration) {
+        set(sheet, row, column, duration->days);
+        setFormat({ sheet, row, column, row, column }, duration->pattern);
+        return;
+    }
     const std::optional<Amount> amount = readEither(text, signs);
     if (!amount) {
         set(sheet, row, column, text);
@@ -809,7 +840,7 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     set(sheet, row, column, amount->number);
     // A look that somebody chose stays, unless shares would read as 0 or as euros, or years as days of 1905.
     const QString format = formatOf(cell(sheet, row, column));
-    if (isDatePattern(format))
+    if (isDatePattern(format) || isTimePattern(format))
         setFormat({ sheet, row, column, row, column }, amount->pattern.isNull() ? QStringLiteral("General") : amount->pattern);
     else if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign)))
         setFormat({ sheet, row, column, row, column }, amount->pattern);

@@ -105,6 +105,25 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
     }
 }
 
+TEST(ChartWorkbook, timesAreAmountsBesideTheirNames)
+{
+    const struct {
+        const char *typed;
+        double hours; ///< 0: words
+    } cases[] = { { "5:30", 5.5 }, { "5:30 h", 5.5 }, { "36:15", 36.25 }, { "0:45:30", 0.75 + 30 / 3600.0 }, { "2:1", 0 }, { "5:75", 0 } };
+    for (const auto &c : cases) {
+        Workbook book;
+        book.type({}, 1, 0, QLatin1String(c.typed));
+        EXPECT_EQ(Cell::Text, book.cell(1, 0).kind) << c.typed;
+        book.type({}, 1, 1, QLatin1String(c.typed));
+        EXPECT_EQ(QLatin1String(c.typed), book.shownText(book.cell(1, 1)));
+        EXPECT_NEAR(c.hours / 24, book.cell(1, 1).number, 1e-9) << c.typed;
+        EXPECT_EQ(c.hours ? QString::fromLatin1(c.typed) : QString(), book.typedDate(book.cell(1, 1))) << "to type over it";
+        book.type({}, 1, 1, QStringLiteral("7"));
+        EXPECT_EQ("7", book.shownText(book.cell(1, 1))) << "over " << c.typed;
+    }
+}
+
 TEST(ChartWorkbook, datesAmongDatesStayDates)
 {
     const double first = 46027; // 2026-01-05
