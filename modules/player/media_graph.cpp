@@ -27,6 +27,7 @@ void KMediaGraph::init(const MediaRequest &request)
             tell();
     });
     QObject::connect(m_player.get(), &QMediaPlayer::positionChanged, m_player.get(), [this] { follow(); });
+    QObject::connect(m_player.get(), &QMediaPlayer::seekableChanged, m_player.get(), [this] { goToSought(); });
     QObject::connect(m_player.get(), &QMediaPlayer::durationChanged, m_player.get(), [this] { tell(); });
     QObject::connect(m_player.get(), &QMediaPlayer::stateChanged, m_player.get(), [this] { tell(); });
     SetSettings(m_settings);
@@ -81,6 +82,7 @@ HRESULT KMediaGraph::Resume()
 HRESULT KMediaGraph::Stop()
 {
     m_isAtEnd = false;
+    m_sought = -1;
     m_player->stop();
     m_frames->image = {};
     tell();
@@ -91,13 +93,21 @@ HRESULT KMediaGraph::SetPosition(qint64 time)
 {
     open();
     m_isAtEnd = false;
-    m_player->setPosition(qint64(m_settings.cut.start) + qMax<qint64>(0, time));
+    m_sought = qint64(m_settings.cut.start) + qMax<qint64>(0, time);
+    goToSought();
     return S_OK;
+}
+
+/// While a film is being opened, the player forgets where it should go.
+void KMediaGraph::goToSought()
+{
+    if (m_sought >= 0 && (m_player->isSeekable() || m_player->state() == QMediaPlayer::StoppedState))
+        m_player->setPosition(std::exchange(m_sought, -1));
 }
 
 qint64 KMediaGraph::GetPosition()
 {
-    return qMax<qint64>(0, m_player->position() - qint64(m_settings.cut.start));
+    return qMax<qint64>(0, (m_sought >= 0 ? m_sought : m_player->position()) - qint64(m_settings.cut.start));
 }
 
 qint64 KMediaGraph::GetDuration()

@@ -38,6 +38,7 @@ private:
     /// Keeps to the part that is to be heard, which grows loud and fades.
     void follow();
     void tell();
+    void goToSought();
 
     MediaSettings m_settings;
     std::function<void()> m_changed;
@@ -47,5 +48,6 @@ private:
     std::optional<VideoFrames> m_frames;
     std::unique_ptr<OfflinePlayer> m_player; // goes before what it paints on
     Error m_error = NoError;
+    qint64 m_sought = -1; ///< where it goes as soon as it can; -1: it is there
     bool m_isAtEnd = false; ///< its last picture stays
 };

@@ -78,8 +78,9 @@ MediaControls::MediaControls(QWidget *parent)
     m_mute->installEventFilter(this);
     connect(m_play, &QToolButton::clicked, this, &MediaControls::playOrPause);
     connect(m_position, &QSlider::valueChanged, this, [this](int value) {
-        if (hasGraph() && m_graph->GetDuration() > 0)
-            m_graph->SetPosition(timeAt(value));
+        m_sought = value;
+        if (hasGraph())
+            goToSought();
     });
     connect(m_position, &KxVynMediaSlider::mouseHover, this, [this](int value) {
         if (!hasGraph())
@@ -93,10 +94,13 @@ MediaControls::MediaControls(QWidget *parent)
             m_graph->Pause();
     });
     connect(m_position, &QSlider::sliderReleased, this, [this] {
-        if (std::exchange(m_playedBefore, false) && m_graph)
+        if (std::exchange(m_playedBefore, false) && m_graph) {
             m_graph->Resume();
-        else
-            step(0); // what never played shows its picture there, too
+        } else if (hasGraph()) {
+            // What never played shows its picture there, too.
+            m_graph->Pause();
+            m_sought = m_position->value();
+        }
         refresh();
     });
     connect(m_volume, &QSlider::valueChanged, this, [this](int percent) {
@@ -186,6 +190,12 @@ qint64 MediaControls::timeAt(int value) const
     return m_graph ? m_graph->GetDuration() * value / WholeWay : 0;
 }
 
+void MediaControls::goToSought()
+{
+    if (m_graph && m_graph->GetDuration() > 0 && m_sought >= 0)
+        m_graph->SetPosition(timeAt(std::exchange(m_sought, -1)));
+}
+
 void MediaControls::step(qint64 by)
 {
     if (!hasGraph())
@@ -198,6 +208,8 @@ void MediaControls::step(qint64 by)
 
 void MediaControls::setGraph(IKMediaGraph *graph)
 {
+    if (m_graph)
+        m_sought = -1;
     m_graph = graph;
     applyVolume();
     refresh();
@@ -245,13 +257,14 @@ void MediaControls::refresh()
     const bool plays = m_graph && m_graph->GetState() == IKMediaGraph::Playing;
     m_play->setIcon(style()->standardIcon(plays ? QStyle::SP_MediaPause : QStyle::SP_MediaPlay));
     m_play->setToolTip(plays ? tr("Pause") : tr("Play"));
+    goToSought();
     const qint64 length = m_graph ? m_graph->GetDuration() : 0, position = m_graph ? m_graph->GetPosition() : 0;
-    m_position->setEnabled(!m_graph || length > 0); // who looks for a place makes the graph
     if (!m_position->isSliderDown()) {
         const QSignalBlocker quiet(m_position);
-        m_position->setValue(length > 0 ? int(position * WholeWay / length) : 0);
+        m_position->setValue(length > 0 ? int(position * WholeWay / length) : qMax(0, m_sought));
     }
     const QString problem = checkMediaGraphError(m_graph.get());
+    m_position->setEnabled(problem.isNull()); // also before there is a graph: who looks for a place makes it
     m_time->setText(problem.isNull() ? formatMediaTime(position) : QStringLiteral("!"));
     m_time->setToolTip(problem);
     if (problem != m_problem && !problem.isNull() && isVisible())

@@ -49,6 +49,8 @@ private:
     /// Stays there.
     void step(qint64 by);
     qint64 timeAt(int value) const;
+    /// As soon as the medium knows how long it is.
+    void goToSought();
     /// Above its button, as long as the pointer stays at one of them.
     void showVolumePopup();
     void leaveVolumePopup();
@@ -63,6 +65,7 @@ private:
     KxVynMediaSlider *m_volume; ///< at its end while nothing is heard
     int m_percent = 0; ///< what is heard again after silence
     bool m_playedBefore = false; ///< the position was taken
+    int m_sought = -1; ///< the chosen place while the medium isn't there yet; -1 for none
     QTimer m_rest {}, m_stay {};
     QString m_problem {}; ///< that people read already
 };

@@ -20,7 +20,7 @@ public:
     HRESULT Stop() override { return state = Stopped, S_OK; }
     HRESULT SetPosition(qint64 time) override { return position = time, S_OK; }
     qint64 GetPosition() override { return position; }
-    qint64 GetDuration() override { return 10000; }
+    qint64 GetDuration() override { return duration; }
     State GetState() override { return state; }
     Error GetError() override { return error; }
     HRESULT SetSettings(const MediaSettings &wanted) override { return settings = wanted, S_OK; }
@@ -29,10 +29,27 @@ public:
 
     State state = Stopped;
     Error error = NoError;
-    qint64 position = 0;
+    qint64 position = 0, duration = 10000;
     MediaSettings settings;
 };
 
+}
+
+// Films tell their length only a moment after somebody looked for a place in them.
+TEST(MediaControls, goToThePlaceThatWasChosenFirst)
+{
+    const auto graph = zbase::adoptPtr<SilentGraph>(zbase::KComObject<SilentGraph>::create());
+    graph->duration = 0;
+    MediaControls bar(nullptr);
+    QObject::connect(&bar, &MediaControls::graphNeeded, [&] { bar.setGraph(graph.get()); });
+    auto *place = bar.findChildren<QSlider *>().first();
+    place->setSliderDown(true);
+    place->setValue(300);
+    place->setSliderDown(false);
+    EXPECT_EQ(place->value(), 300);
+    graph->duration = 10000;
+    bar.refresh();
+    EXPECT_EQ(graph->position, 3000);
 }
 
 TEST(MediaControls, driveTheMediumAndTellTheVolumeOnce)

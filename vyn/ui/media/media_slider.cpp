@@ -24,8 +24,10 @@ int KxVynMediaSlider::valueAt(const QPoint &point) const
 
 void KxVynMediaSlider::mousePressEvent(QMouseEvent *event)
 {
-    if (event->button() == Qt::LeftButton)
+    if (event->button() == Qt::LeftButton) {
+        setSliderDown(true); // whoever follows the value leaves it where the mouse is
         setValue(valueAt(event->pos()));
+    }
     QSlider::mousePressEvent(event);
 }
 
