@@ -311,7 +311,12 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
 
 BOOL KSlideHeaderFooter::GetTodayDateFlag()
 {
-    AbstractTextStream *stream = streamOf(find(PlaceholderDate));
+    VynIndividualShape *shape = find(PlaceholderDate);
+    if (!shape) {
+        const auto next = followed();
+        return next && next->GetTodayDateFlag();
+    }
+    AbstractTextStream *stream = streamOf(shape);
     return stream && stream->GetPlaceholderCount() > 0;
 }
 

@@ -106,8 +106,11 @@ TEST(HeaderFooter, DatesAreFieldsOrTexts)
     EXPECT_EQ(settings->GetFormatId(), 0);
     settings->SetUserDate(u"some day");
     EXPECT_FALSE(settings->GetTodayDateFlag());
+    ISlideLayout *layout = p.addLayout(master);
+    addPlaceholder(layout, PlaceholderDate);
     settings->SetFormatId(4);
     EXPECT_TRUE(settings->GetTodayDateFlag());
+    EXPECT_TRUE(settingsOf(p.addSlide(layout))->GetTodayDateFlag()) << "as the date that it would get";
     EXPECT_EQ(settings->GetFormatId(), 4);
     settings->SetDateLanguage(0x411);
     EXPECT_EQ(settings->GetFormatId(), 4);

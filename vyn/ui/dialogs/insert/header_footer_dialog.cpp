@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/ptr.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
@@ -81,9 +82,13 @@ void KxHeaderFooterDlg::dialogUserdataChanged()
     if (!own)
         return;
     ISlideBase *page = shown->pages.empty() ? own->designs()->masterItem(0) : shown->pages.front();
-    m_slide->read(settingsOf(page).get(), page);
+    // Title slides that are to stay empty can't say what the others show, and Apply to All would take it from them.
+    const auto settingsFor = [own](ISlideBase *asked) {
+        return settingsOf(!own->headerFooterOnTitleSlide() && isTitleSlide(asked) ? masterOf(asked) : asked);
+    };
+    m_slide->read(settingsFor(page).get(), page);
     for (ISlideBase *other : shown->pages)
-        m_slide->compare(settingsOf(other).get());
+        m_slide->compare(settingsFor(other).get());
     m_notOnTitle->setChecked(!own->headerFooterOnTitleSlide());
     ISlideBase *notesMaster = own->notesMaster();
     m_notes->read(settingsOf(shown->notes ? shown->notes : notesMaster).get(), notesMaster);

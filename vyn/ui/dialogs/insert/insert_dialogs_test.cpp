@@ -16,6 +16,8 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -156,6 +158,27 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
             find<QPushButton>(dialog, "Apply to All")->click();
         }));
         EXPECT_TRUE(told.contains(QStringLiteral("\n%1: %2\n").arg(label, pages))) << told.toStdString();
+    }
+}
+
+TEST_F(InsertDialogsTest, anEmptyTitleSlideTakesNoFootersFromOthers)
+{
+    tv_stdptr<ISlide> other;
+    ASSERT_EQ(S_OK, newSlide(second->coreDocument(), 1, vyLayoutTitleOnly, other.put()));
+    const auto tick = [this](std::vector<const char *> boxes) {
+        return run(HeaderFooter, [boxes](QDialog *dialog) {
+            for (const char *box : boxes)
+                find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), box)->click();
+            find<QPushButton>(dialog, "Apply to All")->click();
+        });
+    };
+    EXPECT_EQ(S_OK, tick({ "Footer", "Do not show on title slide" }));
+    EXPECT_EQ(S_OK, tick({ "Slide number" }));
+    for (const auto &[slide, shows] : { std::pair(slides()->item(0), false), { other.get(), true } }) {
+        tv_stdptr<IHeaderFooter> settings;
+        slide->getHeadersFooters(settings.put());
+        EXPECT_EQ(shows, settings->GetFooterFlag());
+        EXPECT_EQ(shows, settings->GetSlideNumberFlag());
     }
 }
 
