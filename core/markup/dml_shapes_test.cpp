@@ -350,7 +350,7 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
                                  "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
                                  "xmlns:a14='http://schemas.microsoft.com/office/drawing/2010/main' "
                                  "xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'><p:cSld><p:spTree>"
-                                 "<p:sp><p:nvSpPr><p:cNvPr id='2' name='x'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/>"
+                                 "<p:sp><p:nvSpPr><p:cNvPr id='2' name='x'/><p:cNvSpPr txBox='1'/><p:nvPr/></p:nvSpPr><p:spPr/>"
                                  "<p:txBody><a:bodyPr/><a:p><a14:m><m:oMathPara><m:oMathParaPr><m:jc m:val=\"left\"/></m:oMathParaPr>"
             + QByteArray::fromStdString(equation) + "</m:oMathPara></a14:m></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>";
         Drawing drawing;
@@ -361,13 +361,17 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
         EXPECT_NE(std::string::npos, written.find("mc:Fallback"));
         EXPECT_NE(std::string::npos, written.find("Requires=\"a14\""));
 
-        // Programs that know equations only alone take the plain text of this one.
-        Drawing mixed;
-        mixed.read(QByteArray(slide).replace("<a:p>", "<a:p><a:r><a:t>Solve </a:t></a:r>"));
-        const std::string plain = mixed.write().toStdString();
-        EXPECT_EQ(std::string::npos, plain.find("Requires=\"a14\""));
-        if (one.find("<m:sSup>") != std::string::npos) {
-            EXPECT_NE(std::string::npos, plain.find("baseline=\"30000\""));
+        // Programs that know equations only alone take the plain text of these.
+        const QByteArray beside[][2] = { { "<a:p>", "<a:p><a:r><a:t>Solve </a:t></a:r>" },
+            { "<p:spPr/>", "<p:spPr><a:solidFill><a:srgbClr val='FFFF00'/></a:solidFill></p:spPr>" } };
+        for (const auto &change : beside) {
+            Drawing other;
+            other.read(QByteArray(slide).replace(change[0], change[1]));
+            const std::string plain = other.write().toStdString();
+            EXPECT_EQ(std::string::npos, plain.find("Requires=\"a14\"")) << plain;
+            if (one.find("<m:sSup>") != std::string::npos) {
+                EXPECT_NE(std::string::npos, plain.find("baseline=\"30000\""));
+            }
         }
     }
 }

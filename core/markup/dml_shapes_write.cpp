@@ -203,9 +203,12 @@ bool hasMath(const AbstractModel *model)
     return false;
 }
 
-/// Nothing else is in the shape's text.
+/// Nothing else is seen of the shape.
 bool isEquation(const AbstractShape *shape)
 {
+    const auto isSeen = [](const Fill &fill) { return !fill.isNull() && fill.type() != FillNone; };
+    if (!shape->isTextBox() || isSeen(shape->fill()) || isSeen(shape->outline().fill()))
+        return false;
     const AbstractTextFrame *frame = shape->textFrame();
     const IKOMathTextFace *maths = frame ? frame->mathFace() : nullptr;
     TxBeanGCPRange equation;
@@ -467,7 +470,7 @@ void writeShape(WriteContext &c, AbstractShape *shape)
     if (isWritten)
         c.xml.raw(original);
     if (!isWritten && !c.hasPlainMath && !shape->isGroupShape() && hasMath(shape)) {
-        // Some programs go by the usual name of this namespace, and lose equations that have text or others beside them.
+        // Some programs go by the usual name of this namespace, and lose whatever a shape has beside one equation.
         const bool isAlone = isEquation(shape);
         c.xml.start("mc:AlternateContent")
             .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")
