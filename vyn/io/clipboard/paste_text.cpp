@@ -191,7 +191,7 @@ static QString clearText(const QMimeData *data)
     for (const HtmlParagraph &paragraph : words) {
         lines.append(QString(paragraph.level, QLatin1Char('\t')));
         for (const HtmlRun &run : paragraph.runs)
-            lines.last() += run.font.position > 0 ? raisedSigns(run.text) : run.text;
+            lines.last() += positionedSigns(run.text, std::max(0, run.font.position));
     }
     return lines.join(QLatin1Char('\n'));
 }

@@ -283,11 +283,14 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     return saysMore && isWhole ? words : std::vector<HtmlParagraph>();
 }
 
-QString raisedSigns(QString text)
+QString positionedSigns(QString text, int position)
 {
-    constexpr ushort Digits[] = { 0x2070, 0xB9, 0xB2, 0xB3, 0x2074, 0x2075, 0x2076, 0x2077, 0x2078, 0x2079 };
-    for (QChar &c : text)
-        c = c >= '0' && c <= '9' ? QChar(Digits[c.digitValue()]) : c;
+    static const QString usual = QStringLiteral("0123456789+-\u2212=()"), raised = QStringLiteral("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾"), lowered = QStringLiteral("₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎");
+    for (QChar &sign : text) {
+        const int at = position ? usual.indexOf(sign) : -1;
+        if (at >= 0)
+            sign = (position > 0 ? raised : lowered).at(at);
+    }
     return text;
 }
 
