@@ -125,7 +125,7 @@ static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KText
 /// How long the sign of a point is that a line begins with as plain text, with its gap. A dash before a number may be a minus.
 static int writtenPoint(const QString &text, int at, int end)
 {
-    static const QString points = QStringLiteral("\u2022\u00B7\u25E6\u25AA\u2023\u25CF\u25CB"), dashes = QStringLiteral("-\u2013\u2014");
+    static const QString points = QStringLiteral("\u2022\u00B7\u25E6\u25AA\u25A0\u2023\u2B9A\u27A2\u25CF\u25CB"), dashes = QStringLiteral("-\u2013\u2014");
     const auto isGap = [&](int place) { return place < end && (text[place].isSpace() && text[place] != QChar(TxParagraphMark)); };
     int next = at + 1;
     while (isGap(next))
@@ -191,7 +191,7 @@ static QString clearText(const QMimeData *data)
     for (const HtmlParagraph &paragraph : words) {
         lines.append(QString(paragraph.level, QLatin1Char('\t')));
         for (const HtmlRun &run : paragraph.runs)
-            lines.last() += run.font.position > 0 ? raisedSigns(run.text) : run.text;
+            lines.last() += positionedSigns(run.text, std::max(0, run.font.position));
     }
     return lines.join(QLatin1Char('\n'));
 }

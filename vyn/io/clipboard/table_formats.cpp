@@ -240,7 +240,7 @@ static QString withRaised(const QString &before, const QString &raised)
     static const QRegularExpression power(QStringLiteral("(^|[^0-9.,])10$")), mark(QStringLiteral("^\\s*([0-9*\u2020\u2021,]+|\\[.*\\])\\s*$"));
     if (!before.isEmpty() && before.back().isDigit() && !before.contains(power) && raised.contains(mark))
         return before;
-    return before + raisedSigns(raised);
+    return before + positionedSigns(raised, 1);
 }
 
 QVector<QStringList> cellTextsIn(const QMimeData *data)

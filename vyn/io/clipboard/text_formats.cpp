@@ -7,6 +7,7 @@
 #include "core/drawing/theme_agent.h"
 #include "core/maths/math_linear.h"
 #include "core/runtime/encoding.h"
+#include "core/text/fonts.h"
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -200,9 +201,24 @@ static void followNewLetters(KTextStreamBase *text, const TxBeanGCPRange &added)
     }
 }
 
+/// Text out of PDFs has codes of symbol fonts without their names: mostly "µ" and "≤" of Symbol, and the points of Wingdings.
+/// Icons that come without words are meant for the font that is there.
+static QString withKnownSigns(const QString &plain)
+{
+    static const QString points = QStringLiteral("\uF0A7\uF0A8\uF0D8\uF0E0\uF0E8\uF0FC");
+    if (std::none_of(plain.begin(), plain.end(), [](QChar c) { return c.isLetterOrNumber(); }))
+        return plain;
+    QString known;
+    for (const QChar c : plain) {
+        const bool isCode = c >= QChar(0xF020) && c <= QChar(0xF0FF);
+        known += isCode ? TxFonts::withoutSymbolFont(points.contains(c) ? QStringLiteral("Wingdings") : QStringLiteral("Symbol"), c) : QString(c);
+    }
+    return known;
+}
+
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format)
 {
-    QString own = plain;
+    QString own = withKnownSigns(plain);
     own.remove(QChar(0));
     own.replace(QLatin1String("\r\n"), QLatin1String("\r")).replace(QLatin1Char('\n'), QLatin1Char('\r'));
     const int before = text->GetLength();
@@ -283,11 +299,14 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     return saysMore && isWhole ? words : std::vector<HtmlParagraph>();
 }
 
-QString raisedSigns(QString text)
+QString positionedSigns(QString text, int position)
 {
-    constexpr ushort Digits[] = { 0x2070, 0xB9, 0xB2, 0xB3, 0x2074, 0x2075, 0x2076, 0x2077, 0x2078, 0x2079 };
-    for (QChar &c : text)
-        c = c >= '0' && c <= '9' ? QChar(Digits[c.digitValue()]) : c;
+    static const QString usual = QStringLiteral("0123456789+-\u2212=()"), raised = QStringLiteral("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾"), lowered = QStringLiteral("₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎");
+    for (QChar &sign : text) {
+        const int at = position ? usual.indexOf(sign) : -1;
+        if (at >= 0)
+            sign = (position > 0 ? raised : lowered).at(at);
+    }
     return text;
 }
 

@@ -28,8 +28,8 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLoo
 /// that comes along. Empty when plain text says the same.
 std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain);
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs);
-/// Digits as the signs that are raised by themselves.
-QString raisedSigns(QString text);
+/// Raised (positive) and lowered digits are signs of their own in plain text, or "10⁶" would be another number.
+QString positionedSigns(QString text, int position);
 /// A text with points, without tables or pictures.
 bool holdsList(const QString &html);
 /// Nothing but one picture, as browsers copy them.

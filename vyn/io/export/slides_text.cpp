@@ -22,24 +22,12 @@ namespace {
 
 const QString kLineEnd = QStringLiteral("\r\n");
 
-QString withSigns(const MarkedText &text)
-{
-    static const QString usual = QStringLiteral("0123456789+-\u2212=()"), raised = QStringLiteral("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾"), lowered = QStringLiteral("₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎");
-    QString words = text.words;
-    for (QChar &sign : words) {
-        const int at = text.marks.position ? usual.indexOf(sign) : -1;
-        if (at >= 0)
-            sign = (text.marks.position > 0 ? raised : lowered).at(at);
-    }
-    return words;
-}
-
 QString textOf(const drawing::AbstractTextFrame *frame)
 {
     auto *stream = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     QString text;
     for (const MarkedText &piece : stream ? markedTextsOf(stream, { 0, stream->GetLength() - 1 }) : std::vector<MarkedText>())
-        text += withSigns(piece);
+        text += positionedSigns(piece.words, piece.marks.position);
     return text.replace(QLatin1Char('\n'), kLineEnd);
 }
 
