@@ -392,6 +392,11 @@ TEST(TextEditing, pointerPlacesAndSelects)
     e.mouse(MousePress, e.at(15), LeftButton);
     EXPECT_EQ("one two|[three four]", e.shown());
     e.mouse(MouseRelease, e.at(15));
+    e.mouse(MousePress, e.at(7), LeftButton | SecondPress);
+    EXPECT_EQ("one [two]|three four", e.shown()) << "behind the line: typing there mustn't join it with the next";
+    e.mouse(MouseRelease, e.at(7));
+    e.mouse(MousePress, e.at(15), LeftButton | SecondPress);
+    e.mouse(MouseRelease, e.at(15));
     // A click into the selection without a drag ends it.
     e.mouse(MousePress, e.at(10), LeftButton);
     e.mouse(MouseRelease, e.at(10));

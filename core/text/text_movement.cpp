@@ -28,6 +28,9 @@ TxBeanGCPRange KTxFilterHelper::unitAt(int pos, int unit) const
     AbstractTextStream *stream = textStream();
     TxBeanGCPRange range = paragraphAt(pos);
     if (unit == TxSelWords) {
+        // Behind a line's end its last word is meant: typing over the mark would join the next line.
+        if (pos > range.start && stream->GetTextChar(pos) == TxParagraphMark)
+            --pos;
         int start = pos, end = pos;
         stream->FindSegmentation(pos, 0, &start, 0);
         stream->FindSegmentation(pos, 1, &end, 0);

@@ -672,6 +672,24 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
     }
+    // Colours that people gave to cells tell a state ("sold"): they change with the words where the copied ones have such, too.
+    const struct { const char *markup; QColor first, second; } states[] = {
+        { "<table><tr><td bgcolor=#00b050>sold<td>x</table>", QColor(0, 176, 80), QColor() },
+        { "<table><tr><td>free<td bgcolor=yellow>x</table>", QColor(), QColor() },
+        { "<table><tr><td>free<td>x</table>", Qt::red, QColor() },
+    };
+    for (const auto &state : states) {
+        QMimeData sheet;
+        sheet.setHtml(state.markup);
+        KObjTableCellRange cells { 0, 1, 0, 1 };
+        TableGraphic *flats = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("reserved\ty")));
+        flats->cellAt(0, 0)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
+        ASSERT_EQ(S_OK, pasteIntoCellRange(&sheet, flats, &cells, PasteMode::Usual));
+        for (const int column : { 0, 1 }) {
+            const objtable::CellModel *cell = flats->cellAt(0, column);
+            EXPECT_EQ(column ? state.second : state.first, cell->hasFill() ? cell->fill().color().toRgb() : QColor()) << state.markup << column;
+        }
+    }
     // Browsers leave out the ground of a dark page.
     QMimeData dark;
     dark.setHtml("<table style='color: rgb(230, 237, 243)'><tr><td>a</td><td style='background:#0d1117'>b</td></tr></table>");

@@ -230,17 +230,21 @@ KHtmlTableGrid KHtmlTableGrid::rowsFrom(int first, int end, bool withHeader) con
     return part;
 }
 
+static drawing::Fill fillOf(const HtmlStyle &style)
+{
+    if (!style.pattern)
+        return style.background.isValid() ? drawing::Fill(drawing::Color::fromQColor(style.background)) : drawing::Fill();
+    drawing::Fill fill(drawing::FillPattern);
+    fill.setPattern(drawing::PresetPattern(style.pattern));
+    fill.setColor(drawing::Color::fromQColor(style.patternColor.isValid() ? style.patternColor : QColor(Qt::black)));
+    fill.setBackgroundColor(drawing::Color::fromQColor(style.background.isValid() ? style.background : QColor(Qt::white)));
+    return fill;
+}
+
 static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
 {
-    if (style.pattern) {
-        drawing::Fill fill(drawing::FillPattern);
-        fill.setPattern(drawing::PresetPattern(style.pattern));
-        fill.setColor(drawing::Color::fromQColor(style.patternColor.isValid() ? style.patternColor : QColor(Qt::black)));
-        fill.setBackgroundColor(drawing::Color::fromQColor(style.background.isValid() ? style.background : QColor(Qt::white)));
+    if (const drawing::Fill fill = fillOf(style); !fill.isNull())
         to->setFill(fill);
-    } else if (style.background.isValid()) {
-        to->setFill(drawing::Fill(drawing::Color::fromQColor(style.background)));
-    }
     constexpr objtable::CellPart sides[] = { objtable::LeftLine, objtable::TopLine, objtable::RightLine, objtable::BottomLine };
     for (int side = 0; side < 4; ++side) {
         const HtmlLine &said = style.lines[side];
@@ -272,7 +276,7 @@ static void writeTableCell(objtable::CellModel *to, const KHtmlTableCell &from, 
     insertText(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()), 0, paragraphs, look);
     if (from.style.anchor >= 0)
         frame->setTextAnchorType(drawing::TextAnchoringType(from.style.anchor));
-    if (look == HtmlLook::OfTarget)
+    if (look != HtmlLook::Own)
         return;
     writeLook(to, from.style);
     using Property = drawing::AbstractTextFrameProperty;
@@ -282,6 +286,24 @@ static void writeTableCell(objtable::CellModel *to, const KHtmlTableCell &from, 
         if (from.style.padding[side] >= 0)
             (frame->*insets[side])(int(qMin(from.style.padding[side], 100.0) * EmuPerPoint));
     }
+}
+
+/// Somebody coloured the cell by hand, and so did the copied table: such colours tell a state, which changes with the words.
+static bool tellsState(const objtable::CellModel *to, const KHtmlTableGrid &from)
+{
+    const auto isColoured = [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); };
+    return to->hasFill() && std::any_of(from.cells.begin(), from.cells.end(), isColoured);
+}
+
+static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
+{
+    // Letters for the old ground may not be seen on the new one.
+    auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
+    zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
+    letters.remove(Chp::TextColor);
+    text->SetTextProp({ 0, 1 }, letters.get(), TxReplace, 0, 0, nullptr);
+    to->setFill(fillOf(from.style));
+    writeTableCell(to, from, HtmlLook::Emphasised);
 }
 
 /// In markup each cell has lines of its own, on slides two share one.
@@ -324,7 +346,12 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     block.rows = table->rows;
     block.columns = table->columns;
     for (size_t i = 0; i < table->cells.size(); ++i)
-        block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) { writeTableCell(to, table->cells[i], look); } });
+        block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) {
+            if (look == HtmlLook::OfTarget && tellsState(to, *table))
+                writeState(to, table->cells[i]);
+            else
+                writeTableCell(to, table->cells[i], look);
+        } });
     for (const double width : table->widths)
         block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));
     for (const double height : table->heights)
