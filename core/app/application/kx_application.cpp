@@ -17,10 +17,36 @@
 #include "core/text/unchanged_texts.h"
 
 #include <QColorDialog>
+#include <QLineEdit>
 #include <QLocale>
 #include <QMenu>
+#include <QRegularExpressionValidator>
 #include <QThread>
 #include <QWindow>
+
+namespace {
+
+/// Colours are copied as "E63946" as often as "#E63946", often with a blank.
+class HexColorValidator : public QRegularExpressionValidator {
+public:
+    explicit HexColorValidator(QObject *parent)
+        : QRegularExpressionValidator(QRegularExpression(QStringLiteral("#([A-Fa-f0-9]{6}|[A-Fa-f0-9]{3})")), parent)
+    {
+    }
+
+    State validate(QString &text, int &position) const override
+    {
+        text = text.trimmed();
+        position = qMin(position, text.size());
+        if (!text.isEmpty() && text[0] != '#') {
+            text.prepend('#');
+            ++position;
+        }
+        return QRegularExpressionValidator::validate(text, position);
+    }
+};
+
+} // namespace
 
 KxApplication::KxApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
     : KApplication(argc, argv, programKey, suiteKey)
@@ -90,6 +116,10 @@ bool KxApplication::getColor(QColor *color, const QString &title, bool alpha)
     dialog.setWindowTitle(title.isEmpty() ? tr("Colors") : title);
     dialog.setOption(QColorDialog::ShowAlphaChannel, alpha);
     dialog.setOption(QColorDialog::DontUseNativeDialog);
+    for (QLineEdit *field : dialog.findChildren<QLineEdit *>()) {
+        if (qobject_cast<const QRegularExpressionValidator *>(field->validator()))
+            field->setValidator(new HexColorValidator(field));
+    }
     const QVariant prepared = takeTestAnswer(dialog.windowTitle());
     if (prepared.isValid()) {
         *color = prepared.value<QColor>();

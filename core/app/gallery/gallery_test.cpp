@@ -9,6 +9,7 @@
 
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QToolButton>
 
 namespace {
 
@@ -129,6 +130,17 @@ TEST(Colors, openingTheChoiceAgainAddsNothing)
     const auto *item = qobject_cast<KxColorItem *>(model.element(index));
     ASSERT_NE(nullptr, item);
     EXPECT_EQ(drawing::Color::Accent1, item->getColor().getScheme());
+}
+
+TEST(GradientStops, theNewStopIsTheChosenOneWhenTheyComeBackSorted)
+{
+    KGradientStopsPanel panel;
+    panel.refresh({ { KThemeColorItem(QColor("#E63946")), 0 }, { KThemeColorItem(QColor("#1D3557")), 1 } });
+    auto *bar = panel.findChild<KGradientBar *>();
+    panel.findChild<QToolButton *>()->click();
+    panel.refresh(fromStops(toStops(panel.getStops())));
+    ASSERT_EQ(3, panel.getStops().size());
+    EXPECT_EQ(0.5, panel.getStops().at(bar->current()).position);
 }
 
 TEST(Colors, theBoxReportsWhatTheUserChose)

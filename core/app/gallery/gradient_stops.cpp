@@ -69,6 +69,14 @@ KGradientBar::KGradientBar(QWidget *parent)
 
 void KGradientBar::setStops(const KGradientStopsList &stops)
 {
+    // The stops come back sorted; the chosen one stays chosen.
+    if (stops.size() == m_stops.size() && m_current >= 0) {
+        const double at = m_stops[m_current].position;
+        int place = 0;
+        for (int i = 0; i < m_stops.size(); ++i)
+            place += m_stops[i].position < at || (m_stops[i].position == at && i < m_current);
+        m_current = place;
+    }
     m_stops = stops;
     m_current = stops.isEmpty() ? -1 : qBound(0, m_current, stops.size() - 1);
     update();
