@@ -72,7 +72,7 @@ void GroupShapeVisual::updateChildInfo()
 {
     for (AbstractVisual *child : getSubVisuals()) {
         if (auto *shape = dynamic_cast<ShapeVisual *>(child))
-            shape->updateChildInfo();
+            shape->updateWithGroup();
     }
 }
 

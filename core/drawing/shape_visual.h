@@ -90,6 +90,8 @@ public:
     virtual bool removeAutoFit(int flags, int handle) { return false; }
     /// The user has given the shape another size; what it contains follows.
     virtual void updateChildInfo() { }
+    /// The same for the group that it is in.
+    virtual void updateWithGroup() { }
     virtual TextFrameLeaveEditState leaveSubLayerEditState() { return TextFrameLeaveEditState::Nothing; }
 
     // --- Place. Twips of the layer; a member of a group is moved in the group's space.
@@ -186,6 +188,7 @@ public:
 
     PathItemList getPaths() const override;
     void updateChildInfo() override;
+    void updateWithGroup() override { updateChildInfo(); }
     void onPaintBegin(VisualPaintEvent *event) override;
     void paintEvent(VisualPaintEvent *event) override;
     HRESULT visualEvent(VisualEvent *event) override;

@@ -62,6 +62,7 @@ public:
     void setAnchorOffset(const QPointF &offset) override;
     void setAnchorSize(const QSizeF &size) override;
     void updateChildInfo() override;
+    void updateWithGroup() override;
     void autoFitText() override;
     bool removeAutoFit(int flags, int handle) override;
 

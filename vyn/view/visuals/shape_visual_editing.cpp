@@ -72,11 +72,21 @@ void VynIndividualShapeVisual::updateChildInfo()
         return;
     drawing::AbstractTextFrame *frame = text->getTextFrame();
     keepSizeOfBentText(frame);
-    const TextAutoFit fit = frame->autoFit();
     // Whoever makes a text narrower wants more lines.
-    if (!vynShape()->isInvalidTextFrame() && fit == TextAutoFit::ShapeToText
+    if (!vynShape()->isInvalidTextFrame() && frame->autoFit() == TextAutoFit::ShapeToText
         && frame->textWrap() != drawing::TextWrapEnum::Square)
         frame->setTextWrap(drawing::TextWrapEnum::Square);
+    updateWithGroup();
+}
+
+void VynIndividualShapeVisual::updateWithGroup()
+{
+    drawing::AbstractTextframeVisual *text = vynShape()->hasTable() ? nullptr : textFrameVisual();
+    if (!text)
+        return;
+    drawing::AbstractTextFrame *frame = text->getTextFrame();
+    keepSizeOfBentText(frame);
+    const TextAutoFit fit = frame->autoFit();
     if (fit == TextAutoFit::ShrinkText || (fit == TextAutoFit::ShapeToText && text->hasText()))
         text->autoFit(0);
 }
