@@ -7,6 +7,7 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/edit/grouping.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/share_info.h"
@@ -1123,6 +1124,17 @@ TEST_F(InteractionTest, narrowerTextBoxesGetMoreLines)
     drag({ before.right(), before.center().y() }, { before.center().x(), before.center().y() });
     EXPECT_NEAR(before.width() / 2, box().width(), 15);
     EXPECT_GT(box().height(), 1.5 * before.height());
+    presentation->undo().Undo(0, 1);
+    // Measures in a drawing don't break when all of it gets smaller.
+    zbase::tv_stdptr<vynoldapi::Shape> other;
+    ASSERT_EQ(S_OK, all->AddShape(oldapi::ZavAutoShapeType(1), 100, 200, 300, 50, other.put()));
+    KTransToolGuard step(&presentation->undo(), u"group");
+    drawing::AbstractShape *text1 = getCoreShapeOfApiShape(shape.get());
+    drawing::ShapeVisual *group = shapes->visualOf(drawing::groupShapes(text1->shapeTree(), { text1, getCoreShapeOfApiShape(other.get()) }));
+    ASSERT_TRUE(group);
+    group->setAnchorSize(group->getAnchorRect().size() / 2);
+    group->updateChildInfo();
+    EXPECT_EQ(drawing::TextWrapEnum::None, text1->textFrame()->textWrap());
 }
 
 TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)
