@@ -107,9 +107,9 @@ TEST_F(PrintPages, lieOnThePaperAsTheyShould)
 TEST_F(PrintPages, keepToWhatThePrinterReaches)
 {
     const QRect reached(600, 300, 15000, 11000);
-    const auto placeOfSlide = [&] {
+    const auto placeOfSlide = [&](double paper = 16838) {
         const auto pages = service();
-        pages->SetDevice(reached, QSizeF(16838, 11906));
+        pages->SetDevice(reached, QSizeF(paper, 11906));
         const QTransform place = pages->GetSlideTransform(0);
         return place.mapRect(QRectF(0, 0, 19200, 10800));
     };
@@ -119,6 +119,7 @@ TEST_F(PrintPages, keepToWhatThePrinterReaches)
     // A slide larger than the paper shrinks even where it should keep its size.
     options->setFitToPage(0);
     EXPECT_EQ(placeOfSlide(), filled);
+    EXPECT_NEAR(19200, placeOfSlide(19200).width(), 1) << "one as large as the paper keeps it";
 }
 
 TEST_F(PrintPages, ofLongNotesGoOn)

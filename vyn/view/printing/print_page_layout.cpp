@@ -195,10 +195,12 @@ QRectF KPrintPageLayout::slideFrame() const
         const QSizeF box(m_area.width() * 0.89, m_area.height() * 0.94);
         return fitRectToAspect({ m_area.center() - QPointF(box.width(), box.height()) / 2, box }, m_slide);
     }
-    // Slides larger than the paper shrink even when they should keep their size: nothing is to be cut off.
-    const QRectF fitted = fitRectToAspect(m_area, m_slide);
-    if (m_fitToPage || fitted.width() < m_slide.width())
-        return fitted;
+    // Slides larger than the paper shrink even when they should keep their size: nothing is to be cut off. Drawings to scale on
+    // slides as large as it stay true, and lose what the printer doesn't reach.
+    constexpr double Rounding = 20;
+    const bool isTooLarge = m_slide.width() > m_paper.width() + Rounding || m_slide.height() > m_paper.height() + Rounding;
+    if (m_fitToPage || isTooLarge)
+        return fitRectToAspect(m_area, m_slide);
     return { m_area.center() - QPointF(m_slide.width(), m_slide.height()) / 2, m_slide };
 }
 

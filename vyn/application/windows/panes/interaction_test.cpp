@@ -1153,6 +1153,17 @@ TEST_F(InteractionTest, narrowerTextBoxesGetMoreLines)
     drag({ before.right(), before.center().y() }, { before.center().x(), before.center().y() });
     EXPECT_NEAR(before.width() / 2, box().width(), 15);
     EXPECT_GT(box().height(), 1.5 * before.height());
+    presentation->undo().Undo(0, 1);
+    // Measures in a drawing don't break when all of it gets smaller.
+    zbase::tv_stdptr<vynoldapi::Shape> other;
+    ASSERT_EQ(S_OK, all->AddShape(oldapi::ZavAutoShapeType(1), 100, 200, 300, 50, other.put()));
+    KTransToolGuard step(&presentation->undo(), u"group");
+    drawing::AbstractShape *text1 = getCoreShapeOfApiShape(shape.get());
+    drawing::ShapeVisual *group = shapes->visualOf(drawing::groupShapes(text1->shapeTree(), { text1, getCoreShapeOfApiShape(other.get()) }));
+    ASSERT_TRUE(group);
+    group->setAnchorSize(group->getAnchorRect().size() / 2);
+    group->updateChildInfo(drawing::ShapeChangeHint::OwnSize);
+    EXPECT_EQ(drawing::TextWrapEnum::None, text1->textFrame()->textWrap());
 }
 
 TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)
