@@ -731,12 +731,6 @@ static std::optional<Amount> readEither(const QString &text, const QLocale &sign
     return amount || (!text.contains(QLatin1Char('.')) && !hasOpenGroups(text)) ? amount : readAmount(text, otherSigns(signs));
 }
 
-std::optional<double> typedAmount(const QString &text)
-{
-    const std::optional<Amount> amount = readEither(text, signsOf({ { text } }));
-    return amount ? std::optional(amount->number) : std::nullopt;
-}
-
 static const QDate kFirstDay(1899, 12, 30); // 0 of spreadsheets
 
 static bool isDatePattern(const QString &pattern)
@@ -802,6 +796,14 @@ static std::optional<Duration> readDuration(const QString &text)
     const QString seconds = parts.captured(3), unit = parts.captured(4);
     return Duration { (parts.captured(1).toInt() * 3600 + parts.captured(2).toInt() * 60 + seconds.toInt()) / 86400.0,
         QStringLiteral("[h]:mm") + (seconds.isEmpty() ? QString() : QStringLiteral(":ss")) + (unit.isEmpty() ? QString() : QStringLiteral(" \"%1\"").arg(unit)) };
+}
+
+std::optional<double> typedAmount(const QString &text)
+{
+    if (const std::optional<Duration> duration = readDuration(text))
+        return duration->days;
+    const std::optional<Amount> amount = readEither(text, signsOf({ { text } }));
+    return amount ? std::optional(amount->number) : std::nullopt;
 }
 
 static bool isTimePattern(const QString &pattern)

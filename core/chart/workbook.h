@@ -61,7 +61,7 @@ struct Cell {
 /// exact: what the texts stand for, as files write it, where it is known.
 QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact = {});
 
-/// A number as people type it, with signs of currencies or per cent; null for anything else.
+/// A number as people type it, with signs of currencies or per cent, or a time in days; null for anything else.
 std::optional<double> typedAmount(const QString &text);
 
 /// Copies share the cells that nobody changed. What it doesn't know is written back as it lay in the file.

@@ -31,10 +31,12 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QMdiSubWindow>
 #include <QMenu>
@@ -349,6 +351,31 @@ TEST_F(FrontTest, chartDataAreThoseOfTheChartThatIsChosen)
     EXPECT_TRUE(cells->model()->setData(cell(1, 1), "7"));
     EXPECT_NE(changes, first->changeCount());
     EXPECT_EQ(behind, second->changeCount());
+}
+
+// The end of an old table passed for part of the new one.
+TEST_F(FrontTest, shorterTablesTakeThePlaceOfLongerOnes)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    ASSERT_TRUE(charts::editData());
+    auto *cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    settle();
+    const auto isShown = [&](int row) { return cells->model()->index(row, 1).data(Qt::BackgroundRole).value<QColor>() != QColor(Qt::white); };
+    const struct {
+        const char *pasted;
+        int rows; ///< of the chart
+    } steps[] = { { "km\tHeight\n0\t1200\n1\t1300\n2\t1500\n3\t1900\n4\t1800", 6 }, { "km\tHeight\n0\t800\n1\t900", 3 },
+        { "km\tHeight\n0\t1200\n1\t1300\n2\t1500\n3\t1900", 5 }, { "0\t7\n1\t8", 5 }, { "km\tWay", 5 } };
+    for (const auto &step : steps) {
+        QApplication::clipboard()->setText(QLatin1String(step.pasted));
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(0, 0), QItemSelectionModel::ClearAndSelect);
+        QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+        QCoreApplication::sendEvent(cells, &paste);
+        settle();
+        EXPECT_TRUE(isShown(step.rows - 1)) << step.pasted;
+        EXPECT_FALSE(isShown(step.rows)) << step.pasted;
+    }
 }
 
 // Delete took a slide of the deck that was clicked before.

@@ -218,6 +218,13 @@ public:
         const bool isNew = hasContent && (!m_book.rowCount(m_range.sheet) || (isTable && row == range.top && column == range.left && holdsExamples(m_chart->shown(), m_book)));
         if (isNew && (lines.size() > 1 || width > 1))
             range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
+        // A shorter table with its own headings over the old one: what still stands below isn't part of it.
+        const auto hasAmounts = [](const QStringList &line) {
+            return std::any_of(line.begin() + 1, line.end(), [](const QString &text) { return typedAmount(text).has_value(); });
+        };
+        if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && hasTopLabels() && lines[0].size() > 1
+            && lines[1].size() > 1 && !hasAmounts(lines[0]) && hasAmounts(lines[1]))
+            range.bottom = row + int(lines.size()) - 1;
         int &end = m_inColumns ? range.right : range.bottom;
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
             --end;
@@ -370,8 +377,8 @@ private:
         const bool isWider = newLast != last;
         if (!beginsThere || (isWider && takesEachLine(root, m_book, m_range, m_inColumns, m_labels)))
             return setSource(root, book, range, m_inColumns, beginsThere ? m_labels : LabelCounts());
-        if (newEnd > end)
-            shiftCells(root, range.sheet, end + 1, newEnd - end, m_inColumns);
+        if (newEnd != end)
+            shiftCells(root, range.sheet, std::min(end, newEnd) + 1, newEnd - end, m_inColumns);
         for (int line = last + 1; line <= newLast; ++line)
             addLine(root, book, line, m_inColumns);
         refreshValues(root, book);
