@@ -376,9 +376,9 @@ static QStringList askForFiles(
     // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
     static QHash<QString, QString> s_folders;
     QString &folder = s_folders[kinds.value(0)];
-    if (const QString first = usualFolder(kinds.value(0)); folder.isEmpty() && QFileInfo::exists(first))
-        folder = first;
-    FileDialog dialog(parent, title, begin.isEmpty() ? folder : begin);
+    if (const QString first = usualFolder(kinds.value(0)); folder.isEmpty())
+        folder = QFileInfo::exists(first) ? first : QDir::homePath();
+    FileDialog dialog(parent, title, QFileInfo::exists(begin) ? begin : folder);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setProxyModel(new DocumentsOnly(&dialog));

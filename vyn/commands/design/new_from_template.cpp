@@ -53,7 +53,8 @@ HRESULT newFromExisting()
 {
     const QString path = askForFile(nullptr, QCoreApplication::translate("vyn_vynuil", "New from Existing Presentation"),
         { QCoreApplication::translate("vyn_vynuil", "Presentations") + QStringLiteral(" (%1)").arg(openPatterns().join(QLatin1Char(' '))),
-            QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+            QCoreApplication::translate("vyn_vynuil", "All Files (*)") },
+        KVApplication::getInstance()->settings()->text(Setting::LastOpenFilePath));
     if (path.isEmpty())
         return S_FALSE;
     VynOpenArgs args;
