@@ -1237,20 +1237,19 @@ static void fitToFrame(Element *transform, const GroupShape *group)
     set(*size, "cy", size->number("cy") * y);
 }
 
-/// Words that are turned, or reach out of their shape, get an area of their own: not everybody understands margins below zero.
+/// Turned words get an area of their own: others would squeeze them between margins that were meant for words lying down.
 static void giveTextItsArea(Element &shape, const AbstractShape *drawn)
 {
     Element *body = shape.child("p:txBody"), *properties = body ? body->child("a:bodyPr") : nullptr;
     const AbstractTextFrame *frame = properties ? drawn->textFrame() : nullptr;
     if (!frame)
         return;
-    const QMargins margins = frame->textInset();
     const Angle turn = frame->textFrameRotation();
-    if (!turn.value() && std::min({ margins.left(), margins.top(), margins.right(), margins.bottom() }) >= 0)
+    if (!turn.value())
         return;
     const QRectF usual = drawn->geometry2D().textRect(drawn->extents());
     const QPointF apart = QRectF({}, drawn->extents()).center() - usual.center();
-    QRectF area = usual.marginsRemoved(margins);
+    QRectF area = usual.marginsRemoved(frame->textInset());
     area.translate(drawn->offset() + apart - QTransform().rotate(-turn.degree()).map(apart)); // as it lies once it was turned around the shape's middle
     properties->set("rot", QString());
     for (const char *margin : { "lIns", "tIns", "rIns", "bIns" })
