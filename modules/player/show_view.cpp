@@ -31,7 +31,8 @@ public:
     }
     HRESULT OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE) override
     {
-        if (!(event & (PresentationEvent::Closing | PresentationEvent::ViewOptions)))
+        // Undo tells of everything at once.
+        if (!(event & PresentationEvent::Closing) && event != PresentationEvent::ViewOptions)
             m_view->documentChanged();
         return S_OK;
     }
@@ -212,14 +213,17 @@ void KShowView::documentChanged()
     m_scenes->drop();
     m_actions.reset();
     QMetaObject::invokeMethod(&m_preparing, [this] {
-        if (!m_order || m_scenes->has(m_order->slide()))
+        if (!m_order)
             return;
-        m_pictures->followDocument();
+        // Also when the slide itself has been painted anew meanwhile: others may have come or gone.
         if (!m_film) {
             m_order->followDocument();
             for (LeftShow &left : m_left)
                 left.order.followDocument();
         }
+        if (m_scenes->has(m_order->slide()))
+            return;
+        m_pictures->followDocument();
         const auto presentation = m_show->object<IPresentation>();
         int index = 0;
         if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {

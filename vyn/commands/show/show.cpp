@@ -18,8 +18,10 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/media/sound_recorder.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
@@ -113,13 +115,12 @@ class KCommand_SlideShow final : public CommandHandler {
         if (call.id == CmdSlideShowReading || call.id == CmdSlideShowReadingFromCurrent)
             item.setChecked(isReading());
     }
-    /// Somebody reads the presentation in a window.
+    /// In this window; another one of the presentation may be used to change it meanwhile.
     static bool isReading()
     {
-        const KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        KVAppSlideShowWindows *shows = presentation ? presentation->showWindows() : nullptr;
-        vynoldapi::SlideShowWindow *window = shows && shows->GetCount() ? shows->activeWindow() : nullptr;
-        return window && !window->GetWindowState();
+        KVDocumentWindow *window = getActiveDocumentWindow();
+        int32_t view = 0;
+        return window && SUCCEEDED(window->get_ViewType(&view)) && view == ViewType::Reading;
     }
 };
 

@@ -1,6 +1,7 @@
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
 #include "core/text/list_format.h"
@@ -295,15 +296,25 @@ static bool tellsState(const objtable::CellModel *to, const KHtmlTableGrid &from
     return to->hasFill() && std::any_of(from.cells.begin(), from.cells.end(), isColoured);
 }
 
+/// White letters are seen on it.
+static bool isDarkGround(const drawing::Fill &fill)
+{
+    const QColor color = fill.isNull() ? QColor() : fill.color().toRgb();
+    return color.isValid() && drawing::contrast(color, Qt::white) > 2;
+}
+
 static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
 {
-    // Letters for the old ground may not be seen on the new one.
-    auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
-    zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
-    letters.remove(Chp::TextColor);
-    text->SetTextProp({ 0, 1 }, letters.get(), TxReplace, 0, 0, nullptr);
-    to->setFill(fillOf(from.style));
-    writeTableCell(to, from, HtmlLook::Emphasised);
+    const drawing::Fill ground = fillOf(from.style);
+    const bool keepsLetters = isDarkGround(to->fill()) == isDarkGround(ground);
+    if (!keepsLetters) {
+        auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
+        zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
+        letters.remove(Chp::TextColor);
+        text->SetTextProp({ 0, 1 }, letters.get(), TxReplace, 0, 0, nullptr);
+    }
+    to->setFill(ground);
+    writeTableCell(to, from, keepsLetters ? HtmlLook::OfTarget : HtmlLook::Emphasised);
 }
 
 /// In markup each cell has lines of its own, on slides two share one.

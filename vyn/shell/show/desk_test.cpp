@@ -112,6 +112,8 @@ TEST_F(DeskTest, followsWhatIsSortedMeanwhile)
     }
     EXPECT_EQ(QStringLiteral("Slide 3 of 4"), label("bottomTextLabel", "Slide 3 of 4"));
     EXPECT_EQ(QStringLiteral("Next Slide: 4"), label("Next Slide", "Next Slide: 4"));
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(QStringLiteral("Slide 1 of 4"), label("bottomTextLabel", "Slide 1 of 4"));
 }
 
 TEST_F(DeskTest, showsWhatTheSpeakerNeeds)
