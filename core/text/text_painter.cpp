@@ -522,6 +522,14 @@ void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const dr
     painter.paintInnerShadow(m_painter);
 }
 
+/// The line as high as letters are, however close or far lines stand.
+static QRectF letterRows(const QRectF &line, double baseline, const TxCharFormat &format)
+{
+    const TxFontMetrics &letters = TxFonts::metrics(format.latin, format.bold, format.italic);
+    const double ascent = letters.ascent * format.size, descent = letters.descent * format.size;
+    return QRectF(line.left(), baseline - ascent, line.width(), ascent + descent);
+}
+
 void TxPainter::drawItem(QPainter *painter, const Item &item) const
 {
     const TxParagraph::Piece &piece = *item.piece;
@@ -534,13 +542,8 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
     }
     const bool bent = !item.path.isEmpty();
     if (format.highlight.isValid() && piece.width > 0 && !forced && !bent) {
-        // As high as letters are, however far lines stand apart.
-        const TxFontMetrics &letters = TxFonts::metrics(format.latin, format.bold, format.italic);
-        const double ascent = letters.ascent * format.size, descent = letters.descent * format.size;
-        const double left = item.baseline.x() + piece.x;
-        painter->fillRect(item.math.layout ? QRectF(left, item.line.top(), piece.width, item.line.height())
-                                           : QRectF(left, item.baseline.y() - ascent, piece.width, ascent + descent),
-            format.highlight);
+        const QRectF height = item.math.layout ? item.line : letterRows(item.line, item.baseline.y(), format);
+        painter->fillRect(QRectF(item.baseline.x() + piece.x, height.top(), piece.width, height.height()), format.highlight);
     }
 
     const zpt::InkedAreas letters(painter);
@@ -570,7 +573,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         } else {
             const QPainterPath path = bent ? item.path : glyphPath(piece, item.baseline);
             drawing::FillArea area;
-            area.rect = bent ? path.boundingRect() : item.line;
+            area.rect = bent ? path.boundingRect() : item.line | letterRows(item.line, item.baseline.y(), format); // pictures end there
             if (forced)
                 painter->fillPath(path, color);
             else if (format.fill.isVisible())

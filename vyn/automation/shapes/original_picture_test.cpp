@@ -1,6 +1,9 @@
 #include "vyn/automation/shapes/original_picture.h"
 
+#include "core/base/units.h"
+#include "core/drawing/effect.h"
 #include "core/drawing/shape.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -41,6 +44,23 @@ TEST_F(ShapesTest, picturesComeBackAsTheyWere)
         shape->setRotation(drawing::Angle::fromDegree(30));
         EXPECT_EQ(E_FAIL, exportOriginalPicture(shape, target)) << "it looks otherwise now";
     }
+}
+
+TEST_F(ShapesTest, savedPicturesHoldTheWholeShadow)
+{
+    const QTemporaryDir folder;
+    const QString target = folder.filePath(QStringLiteral("logo.png"));
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 100, 100, 72, 72, added.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
+    drawing::OuterShadowEffect shadow;
+    shadow.color = drawing::Color::fromRgb(0x000000);
+    shadow.blurRadius = 36 * EmuPerPoint;
+    drawing::EffectList effects;
+    effects.setOuterShadow(shadow);
+    shape->setEffects(effects);
+    ASSERT_EQ(S_OK, exportShapesToImageFile({ shape }, target, 1));
+    EXPECT_GT(QImage(target).width(), 200) << "the inch of the shape has 150";
 }
 
 TEST_F(ShapesTest, largePicturesOfOneCommandAreToldTogether)

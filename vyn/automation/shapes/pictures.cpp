@@ -116,7 +116,7 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
         return E_INVALIDARG;
     QRectF bounds, frames;
     for (ShapeVisual *visual : visuals) {
-        const QRectF own = visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf());
+        const QRectF own = visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf(1));
         bounds = bounds.isNull() ? own : bounds.united(own);
         frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
     }
