@@ -169,8 +169,7 @@ AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, 
     return texts.empty() ? nullptr : texts.front();
 }
 
-/// Letters of symbol fonts as they look, each where it is: an "m" may be a µ, and 50 µg no 50 mg.
-static QString seenText(AbstractTextStream *stream, const TxBeanGCPRange &range)
+QString seenText(AbstractTextStream *stream, const TxBeanGCPRange &range)
 {
     QString text = stream->text(range.start, range.length);
     const int end = range.start + text.size();
