@@ -276,6 +276,30 @@ TEST_F(EditCommandsTest, replacedDosesStayBesideTheirUnits)
     }
 }
 
+TEST_F(EditCommandsTest, lettersOfSymbolFontsAreFoundAsTheyLook)
+{
+    const struct {
+        const char *wanted, *next, *result;
+        int count;
+    } cases[] = { { "50 mg", "25 mg", "50 mg", 0 }, { "50 \u00B5g", "25 \u00B5g", "25 mg", 1 }, { "\u00B5g", "mg", "50 mg", 1 } };
+    for (const auto &c : cases) {
+        write(0, 0, "50 mg");
+        const TextPiece words = wholeText(placeholder(0, 0)->textFrame());
+        selection::change("Font", [&] {
+            return TextTarget({ words.part({ 3, 1 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetName(u"Symbol", IKTextFont::Latin); });
+        });
+        KFindTextMatcher what;
+        what.text = c.wanted;
+        EXPECT_EQ(c.count, KVFindReplaceIterator::replaceAll(what, c.next)) << c.wanted;
+        if (c.count) {
+            EXPECT_EQ(c.result, read(0, 0));
+            what.text = c.next;
+            EXPECT_EQ(1u, what.matchesIn(placeholder(0, 0)->textFrame()).size()) << "looks so, too";
+        }
+        words.part({ 0, words.stream()->GetLength() - 1 }).range()->DeleteText(0);
+    }
+}
+
 TEST_F(EditCommandsTest, replacedPricesKeepTheirRaisedCents)
 {
     const struct {

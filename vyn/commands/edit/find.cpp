@@ -48,7 +48,7 @@ QString KVFindReplaceIterator::selectedText()
     if (!text)
         return {};
     const TxBeanGCPRange range = selection::rangeIn(text);
-    return text->textFrame()->textstream()->text(range.start, range.length).section(QLatin1Char('\r'), 0, 0);
+    return seenText(text->textFrame()->textstream(), range).section(QLatin1Char('\r'), 0, 0);
 }
 
 bool KVFindReplaceIterator::hasFound()
@@ -59,8 +59,8 @@ bool KVFindReplaceIterator::hasFound()
 bool KVFindReplaceIterator::takeSelected(const KFindTextMatcher &what)
 {
     const Place now = selected();
-    const std::vector<TxBeanGCPRange> matches = what.matchesIn(selectedText());
-    if (!now.length || matches.empty() || matches.front().start || matches.front().length != now.length)
+    const std::vector<TxBeanGCPRange> matches = now.length ? what.matchesIn(findableText(now.frame->textstream(), { now.start, now.length })) : std::vector<TxBeanGCPRange>();
+    if (matches.empty() || matches.front().start || matches.front().length != now.length)
         return false;
     m_first = { now.frame, now.start, 0 };
     m_found = now;

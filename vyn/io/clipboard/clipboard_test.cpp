@@ -12,6 +12,7 @@
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -456,6 +457,15 @@ TEST_F(ClipboardTest, dosesOfWebPagesStayWhatTheyAre)
         const bool isRaised = std::any_of(text->data().spans.begin(), text->data().spans.end(), [](const TxSpan &span) { return span.chp.has(Chp::Position); });
         EXPECT_EQ(mode != PasteMode::PlainText, isRaised);
     }
+}
+
+TEST_F(ClipboardTest, lettersOfSymbolFontsArePlainTextAsTheyLook)
+{
+    const auto target = box();
+    KTextStreamBase *text = textOf(target.get());
+    text->InsertText(0, 0, u"50 mg", 5, nullptr, 0);
+    TextTarget({ wholeText(text->GetTextFrame()).part({ 3, 1 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetName(u"Symbol", IKTextFont::Latin); });
+    EXPECT_EQ("50 \u03BCg", plainTextOf(text, { 0, 5 }).toStdString());
 }
 
 TEST_F(ClipboardTest, pointsOfPlainLinesAreNotWrittenTwiceInLists)

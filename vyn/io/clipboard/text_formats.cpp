@@ -18,6 +18,7 @@
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/find_text.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_fields.h"
 
@@ -130,7 +131,14 @@ const char *alignmentOf(KTextParaBase *para)
 
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    return shownText(text, range.start, range.end())
+    QString shown = shownText(text, range.start, range.end());
+    // Other programs get no fonts with it.
+    const QString stored = text->text(range.start, range.length), seen = seenText(text, range);
+    for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
+        if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
+            shown[i] = seen[i];
+    }
+    return shown
         .replace(QChar(TxParagraphMark), QLatin1Char('\n'))
         .replace(QChar(TxLineBreak), QLatin1Char('\n'));
 }

@@ -6,6 +6,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/visuals_for_now.h"
 #include "core/text/east_asian.h"
+#include "core/text/fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -168,9 +169,33 @@ AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, 
     return texts.empty() ? nullptr : texts.front();
 }
 
-QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
+QString seenText(AbstractTextStream *stream, const TxBeanGCPRange &range)
 {
     QString text = stream->text(range.start, range.length);
+    const int end = range.start + text.size();
+    for (int at = range.start; at < end;) {
+        tv_stdptr<KTextFontBase> font;
+        TxBeanGCPRange run;
+        if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
+            break;
+        zbase::tv_bstr latin, other;
+        font->GetName(latin.put(), IKTextFont::Latin);
+        font->GetName(other.put(), IKTextFont::Other);
+        const bool isSymbol = TxFonts::isSymbolFont(latin.toQString());
+        const QString name = isSymbol ? latin.toQString() : other.toQString();
+        for (; at < std::min(run.end(), end); ++at) {
+            const QChar letter = text.at(at - range.start);
+            const bool isCode = letter >= QChar(0xF020) && letter <= QChar(0xF0FF);
+            const QString seen = isSymbol || isCode ? TxFonts::withoutSymbolFont(name, letter) : QString(letter);
+            text[at - range.start] = seen.size() == 1 ? seen.at(0) : QChar(QChar::ReplacementCharacter);
+        }
+    }
+    return text;
+}
+
+QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
+{
+    QString text = seenText(stream, range);
     for (int i = 0; i < stream->GetPlaceholderCount(); ++i) {
         int position = 0;
         tv_stdptr<KPlaceholderFilter> field;
@@ -210,6 +235,21 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
 
 static int positionAt(const TextPiece &text, int at) { return int(text.part({ at, 1 }).font()->GetPropA(Chp::Position, nullptr)); }
 
+/// What new letters look like at a place: as the old one, but no symbols.
+static tv_stdptr<KTextFontBase> fontForLetters(const TextPiece &text, int place)
+{
+    const TxBeanGCPRange all { 0, text.stream()->GetLength() - 1 };
+    const QString stored = text.stream()->text(all.start, all.length), seen = seenText(text.stream(), all);
+    const auto isLetter = [&](int at) { return at >= 0 && at < stored.size() && stored[at] == seen[at]; };
+    for (int away = 0; away <= stored.size(); ++away) {
+        for (const int at : { place + away, place - away }) {
+            if (isLetter(at))
+                return text.part({ at, 1 }).font();
+        }
+    }
+    return text.part({ place, 1 }).font();
+}
+
 /// 14,⁵⁰ becomes 15,⁹⁰: digits are raised or lowered where they were before, counted from the end.
 static HRESULT replaceRaised(const TextPiece &old, const QString &text)
 {
@@ -221,7 +261,7 @@ static HRESULT replaceRaised(const TextPiece &old, const QString &text)
         const bool isAlike = from >= 0 && before[from].isDigit() == text[i].isDigit();
         positions.push_back(isAlike ? positionAt(old, start + from) : first);
     }
-    HRESULT hr = old.range()->InsertText(wstr(text), text.size(), old.font().get());
+    HRESULT hr = old.range()->InsertText(wstr(text), text.size(), fontForLetters(old, start).get());
     for (int i = 0; i < text.size() && SUCCEEDED(hr); ++i) {
         if (positions[size_t(i)] != first)
             hr = TextTarget({ old.part({ start + i, 1 }) }).changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(positions[size_t(i)]), 0); });
@@ -240,7 +280,7 @@ static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
         return hr;
     // Letters that stay keep their looks, such as the lowered digit where CaCO3 becomes BaCO3.
     const TextPiece whole(range.get());
-    const QString old = whole.text();
+    const QString old = seenText(stream, found.range);
     const int shorter = old.size() == found.range.length ? std::min(old.size(), wanted.size()) : 0;
     // So does the blank that keeps a number and its unit on one line, unless such signs are all that changes.
     const bool isExact = withTypedSigns(old) == withTypedSigns(wanted);
@@ -255,7 +295,7 @@ static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
     if (text.isEmpty())
         return changed.range()->DeleteText(0);
     const bool isOfOneLook = stream->LocateSpanGCP(changed.start()) == stream->LocateSpanGCP(changed.start() + changed.length() - 1);
-    return isOfOneLook || !shorter ? changed.range()->InsertText(wstr(text), text.size(), changed.font().get()) : replaceRaised(changed, text);
+    return isOfOneLook || !shorter ? changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get()) : replaceRaised(changed, text);
 }
 
 static void fit(AbstractTextFrame *frame)

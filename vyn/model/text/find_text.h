@@ -13,6 +13,8 @@ namespace drawing {
 class AbstractTextFrame;
 }
 
+/// Letters of symbol fonts as they look, each where it is: an "m" may be a µ, and 50 µg no 50 mg. U+FFFD for what needs more room.
+QString seenText(AbstractTextStream *stream, const TxBeanGCPRange &range);
 /// A stretch with U+FFFC for each field: fields are no characters, whatever stands for them.
 QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range);
 
