@@ -1,6 +1,9 @@
 #include "core/text/text_layout.h"
 
+#include "core/base/com_object.h"
 #include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/text_warp.h"
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
@@ -599,6 +602,44 @@ TEST(TextLayout, linesOnAnArchStandWhereTheyAreAligned)
             EXPECT_GT((distance(one) - distance(two)) * (type == TextArchUp ? 1 : -1), 200) << "one below the other";
         }
     }
+}
+
+TEST(TextLayout, lettersHoldTheirWholePictureInCloseLines)
+{
+    const auto pictures = zbase::adoptPtr<drawing::PictureStore>(zbase::KComObject<drawing::PictureStore>::create());
+    QImage blue(10, 10, QImage::Format_RGB32);
+    blue.fill(Qt::blue);
+    drawing::BlipAtomPtr atom;
+    ASSERT_EQ(S_OK, pictures->createFromImage(BlipPng, blue, atom.put(), -1));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(atom.get()));
+    fill.setStretched(true);
+    const auto holder = zbase::adoptPtr(drawing::DlFill::NewInstance(fill));
+    Text text("HHH");
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())));
+    bag.set(Chp::FontSize, 1000);
+    text.stream->SetTextPropEx({ 0, 3 }, bag.get(), TxMerge, 0, 0, nullptr);
+    const auto rowsOfInk = [&](int lines) {
+        text.paragraphs(0, 3, { { Pap::LineSpacing, TxLineSpacing::lines(lines) } });
+        QImage paper(300, 300, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        painter.translate(0, 100);
+        painter.scale(0.1, 0.1);
+        TxPainter(&painter, DrawContent()).draw(*text.layOut(0));
+        int rows = 0;
+        for (int y = 0; y < paper.height(); ++y) {
+            bool ink = false;
+            for (int x = 0; x < paper.width(); ++x)
+                ink |= qRed(paper.pixel(x, y)) < 128;
+            rows += ink;
+        }
+        return rows;
+    };
+    const int whole = rowsOfInk(100);
+    EXPECT_GT(whole, 40);
+    EXPECT_NEAR(whole, rowsOfInk(40), 1);
 }
 
 TEST(TextBlock, isAsLargeAsWhatItDraws)
