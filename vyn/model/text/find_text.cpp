@@ -173,6 +173,10 @@ QString seenText(AbstractTextStream *stream, const TxBeanGCPRange &range)
 {
     QString text = stream->text(range.start, range.length);
     const int end = range.start + text.size();
+    const auto *own = dynamic_cast<const KTextStreamBase *>(stream);
+    const auto hasFont = [](const TxSpan &span) { return span.chp.has(Chp::FontLatin) || span.chp.has(Chp::FontSymbol); };
+    if (own && std::none_of(own->data().spans.begin(), own->data().spans.end(), hasFont))
+        return text; // as nearly all do
     for (int at = range.start; at < end;) {
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange run;
@@ -238,6 +242,8 @@ static int positionAt(const TextPiece &text, int at) { return int(text.part({ at
 /// What new letters look like at a place: as the old one, but no symbols.
 static tv_stdptr<KTextFontBase> fontForLetters(const TextPiece &text, int place)
 {
+    if (text.stream()->text(place, 1) == seenText(text.stream(), { place, 1 }))
+        return text.part({ place, 1 }).font();
     const TxBeanGCPRange all { 0, text.stream()->GetLength() - 1 };
     const QString stored = text.stream()->text(all.start, all.length), seen = seenText(text.stream(), all);
     const auto isLetter = [&](int at) { return at >= 0 && at < stored.size() && stored[at] == seen[at]; };
