@@ -18,8 +18,6 @@ const kept = { // what: the value, how it is set, how it is read
         deck => click(deck, 1).Run],
     "words on a deep shape": ["deep,3", deck => { deck.Slides(1).Shapes(2).TextFrame.TextRange.Text = "deep"; deck.Slides(1).Shapes(2).ThreeD.BevelTopType = 3; },
         deck => [deck.Slides(1).Shapes(2).TextFrame.TextRange.Text, deck.Slides(1).Shapes(2).ThreeD.BevelTopType]],
-    "the place of a comment": ["30,40", deck => deck.Slides(1).Comments.Add(30, 40, "Ann", "A", "?"),
-        deck => [deck.Slides(1).Comments(1).Left, deck.Slides(1).Comments(1).Top]],
     "the footer of handouts": ["page", (deck, v) => deck.HandoutMaster.HeadersFooters.Footer.Text = v, deck => deck.HandoutMaster.HeadersFooters.Footer.Text],
     "an empty place for a chart": [2, deck => deck.Slides.Add(deck.Slides.Count + 1, 8), deck => deck.Slides(deck.Slides.Count).Shapes.Count],
     "how to print": [2, (deck, v) => deck.PrintOptions.PrintColorType = v, deck => deck.PrintOptions.PrintColorType],
@@ -40,6 +38,8 @@ const kept = { // what: the value, how it is set, how it is read
     "a file with # in its name": ["", deck => words(deck).Hyperlink.Address = "/tmp/Letter #2 (50%).pdf", deck => words(deck).Hyperlink.SubAddress],
     "the tip of a link": ["tip", (deck, v) => words(deck).Hyperlink.ScreenTip = v, deck => words(deck).Hyperlink.ScreenTip],
     "the kind of slide size": [3, (deck, v) => deck.PageSetup.SlideSize = v, deck => deck.PageSetup.SlideSize],
+    "the place of a comment": ["30,40", deck => deck.Slides(1).Comments.Add(30, 40, "Ann", "A", "?"),
+        deck => [deck.Slides(1).Comments(1).Left, deck.Slides(1).Comments(1).Top]],
     "the size of notes": ["12,n", deck => deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange.Text = "n",
         deck => { const text = deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange; return [text.Font.Size, text.Text]; }],
     "a page for notes that has none yet": ["60,20,-1", deck => {
