@@ -24,7 +24,7 @@ const onShape = ["ChangeCase", "Italic", "IncreaseFontSize", "DecreaseFontSize",
 const onSlide = ["ResetSlide", "DuplicateSlide", "HideSlide", "NewSlide", "DeleteSlide"];
 
 for (const file of files) {
-    const deck = Application.Presentations.Open(file);
+    const deck = Application.Presentations.Open(file, 0, -1); // no lock beside it: others read the designs
     if (!deck.Slides.Count)
         deck.Slides.Add(1, 2).Shapes(2).TextFrame.TextRange.Text = Array(14).fill("Some words").join("\r");
     const slides = [...deck.Slides].slice(0, 4), seen = slides.map(paint);
