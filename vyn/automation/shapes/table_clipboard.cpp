@@ -75,6 +75,8 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
     if (block.cells.empty() && isForeignText && cells->rowCount() > 1 && data->text().trimmed().contains('\n'))
         block = splitTextIntoGrid(data->text());
+    if (block.cells.empty() && mode != PasteMode::PlainText)
+        block = colouredCellInHtml(htmlIn(data), mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
     if (block.cells.empty()) {
         const auto write = [&](CellModel *to) {
             hr = pasteText(data, dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), {}, mode);

@@ -234,6 +234,13 @@ CellBlock cellsInHtml(const QString &html, HtmlLook look)
     return page.pieces().size() == 1 ? cellsOf(page.pieces().front(), look) : CellBlock();
 }
 
+CellBlock colouredCellInHtml(const QString &html, HtmlLook look)
+{
+    const KImportHtml page(html, {}, KImportHtml::Cells);
+    const std::shared_ptr<const KHtmlTableGrid> table = page.pieces().size() == 1 ? page.pieces().front().table : nullptr;
+    return table && table->cells.size() == 1 && table->cells.front().style.background.isValid() ? cellsOf(page.pieces().front(), look) : CellBlock();
+}
+
 /// Plain text makes 12.51 of 12.5 with the mark of a note, and 106 of a million.
 static QString withRaised(const QString &before, const QString &raised)
 {

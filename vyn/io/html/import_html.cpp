@@ -706,7 +706,7 @@ private:
                 readCaption(table.get(), at);
             at = following(at, node, !isCell && name != QLatin1String("table"));
         }
-        if (found.size() < 2)
+        if (found.size() < (m_wanted == KImportHtml::Cells ? 1 : 2))
             return false;
         std::vector<int> takenTo; // the row where each column is free again
         int line = -1, column = 0;

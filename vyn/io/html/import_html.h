@@ -53,7 +53,8 @@ enum class HtmlLook {
 /// Works on any thread and holds plain data. Damaged or endless markup gives what can be read of it.
 class KImportHtml {
 public:
-    enum Wanted { Everything, OnlyText, WholePage }; ///< WholePage: but the ways to other pages
+    /// WholePage: but the ways to other pages. Cells: one alone is a table, too, and no text.
+    enum Wanted { Everything, OnlyText, WholePage, Cells };
     /// base: where the page lies, so that its pictures are found. None for what was copied.
     explicit KImportHtml(const QString &markup, const QUrl &base = {}, Wanted wanted = Everything);
 
