@@ -10,6 +10,7 @@
 #include "core/store/block.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
@@ -263,9 +264,11 @@ QString fieldType(const Own &run, int kind)
 
 class TextWriter {
 public:
-    TextWriter(WriteContext &c, const TxData &data)
+    /// usual: the colour of letters that say none, where it is to be written; else null.
+    TextWriter(WriteContext &c, const TxData &data, const Fill &usual)
         : c(c)
         , m_data(data)
+        , m_usual(usual)
     {
     }
 
@@ -359,7 +362,14 @@ private:
             startField(run, fieldType(run, 0));
         else
             c.xml.start("a:r");
-        writeRun(c, "a:rPr", bag);
+        if (m_usual.isNull() || run[Chp::TextColor]) {
+            writeRun(c, "a:rPr", bag);
+        } else {
+            zav::KPropertyBagRef look = bag ? zav::KPropertyBagRef(const_cast<KPropertyBag *>(bag)) : zav::KPropertyBagRef(getDefaultTextPropTable());
+            const auto colour = zbase::adoptPtr(DlFill::NewInstance(m_usual));
+            look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(colour.get())));
+            writeRun(c, "a:rPr", look.get());
+        }
         c.xml.start("a:t").text(text);
         c.xml.end();
         c.xml.end();
@@ -392,6 +402,7 @@ private:
 
     WriteContext &c;
     const TxData &m_data;
+    const Fill m_usual;
     int m_at = 0, m_span = 0, m_inSpan = 0;
 };
 
@@ -475,6 +486,14 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
     out.end();
 }
 
+/// Some programs take the colour of bent text from its letters alone.
+static Fill colourOfBentText(AbstractTextFrame *frame, AbstractTextStream *stream)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    const bool isBent = frame->testTxWarpGeometry() && isTextWarp(frame->frameData().warp) && stream;
+    return isBent && SUCCEEDED(stream->GetCurTextFont(0, font.put(), nullptr)) ? font->GetTextFill() : Fill();
+}
+
 void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
 {
     // What a shape keeps has its places outside the text.
@@ -491,7 +510,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
         stream->data().boxStyles->GetStyleSheet(TextTypeOther, &sheet);
     writeListStyle(c, "a:lstStyle", sheet);
     if (stream) {
-        TextWriter(c, stream->data()).write();
+        TextWriter(c, stream->data(), colourOfBentText(frame, frame->textstream())).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

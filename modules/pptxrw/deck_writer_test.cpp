@@ -560,6 +560,29 @@ TEST(DeckWriter, coloursThatOnlyOtherProgramsFollowStay)
     EXPECT_TRUE(saved.contains("x=\"700\"") && saved.contains(defaults)) << saved.toStdString();
 }
 
+TEST(DeckWriter, bentTextSaysItsColour)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
+        "<p:defaultTextStyle><a:lvl1pPr><a:defRPr><a:solidFill><a:schemeClr val=\"tx1\"/></a:solidFill></a:defRPr></a:lvl1pPr></p:defaultTextStyle></p:presentation>",
+        { { "slide", "ppt/s1.xml" } });
+    const auto shape = [](const char *body) {
+        return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr>%1</a:bodyPr>"
+                              "<a:p><a:r><a:t>words</a:t></a:r></a:p></p:txBody></p:sp>").arg(QLatin1String(body));
+    };
+    file.add("ppt/s1.xml", "slide", page("sld", shape("<a:prstTxWarp prst=\"textArchUp\"/>") + shape("")));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        for (int i = 0; i < 2; ++i)
+            p->slides()->item(0)->getShapeTree()->childAt(i)->setOffset({ 700, 800 });
+    }
+    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/s1.xml");
+    EXPECT_EQ(1, saved.count("<a:solidFill>")) << saved.toStdString();
+}
+
 TEST(DeckWriter, presentationsBringTheirFontsAlong)
 {
     constexpr char name[] = "Carlito";
