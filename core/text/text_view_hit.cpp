@@ -323,7 +323,10 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
     // also after longer and shorter ones.
     if (m_seen.scale <= 0)
         m_seen = { frame->fontScale(), frame->lineSpaceReduction(), 0 };
-    const double room = rect.height() + 1, usual = m_seen.fullness * rect.height();
+    const double room = rect.height() + 1;
+    // Nobody knows how full a text was that was changed before it was seen: it takes all the room, unless that is little more.
+    const bool isKnown = m_seen.fullness > 0;
+    const double usual = isKnown ? m_seen.fullness * rect.height() : room;
     FittedSize size = m_seen;
     const auto heightAt = [&](const FittedSize &tried) {
         visual->setTrialScale(tried.scale, tried.reduction);
@@ -334,7 +337,7 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
     const bool isWhole = size.scale > _GetMaxFontScale() - kTolerance && size.reduction < kTolerance;
     if (!isWhole || !GetTextStream() || keepsWords(frame) || !txIsSurelyWithin(layoutFor(m_region), GetTextStream(), rect.height())) {
         const double height = heightAt(size);
-        const bool isTooLong = height > qMax(room, usual + 1), isShorter = height < usual - 1 && height <= room;
+        const bool isTooLong = height > qMax(room, usual + 1), isShorter = height <= room && (!isKnown || height < usual - 1);
         const std::vector<FittedSize> sizes = fittedSizes();
         const auto own = std::find_if(sizes.begin(), sizes.end(), [&](const FittedSize &other) {
             return other.scale < size.scale - kTolerance
@@ -349,7 +352,9 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
             size = found == sizes.end() ? sizes.back() : *found;
         } else if (isShorter) {
             const auto found = largest(sizes.begin(), own, qMin(room, usual + 1));
-            size = found == own ? size : *found;
+            constexpr double LittleMore = 0.05;
+            if (found != own && (isKnown || found->scale - size.scale > LittleMore))
+                size = *found;
         }
     }
     visual->setTrialScale(-1, 0);

@@ -264,14 +264,8 @@ void Outline::fit(int firstSlide, int lastSlide)
     m_text->sync();
     for (int i = qMax(0, firstSlide); i <= lastSlide; ++i) {
         ISlide *slide = slideAt(i);
-        for (VynIndividualShape *shape : slide ? slidePlaceholderShapes(slide, false) : std::vector<VynIndividualShape *>()) {
-            // What was made smaller for lines that have gone to other slides is no size to keep.
-            drawing::AbstractTextFrame *text = shape->textFrame();
-            if (text->testFontScale())
-                text->resetFontScale();
-            text->resetLineSpaceReduction();
-            fitSlideText(text);
-        }
+        for (VynIndividualShape *shape : slide ? slidePlaceholderShapes(slide, false) : std::vector<VynIndividualShape *>())
+            fitSlideText(shape->textFrame());
     }
 }
 
