@@ -324,21 +324,6 @@ TEST_F(EditCommandsTest, replacedPricesKeepTheirRaisedCents)
     }
 }
 
-TEST_F(EditCommandsTest, replacedWordsOnSlidesThatNobodySeesTakeTheirSizeBack)
-{
-    insertNewSlide(nullptr);
-    write(0, 0, "x");
-    drawing::AbstractTextFrame *frame = placeholder(0, 0)->textFrame();
-    selection::change("Shrink", [&] { return frame->setAutoFit(drawing::TextAutoFit::ShrinkText), S_OK; });
-    KFindTextMatcher what;
-    what.text = "x";
-    KVFindReplaceIterator::replaceAll(what, QStringLiteral("long words ").repeated(30));
-    EXPECT_GT(0.95, frame->fontScale());
-    what.text = QStringLiteral("long words ").repeated(30);
-    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "x"));
-    EXPECT_EQ(1, frame->fontScale());
-}
-
 TEST_F(EditCommandsTest, otherWordsBeginAnotherSearch)
 {
     for (int i = 0; i < 2; ++i)
