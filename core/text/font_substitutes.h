@@ -34,7 +34,7 @@ Merriweather, Arvo, Bitter, Lora, Roboto Slab, Source Serif Pro, Source Serif 4 
 Libre Baskerville | DejaVu Serif
 Lucida Handwriting, Brush Script MT, Segoe Script, Segoe Print, Bradley Hand ITC, Ink Free, Freestyle Script, Edwardian Script ITC, Dancing Script | Z003, TeX Gyre Chorus
 Impact, Haettenschweiler | Anton, Liberation Sans Narrow
-Consolas, Lucida Console, Menlo, Monaco, Andale Mono, Cascadia Code, Cascadia Mono, Fira Code, Fira Mono, IBM Plex Mono, Inconsolata, JetBrains Mono, Roboto Mono, Source Code Pro, Space Mono, Ubuntu Mono | DejaVu Sans Mono
+Consolas, Lucida Console, Menlo, Monaco, Andale Mono, Cascadia Code, Cascadia Mono, Fira Code, Fira Mono, IBM Plex Mono, Inconsolata, JetBrains Mono, Roboto Mono, Source Code Pro, Space Mono, Ubuntu Mono, Hack, Iosevka, Anonymous Pro | DejaVu Sans Mono
 Cambria Math | Latin Modern Math, TeX Gyre Termes Math, Caladea
 Symbol | Standard Symbols PS, DejaVu Sans
 Wingdings, Wingdings 2, Wingdings 3, Webdings, Monotype Sorts, ZapfDingbats, Zapf Dingbats, ITC Zapf Dingbats, Marlett | DejaVu Sans

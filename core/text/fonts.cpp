@@ -131,12 +131,26 @@ bool isHeavy(const QString &name)
     return std::any_of(std::begin(words), std::end(words), [&](const char *w) { return lower.contains(QLatin1String(w)); });
 }
 
+static bool isCalledMonospaced(const QString &name)
+{
+    static const char *const words[] = { "mono", "courier", "code", "console", "typewriter" };
+    return std::any_of(std::begin(words), std::end(words), [&](const char *w) { return name.contains(QLatin1String(w), Qt::CaseInsensitive); });
+}
+
+/// The family that a name without its last word says: "Open Sans" for "Open Sans Semibold". Empty when that is another
+/// kind of font, as for "Noto Sans Mono".
+static QString stemOf(const QString &name)
+{
+    const QString stem = name.left(std::max(0, name.lastIndexOf(QLatin1Char(' '))));
+    return isCalledMonospaced(name) && !isCalledMonospaced(stem) ? QString() : stem;
+}
+
 /// For names that no list knows, their words tell the kind.
 static QStringList byWords(const QString &name)
 {
     const QString lower = name.toLower();
     auto has = [&](const char *word) { return lower.contains(QLatin1String(word)); };
-    if (has("mono") || has("courier") || has("code") || has("console") || has("typewriter"))
+    if (isCalledMonospaced(name))
         return { QStringLiteral("Liberation Mono"), QStringLiteral("DejaVu Sans Mono") };
     if (has("narrow") || has("condensed") || has("compressed"))
         return { QStringLiteral("Liberation Sans Narrow") };
@@ -161,7 +175,7 @@ bool isMissing(const QString &name)
 {
     const Installed &fonts = installed();
     // "Open Sans Semibold" is there when "Open Sans" is.
-    for (QString stem = name.toCaseFolded(); !stem.isEmpty(); stem.truncate(qMax(0, stem.lastIndexOf(QLatin1Char(' '))))) {
+    for (QString stem = name.toCaseFolded(); !stem.isEmpty(); stem = stemOf(stem)) {
         if (fonts.byName.contains(stem))
             return false;
     }
@@ -176,9 +190,7 @@ QString substitute(const QString &name, Kind kind)
     const Installed &fonts = installed();
     QStringList candidates = fonts.substitutes.value(name.toCaseFolded());
     // "Open Sans Semibold" is the heavier cut of a family that may be there.
-    QString stem = name;
-    for (int cut = stem.lastIndexOf(QLatin1Char(' ')); cut > 0; cut = stem.lastIndexOf(QLatin1Char(' '))) {
-        stem.truncate(cut);
+    for (QString stem = stemOf(name); !stem.isEmpty(); stem = stemOf(stem)) {
         candidates += stem;
         candidates += fonts.substitutes.value(stem.toCaseFolded());
     }
@@ -240,7 +252,7 @@ const TxFontFit *fitOf(const QString &missing)
     if (found == known.end()) {
         found = known.insert(missing, {});
         // "Roboto Light" takes about the room of "Roboto", "Roboto Mono" has a substitute of its own.
-        for (QString stem = missing; !stem.isEmpty(); stem.truncate(std::max(0, stem.lastIndexOf(QLatin1Char(' '))))) {
+        for (QString stem = missing; !stem.isEmpty(); stem = stemOf(stem)) {
             const auto *room = std::find_if(std::begin(kFontRooms), std::end(kFontRooms),
                 [&](const NamedRoom &each) { return !stem.compare(QLatin1String(each.name), Qt::CaseInsensitive); });
             if (room != std::end(kFontRooms) && installedFamily(stem).isEmpty()) {

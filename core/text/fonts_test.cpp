@@ -32,3 +32,11 @@ TEST(Fonts, missingOnesLeaveTheirRoomToSubstitutes)
     EXPECT_LT(room("Lato"), room("Open Sans"));
     EXPECT_LT(room("Open Sans"), room("Montserrat"));
 }
+
+TEST(Fonts, substitutesForCodeHaveEqualWidths)
+{
+    for (const char *name : { "Consolas", "Droid Sans Mono", "Noto Sans Mono Medium", "Lucida Sans Typewriter", "Some Code" }) {
+        const QFontMetricsF letters(TxFonts::font(TxFonts::substitute(QString::fromUtf8(name)), 1000, false, false));
+        EXPECT_EQ(letters.horizontalAdvance('i'), letters.horizontalAdvance('W')) << name;
+    }
+}

@@ -1,6 +1,7 @@
 #include "vyn/io/html/html_style.h"
 
 #include "core/drawing/text_face.h"
+#include "core/text/fonts.h"
 #include "core/text/text_ids.h"
 
 #include <QRegularExpression>
@@ -240,6 +241,28 @@ void setListSigns(HtmlStyle &style, const QString &value)
         style.numbering = numberOf(kinds, word, style.numbering);
 }
 
+/// Of "'Some Font', Arial, sans-serif", the one that browsers show here, or else the author's first wish.
+QString familyOf(const QString &value)
+{
+    static const QRegularExpression kinds(
+        QStringLiteral("^(ui-|-apple-)?(system(-ui)?|monospace|(sans-)?serif|rounded|cursive|fantasy|math|emoji|BlinkMacSystemFont)$"), QRegularExpression::CaseInsensitiveOption);
+    QString wish, kind;
+    for (const QString &each : value.split(',')) {
+        const QString name = QString(each).remove('\'').remove('"').trimmed();
+        if (kinds.match(name).hasMatch())
+            kind = name;
+        else if (!name.isEmpty() && !TxFonts::isMissing(name))
+            return name;
+        else if (wish.isEmpty())
+            wish = name;
+    }
+    if (!wish.isEmpty() || kind.isEmpty())
+        return wish;
+    // Only browsers know kinds by these names.
+    const bool hasSerifs = kind.endsWith(QLatin1String("serif"), Qt::CaseInsensitive) && !kind.contains(QLatin1String("sans"), Qt::CaseInsensitive);
+    return kind.endsWith(QLatin1String("monospace"), Qt::CaseInsensitive) ? QStringLiteral("Courier New") : hasSerifs ? QStringLiteral("Times New Roman") : QStringLiteral("Arial");
+}
+
 /// "italic bold 12px/1.5 'Some Font', serif"
 void setFont(HtmlStyle &style, const QString &value)
 {
@@ -253,7 +276,7 @@ void setFont(HtmlStyle &style, const QString &value)
             style.font.bold = 1;
         } else if (word != QLatin1String("normal") && !word.toInt() && word != QLatin1String("small-caps")) {
             setSize(style, size);
-            style.font.family = words.mid(i + 1).join(' ').section(',', 0, 0).remove('\'').remove('"').trimmed();
+            style.font.family = familyOf(words.mid(i + 1).join(' '));
             return;
         }
     }
@@ -265,7 +288,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
     using S = HtmlStyle &;
     using V = const QString &;
     static const QHash<QString, void (*)(S, V)> all {
-        { "font-family", [](S s, V v) { s.font.family = v.section(',', 0, 0).remove('\'').remove('"').trimmed(); } },
+        { "font-family", [](S s, V v) { s.font.family = familyOf(v); } },
         { "font", setFont },
         { "font-size", setSize },
         { "font-weight", [](S s, V v) { s.font.bold = v.startsWith(QLatin1String("bold")) || v.toInt() >= 600; } },

@@ -107,6 +107,22 @@ TEST(ImportHtml, pagesSayAllTheyShowOnce)
         EXPECT_EQ(c.pieces, piecesOf(c.markup)) << c.markup;
 }
 
+TEST(ImportHtml, fontsAreThoseThatBrowsersShow)
+{
+    const struct {
+        const char *wishes, *font;
+    } cases[] = {
+        { "ui-monospace, No Such Font, None Either, monospace", "No Such Font" },
+        { "No Such Font, Liberation Sans, serif", "Liberation Sans" },
+        { "ui-monospace, monospace", "Courier New" }, // other programs know no font "monospace"
+        { "serif", "Times New Roman" },
+    };
+    for (const auto &c : cases) {
+        const KImportHtml page(QStringLiteral("<p style=\"font-family:%1\">a</p>").arg(c.wishes));
+        EXPECT_EQ(c.font, page.pieces().at(0).paragraphs.at(0).runs.at(0).font.family.toStdString()) << c.wishes;
+    }
+}
+
 TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
 {
     const KImportHtml page(QStringLiteral(
