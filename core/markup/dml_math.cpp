@@ -452,7 +452,8 @@ void writePlain(WriteContext &c, const TxData &data, const List &tree, WriteRun 
             c.xml.end();
         }
     };
-    static const QRegularExpression script(QStringLiteral("([_^])(?:\\(([^()]*)\\)|(\\d+|\\w))"));
+    static const QRegularExpression script(
+        QStringLiteral("([_^])(?:\\(([^()]*)\\)|([^\\W_]+))"), QRegularExpression::UseUnicodePropertiesOption);
     int from = 0;
     for (auto all = script.globalMatch(line); all.hasNext();) {
         const QRegularExpressionMatch found = all.next();

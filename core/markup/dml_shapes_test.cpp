@@ -341,6 +341,7 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
         function("sSub", "", in("e", a) + in("sub", b)),
         function("sSubSup", "", in("e", a) + in("sub", b) + in("sup", c)),
         function("sSup", "", in("e", a) + in("sup", b)),
+        function("sSup", "", in("e", a) + in("sup", run("iπ"))),
         run("R", "<m:rPr><m:scr m:val=\"double-struck\"/><m:sty m:val=\"p\"/></m:rPr>"),
         run("if", "<m:rPr><m:nor m:val=\"1\"/></m:rPr>"),
     };
@@ -371,6 +372,7 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
             EXPECT_EQ(std::string::npos, plain.find("Requires=\"a14\"")) << plain;
             if (one.find("<m:sSup>") != std::string::npos) {
                 EXPECT_NE(std::string::npos, plain.find("baseline=\"30000\""));
+                EXPECT_EQ(one.find("iπ") != std::string::npos, plain.find("<a:t>iπ</a:t>") != std::string::npos) << "all of it is raised";
             }
         }
     }

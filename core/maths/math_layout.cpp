@@ -3,7 +3,6 @@
 #include "core/paint/page_device.h"
 #include "core/text/fonts.h"
 
-#include <QPaintEngine>
 #include <QPainter>
 
 #include <algorithm>
@@ -172,18 +171,17 @@ static void drawWords(QPainter *painter, const Box &box)
 
 void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPaintContext &context) const
 {
+    if (m_source.isPrompt && !context.hints)
+        return;
     const Line &l = m_lines[size_t(line)];
     const QColor color = QColor::fromRgba(context.color);
-    // Hints guide whoever edits; PDF and paper have no use for them.
-    const QPaintEngine *engine = painter->paintEngine();
-    const bool onScreen = !engine || (engine->type() != QPaintEngine::Pdf && engine->type() != QPaintEngine::Picture);
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(Qt::NoPen);
     painter->translate(baseline + QPointF(l.x, 0));
     const QTransform base = painter->transform();
     for (const Ink &ink : l.box.inks) {
-        if (ink.isHint && !onScreen)
+        if (ink.isHint && !context.hints)
             continue;
         // Runs in a colour of their own keep it, unless all of the text is painted in one.
         QColor own = ink.color.isValid() && ink.color != m_color ? ink.color : color;

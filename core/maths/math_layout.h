@@ -43,12 +43,13 @@ struct Source {
     QVector<Run> runs;
     MathPlace place = InlineMath;
     double width = 0; ///< of the text; 0: no line ends
+    bool isPrompt = false; ///< says "Type equation here."
     bool endsWithOperator = false; ///< lines broken at one; else the next line begins with it
 
     bool operator==(const Source &o) const
     {
         return text == o.text && runs == o.runs && place == o.place && width == o.width
-            && endsWithOperator == o.endsWithOperator;
+            && isPrompt == o.isPrompt && endsWithOperator == o.endsWithOperator;
     }
     List tree() const;
 };

@@ -213,6 +213,8 @@ Source KOMathMgr::source(const TxBeanGCPRange &equation, double width, double sc
         const ZVALUE *breaks = bag.get() ? bag.get()->ownValue(Chp::MathBreak) : nullptr;
         run.breaks = breaks && *breaks & 2;
         run.aligns = breaks && *breaks & 1;
+        const ZVALUE *field = bag.get() ? bag.get()->ownValue(Chp::FieldType) : nullptr;
+        out.isPrompt |= field && *field == TxFieldMath;
         out.runs.append(run);
         at += run.length;
     }

@@ -21,6 +21,7 @@ struct MathBox {
 struct MathPaintContext {
     uint32_t color = 0xFF000000; ///< 0xAARRGGBB
     double scale = 1; ///< of the sizes in the text
+    bool hints = true; ///< boxes of empty places and "Type equation here.", for whoever edits
 };
 
 enum class MoveDirection { Left, Right, Up, Down };

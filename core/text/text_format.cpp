@@ -369,7 +369,8 @@ void leaveMath(KPropertyBagRef *look)
 {
     for (const uint32_t id : kMathProps)
         look->remove(id);
-    for (const uint32_t id : { Chp::Italic, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex })
+    for (const uint32_t id : { Chp::Italic, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FieldId, Chp::FieldType,
+             Chp::FieldFormat })
         look->remove(id);
 }
 

@@ -551,6 +551,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         MathPaintContext look;
         look.color = color.rgba();
         look.scale = item.math.scale;
+        look.hints = m_content.hints;
         item.math.layout->paint(painter, item.math.baseline, item.math.line, look);
     }
     if (!piece.glyphs.isEmpty()) {

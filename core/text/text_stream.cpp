@@ -247,11 +247,13 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
             chp = m_data.spans.at(m_data.spanAt(pos - 1)).chp;
         chp.remove(Chp::Actions);
     }
-    // A field is a single character: what stands beside it is plain text, though it looks the same.
+    // A field is a single character: what stands beside it is plain text, though it looks the same. Only the prompts of
+    // equations are fields of many letters.
     if (n && *text != TxFieldChar) {
         const KPropertyBagRef &look = chp ? chp : m_data.lookOfNew(pos, replaced);
         const auto says = [&look](uint32_t id) { return look.has(id) && look.value(id); };
-        if (says(Chp::FieldType) || says(Chp::FieldFormat)) {
+        const bool isPrompt = look.has(Chp::Math) && says(Chp::FieldType) && look.value(Chp::FieldType) == TxFieldMath;
+        if (!isPrompt && (says(Chp::FieldType) || says(Chp::FieldFormat))) {
             chp = look;
             for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
                 chp.remove(id);

@@ -38,6 +38,7 @@ public:
     QRegion region1, region2;
     QVector<QRect> lineRects; ///< filled by painting
     TxBeanGCPRange only { 0, -1 }; ///< paint these characters alone; a negative length takes all
+    bool hints = false; ///< what only guides whoever edits is seen, too
     int caret = -1; ///< where people type; the empty paragraph there shows its bullet
 };
 

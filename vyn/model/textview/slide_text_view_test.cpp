@@ -170,6 +170,28 @@ TEST(SlideTextView, equationsEndWithTheirLine)
     }
 }
 
+TEST(SlideTextView, onlyEditorsSeeWhatEquationsLack)
+{
+    for (const QString line : { QString(), QStringLiteral("()^()") }) {
+        SCOPED_TRACE(line.toStdString());
+        Deck d;
+        say(d.title, QStringLiteral(" "));
+        say(d.body, QStringLiteral(" "));
+        TestPane edited(d.p, d.slide);
+        const QImage blank = edited.painted();
+        TxBeanGCPRange at { 0, 0 };
+        {
+            TestStep step(d.p);
+            omath::MathEditor(d.body->textFrame()).insert(at, line);
+        }
+        EXPECT_NE(blank, edited.painted());
+        for (const int view : { ThumbnailsView, PresenterShowView, ImageView, PrintPreviewView }) {
+            TestPane finished(d.p, d.slide, view);
+            EXPECT_EQ(blank, finished.painted()) << view;
+        }
+    }
+}
+
 TEST(SlideTextView, LettersAreNeverMirrored)
 {
     Deck d;

@@ -133,6 +133,12 @@ void VynTextFrameVisual::doPaint(zpt::PainterExt *painter, const KDrawingEnvPara
         drawMistakeMarks(this, painter);
 }
 
+void VynTextFrameVisual::prepareDrawContent(DrawContent &content, int flags)
+{
+    TextframeVisual::prepareDrawContent(content, flags);
+    content.hints = isTextEditState() || showsMistakes();
+}
+
 HRESULT VynTextFrameVisual::draw(zpt::PainterExt *painter, DrawContent *content)
 {
     return hasText() || isTextEditState() ? TextframeVisual::draw(painter, content) : drawPrompt(painter, content);

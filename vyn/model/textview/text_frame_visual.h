@@ -15,6 +15,7 @@ public:
 
     void doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment) override;
     HRESULT draw(zpt::PainterExt *painter, DrawContent *content) override;
+    void prepareDrawContent(DrawContent &content, int flags) override;
     QRectF calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags) override;
     bool isNeedHitTest(const QPointF &point) const override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;

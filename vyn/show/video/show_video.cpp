@@ -58,8 +58,8 @@ std::vector<ISlide *> shownSlides(VynDocumentLayer *document, const VideoRequest
 double stayOf(ISlide *slide, const VideoRequest &request)
 {
     const int own = slideTransition(slide).advanceTime;
-    constexpr int Least = 500;
-    return qMax(request.usesOwnTimes && own >= 0 ? own : request.slideTime, Least);
+    const double onePicture = 1000.0 / request.picturesPerSecond; // less would never be seen
+    return qMax<double>(request.usesOwnTimes && own >= 0 ? own : request.slideTime, onePicture);
 }
 
 SlidePlan planFor(ISlide *slide, const VideoRequest &request)

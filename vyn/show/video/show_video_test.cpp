@@ -76,6 +76,11 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     deck->slides()->item(1)->getSlideId(&second);
     request.slides = { second };
     EXPECT_EQ(1500, lengthOfVideo(deck, request)) << "only the chosen slide";
+    fade.advanceTime = 200;
+    setSlideTransition(deck->slides()->item(1), fade);
+    EXPECT_EQ(700, lengthOfVideo(deck, request)) << "as short as people set it";
+    fade.advanceTime = 1000;
+    setSlideTransition(deck->slides()->item(1), fade);
     request.slides.clear();
     for (const char *name : { "a.webm", "b.mp4", "c.avi", "d.wmv" }) {
         request.path = folder.filePath(QLatin1String(name));
