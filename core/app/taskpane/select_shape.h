@@ -45,7 +45,7 @@ public:
     bool isFolded(int id) const { return m_folded.contains(id); }
     void setFolded(int id, bool folded) { folded ? void(m_folded.insert(id)) : void(m_folded.remove(id)); }
     /// add: keeps what is selected. -1: none.
-    void select(int id, bool add);
+    virtual void select(int id, bool add);
 
 protected:
     QMap<int, Entry> m_shapes;

@@ -71,16 +71,19 @@ bool isNewObjectSelected()
     return inserted;
 }
 
-drawing::ShapeTreeControl *drawingForNewObjects()
+KVPane *slideBesideList()
 {
-    s_isInserting = true;
     KVDocumentWindow *window = getActiveDocumentWindow();
     IKVynView *active = selection::view();
     const int kind = active ? active->GetKind() : 0;
-    if (window && (kind == ThumbnailsView || kind == OutlineView || kind == NotesView)) {
-        if (KVPane *slide = window->findPaneByKind(SlideView))
-            goOnIn(slide);
-    }
+    return window && (kind == ThumbnailsView || kind == OutlineView || kind == NotesView) ? window->findPaneByKind(SlideView) : nullptr;
+}
+
+drawing::ShapeTreeControl *drawingForNewObjects()
+{
+    s_isInserting = true;
+    if (KVPane *slide = slideBesideList())
+        goOnIn(slide);
     IKVynView *view = selection::view();
     return view ? view->GetShownShapeTreeControl() : nullptr;
 }

@@ -19,6 +19,9 @@ bool takesNewObjects();
 /// After an insertion by people: where they want it so, the slide takes a layout that has a place for the object.
 void makeRoomFor(drawing::AbstractShape *inserted);
 
+/// The slide that people see while a list of slides or its notes have the keys; null where the active view itself shows
+/// the shapes.
+KVPane *slideBesideList();
 /// Where new objects are selected and written in. Beside a list of slides or notes this is the slide, which people go on
 /// with: its pane becomes the active one. Null where no shapes are shown.
 drawing::ShapeTreeControl *drawingForNewObjects();

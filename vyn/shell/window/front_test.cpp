@@ -17,6 +17,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -499,6 +500,30 @@ TEST_F(FrontTest, keysReachPanesInDocksOfTheirOwn)
     window->moveFocus(1);
     EXPECT_TRUE(window->taskpaneContainer()->getItem(PaneObjectSelect)->command()->hasOwnDock());
     EXPECT_TRUE(qobject_cast<QListWidget *>(QApplication::focusWidget()));
+}
+
+// The notes page was listed beside notes, nothing beside a gap between slides; beside a thumbnail a choice selected nothing.
+TEST_F(FrontTest, theSelectionPaneMeansTheSlideThatIsSeen)
+{
+    window->taskpaneContainer()->activateItem(PaneObjectSelect);
+    const drawing::AbstractShape *title =
+        static_cast<KVPresentation *>(front()->GetPresentation())->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    for (const int kind : { ThumbnailsView, NotesView }) {
+        front()->GetPaneByKind(kind)->ActivatePane();
+        KxApplication::ForceIdle();
+        settle();
+        QListWidget *list = nullptr;
+        for (auto *one : window->findChildren<QListWidget *>())
+            list = one->property("qtspyName") == "TpSelectShape_list" ? one : list;
+        ASSERT_TRUE(list) << kind;
+        list->setFocus();
+        const QList<QListWidgetItem *> rows = list->findItems(title->getName(), Qt::MatchExactly);
+        ASSERT_EQ(1, rows.size()) << kind;
+        list->clearSelection();
+        rows.first()->setSelected(true);
+        EXPECT_EQ(title, selection::singleShape()) << kind;
+        EXPECT_EQ(list, QApplication::focusWidget()) << kind;
+    }
 }
 
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.

@@ -12,6 +12,8 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/formatting/selection_filter.h"
 
@@ -23,8 +25,16 @@ namespace {
 
 drawing::ShapeTreeControl *shownDrawing()
 {
-    IKVynView *view = selection::view();
+    KVPane *slide = slideBesideList();
+    IKVynView *view = slide ? slide : selection::view();
     return view ? view->GetShownShapeTreeControl() : nullptr;
+}
+
+/// What is selected there is worked on next.
+void goOnInDrawing()
+{
+    if (KVPane *slide = slideBesideList())
+        slide->ActivatePane();
 }
 
 bool canUse()
@@ -38,6 +48,11 @@ public:
     using KxTpSelectShapeCommand::KxTpSelectShapeCommand;
     QWidget *createExtendedWidget(QWidget *parent) override;
     bool isUsable() override { return canUse(); }
+    void select(int id, bool add) override
+    {
+        goOnInDrawing();
+        KxTpSelectShapeCommand::select(id, add);
+    }
     void initShapeIdList(QList<int> &ids) override
     {
         m_shapes.clear();
@@ -184,6 +199,7 @@ public:
     void update() override { setEnabled(canUse()); }
     void onTriggered() override
     {
+        goOnInDrawing();
         const drawing::ShapeTreeControl *drawing = shownDrawing();
         KxMainWindow *window = mainWindow();
         if (!drawing || !window)
