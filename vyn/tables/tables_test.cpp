@@ -301,6 +301,17 @@ TEST_F(Tables, takeCellsFromElsewhere)
     p.tool->Undo(0, 1);
     EXPECT_EQ(markup(), before);
 
+    // Colours come with the cells that somebody coloured; others leave those that are there.
+    auto *source = static_cast<TableGraphic *>(other->getGraphicData());
+    const drawing::Fill red(drawing::Color::fromQColor(Qt::red)), blue(drawing::Color::fromQColor(Qt::blue));
+    table->slot(0, 1)->setFill(blue);
+    pasteCells(table, { 0, 1, 0, 1 }, cellsOf(source));
+    EXPECT_EQ(blue, table->slot(0, 1)->fill());
+    source->slot(0, 0)->setFill(red);
+    pasteCells(table, { 0, 1, 0, 1 }, cellsOf(source));
+    EXPECT_EQ(red, table->slot(0, 0)->fill());
+    EXPECT_FALSE(table->slot(0, 1)->hasFill());
+
     drawing::Outline pen;
     pen.setWidth(5);
     CellBlock lined = block("xy|xz|");
