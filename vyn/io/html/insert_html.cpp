@@ -19,7 +19,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
+#include <optional>
 
 using zbase::tv_stdptr;
 
@@ -306,7 +308,7 @@ static bool isDarkGround(const drawing::Fill &fill)
 static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
 {
     const drawing::Fill ground = fillOf(from.style);
-    const bool keepsLetters = isDarkGround(to->fill()) == isDarkGround(ground);
+    const bool keepsLetters = to->hasFill() && isDarkGround(to->fill()) == isDarkGround(ground);
     if (!keepsLetters) {
         auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
         zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
@@ -315,6 +317,47 @@ static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
     }
     to->setFill(ground);
     writeTableCell(to, from, keepsLetters ? HtmlLook::OfTarget : HtmlLook::Emphasised);
+}
+
+/// Of each cell, whether its colour tells something. Designed rows have one colour each, all the same one or two in turn, and
+/// headings their own: such colours stay behind, as the new table has a design, too.
+static std::vector<bool> tellingColours(const KHtmlTableGrid &table)
+{
+    using Ground = std::pair<QRgb, int>;
+    const auto groundOf = [](const KHtmlTableCell &cell) {
+        return Ground(cell.style.background.isValid() ? cell.style.background.rgba() : 0, cell.style.pattern);
+    };
+    std::vector<std::map<Ground, int>> grounds(size_t(table.rows));
+    for (const KHtmlTableCell &cell : table.cells)
+        ++grounds[size_t(cell.area.firstRow)][groundOf(cell)];
+    std::vector<std::optional<Ground>> common(grounds.size()); // of more than half of a row
+    for (size_t row = 0; row < grounds.size(); ++row) {
+        const int count = std::accumulate(grounds[row].begin(), grounds[row].end(), 0, [](int sum, const auto &one) { return sum + one.second; });
+        for (const auto &[ground, cells] : grounds[row]) {
+            if (2 * cells > count)
+                common[row] = ground;
+        }
+    }
+    const size_t turn = table.rows < 5 ? 1 : 2; // with fewer rows nothing comes again
+    bool isDesigned = true;
+    for (size_t row = 1; row < common.size(); ++row)
+        isDesigned &= common[row] && (row <= turn || common[row] == common[row - turn]);
+
+    const auto tells = [&](const KHtmlTableCell &cell) {
+        const Ground ground = groundOf(cell);
+        const size_t row = size_t(cell.area.firstRow);
+        if (ground == Ground())
+            return false;
+        if (common[row] != ground)
+            return true;
+        const auto hasGround = [&](const auto &cells) { return cells.count(ground) > 0; };
+        const bool isHeading = !row && table.rows > 1 && table.columns > 1 && std::none_of(grounds.begin() + 1, grounds.end(), hasGround);
+        return !isHeading && (!isDesigned || table.rows == 1);
+    };
+    std::vector<bool> all;
+    for (const KHtmlTableCell &cell : table.cells)
+        all.push_back(tells(cell));
+    return all;
 }
 
 /// In markup each cell has lines of its own, on slides two share one.
@@ -356,12 +399,13 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;
     block.columns = table->columns;
+    const std::vector<bool> tells = look == HtmlLook::Emphasised ? tellingColours(*table) : std::vector<bool>(table->cells.size());
     for (size_t i = 0; i < table->cells.size(); ++i)
-        block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) {
-            if (look == HtmlLook::OfTarget && tellsState(to, *table))
+        block.cells.push_back({ table->cells[i].area, [table, i, look, tells = bool(tells[i])](objtable::CellModel *to) {
+            if (tells || (look == HtmlLook::OfTarget && tellsState(to, *table)))
                 writeState(to, table->cells[i]);
             else
-                writeTableCell(to, table->cells[i], look);
+                writeTableCell(to, table->cells[i], look == HtmlLook::Own ? look : HtmlLook::OfTarget);
         } });
     for (const double width : table->widths)
         block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));
