@@ -702,7 +702,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
             EXPECT_EQ(column ? state.second : state.first, cell->hasFill() ? cell->fill().color().toRgb() : QColor()) << state.markup << column;
         }
     }
-    // A new table has the colours of cells that differ, not those of headings and of rows in turn. c: own colour, and its letters
+    // A new table has the colours of cells that differ, not those of headings and of rows in turn. c: own colour, and its letters; l: letters alone
     const struct { const char *rows, *kept; } designs[] = {
         { "bbb|--g|--r|---", "...|..c|..c|..." },
         { "bb|-g|-r", "..|.c|.c" },
@@ -712,8 +712,11 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         { "wrw|rrw|wrr|www", "ccc|ccc|ccc|ccc" }, // a pattern
         { "g|r|y", "c|c|c" },
         { "g-", "c." },
+        { "yyyy|ywww|ywwg", "....|....|...c" }, // headings before the rows, too
+        { "bb|kn|kk|tn", "..|.l|..|ll" },
     };
-    const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" } };
+    const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" },
+        { 'k', "none;color:#212529" }, { 'n', "none;color:#c00000" }, { 't', "none'><span style='background:green;color:white" } };
     for (const auto &design : designs) {
         QByteArray markup = "<table>";
         for (const QString &row : QString(design.rows).split('|')) {
@@ -731,8 +734,8 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
             kept.append(QString());
             for (int column = 0; column < copy->getColCount(); ++column) {
                 const auto *text = dynamic_cast<KTextStreamBase *>(copy->cellAt(row, column)->textFrame()->textstream());
-                EXPECT_EQ(copy->cellAt(row, column)->hasFill(), text->data().spans.at(0).chp.has(Chp::TextColor)) << design.rows;
-                kept.last() += copy->cellAt(row, column)->hasFill() ? 'c' : '.';
+                const bool hasLetters = text->data().spans.at(0).chp.has(Chp::TextColor);
+                kept.last() += copy->cellAt(row, column)->hasFill() ? hasLetters ? 'c' : '?' : hasLetters ? 'l' : '.';
             }
         }
         EXPECT_EQ(design.kept, kept.join('|').toStdString()) << design.rows;
