@@ -164,6 +164,15 @@ void insertLines(TableGraphic *table, bool rows, int at, int lines, int like)
             before = model->getIndex();
         }
     }
+    // Both cells at a line know it alike, or merged cells and other programs would show the one that went.
+    const CellPart end = rows ? BottomLine : RightLine, start = rows ? TopLine : LeftLine;
+    for (int line = std::max(at, 1); line <= at + lines && line < grid.count(); ++line) {
+        for (int place = 0; place < grid.across(); ++place) {
+            const CellModel *cell = grid.cell(line - 1, place), *slot = grid.slot(line - 1, place);
+            if (slot->getIndex() != grid.index(line, place))
+                grid.slot(line, place)->setLine(start, (cell->hasLine(end) ? cell : slot)->line(end));
+        }
+    }
 }
 
 /// Back to a width, unless that would make columns too narrow.
