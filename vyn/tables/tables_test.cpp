@@ -173,6 +173,14 @@ TEST_F(Tables, mergedCellsHaveOneLook)
         rows ? insertRows(table, { 1, 2, 0, 2 }, TableSide::After) : insertColumns(table, { 0, 2, 1, 2 }, TableSide::After);
         EXPECT_EQ((rows ? table->cellAt(2, 0) : table->cellAt(0, 2))->fill(), red) << "what comes beside it looks like it";
     }
+    // A line that a new row took over is gone from the cells below it, also when those above become one.
+    make(2, 2);
+    drawAcross(table, 0, { 0, 1, 0, 2 }, pen);
+    insertRows(table, { 0, 1, 0, 2 }, TableSide::Before);
+    mergeCells(table, { 0, 1, 0, 2 });
+    EXPECT_EQ(table->slot(0, 0)->line(TopLine), pen);
+    for (const int column : { 0, 1 })
+        EXPECT_FALSE(table->slot(1, column)->hasLine(TopLine)) << column;
     make(2, 2);
     mergeCells(table, { 0, 1, 0, 2 });
     drawDown(table, 2, { 0, 1, 0, 2 }, pen);
@@ -300,6 +308,17 @@ TEST_F(Tables, takeCellsFromElsewhere)
     EXPECT_EQ(grid(), "abx.|dabx|gdex|.ghi|");
     p.tool->Undo(0, 1);
     EXPECT_EQ(markup(), before);
+
+    // Colours come with the cells that somebody coloured; others leave those that are there.
+    auto *source = static_cast<TableGraphic *>(other->getGraphicData());
+    const drawing::Fill red(drawing::Color::fromQColor(Qt::red)), blue(drawing::Color::fromQColor(Qt::blue));
+    table->slot(0, 1)->setFill(blue);
+    pasteCells(table, { 0, 1, 0, 1 }, cellsOf(source));
+    EXPECT_EQ(blue, table->slot(0, 1)->fill());
+    source->slot(0, 0)->setFill(red);
+    pasteCells(table, { 0, 1, 0, 1 }, cellsOf(source));
+    EXPECT_EQ(red, table->slot(0, 0)->fill());
+    EXPECT_FALSE(table->slot(0, 1)->hasFill());
 
     drawing::Outline pen;
     pen.setWidth(5);

@@ -60,12 +60,14 @@ void KFormatSpinboxPanelBase::refresh()
     if (!spin || !m_box || !canUpdateValue())
         return;
     const QSignalBlocker quiet(m_box);
+    const double value = spin->getValue();
+    const bool isMixed = value < 0 && spin->lowerBound() >= 0;
     m_box->setDecimals(spin->decimals());
-    m_box->setRange(spin->lowerBound(), spin->upperBound());
+    // Shows what is there, also where people may choose nothing as small.
+    m_box->setRange(isMixed ? spin->lowerBound() : std::min(spin->lowerBound(), value), spin->upperBound());
     m_box->setSingleStep(spin->step());
     m_box->setSuffix(spin->suffix().isEmpty() ? QString() : QLatin1Char(' ') + KUnitDefine::shownName(spin->suffix()));
-    const double value = spin->getValue();
-    if (value < 0 && spin->lowerBound() >= 0)
+    if (isMixed)
         m_box->clear();
     else
         m_box->setValue(value);

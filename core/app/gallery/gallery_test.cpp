@@ -240,6 +240,7 @@ TEST(Widgets, numbersAreReadAsPeopleTypeThem)
         const char *shown;
     } cases[] = {
         { "en", "65", 59, "59 cm" }, // the nearest in the range
+        { "en", "0.2", 0.5, "0.5 cm" },
         { "en", "12.5", 12.5, "12.5 cm" },
         { "en", "12,5", 12.5, "12.5 cm" },
         { "de", "10.5", 10.5, "10,5 cm" },
@@ -252,7 +253,8 @@ TEST(Widgets, numbersAreReadAsPeopleTypeThem)
         KDoubleSpinBoxBase box;
         box.setLocale(QLocale(QLatin1String(c.language)));
         box.setSuffix(QStringLiteral(" cm"));
-        box.setRange(0, 59);
+        box.setRange(0.5, 59);
+        box.setValue(20);
         typeInto(box, QLatin1String(c.typed));
         EXPECT_EQ(c.value, box.value()) << c.language << c.typed;
         EXPECT_EQ(c.shown, box.text().toStdString());

@@ -76,12 +76,12 @@ QString KDoubleSpinBoxBase::textFromValue(double value) const
     return shortNumber(QDoubleSpinBox::textFromValue(value), locale());
 }
 
-bool KDoubleSpinBoxBase::isTooMuch(const QString &text) const
+double KDoubleSpinBoxBase::numberIn(const QString &text) const
 {
     const QString number = text.endsWith(suffix()) ? text.left(text.size() - suffix().size()) : text;
     bool isNumber = false;
     const double value = locale().toDouble(number.trimmed(), &isNumber);
-    return isNumber && value > maximum();
+    return isNumber ? value : qQNaN();
 }
 
 QValidator::State KDoubleSpinBoxBase::validate(QString &text, int &position) const
@@ -92,7 +92,7 @@ QValidator::State KDoubleSpinBoxBase::validate(QString &text, int &position) con
         text.replace(0, number.size(), number);
     }
     const QValidator::State state = QDoubleSpinBox::validate(text, position);
-    return state == QValidator::Invalid && (isTooMuch(text) || hasOtherUnit(text)) ? QValidator::Intermediate : state;
+    return state == QValidator::Invalid && (numberIn(text) > maximum() || hasOtherUnit(text)) ? QValidator::Intermediate : state;
 }
 
 /// Also one that is still being typed.
@@ -110,8 +110,8 @@ void KDoubleSpinBoxBase::fixup(QString &text) const
         const double typed = KUnitDefine::typedLength(text.chopped(suffix().size()), locale(), unit, unit, &isLength);
         if (isLength)
             text = textFromValue(validValue(typed)) + suffix();
-    } else if (isTooMuch(text))
-        text = textFromValue(maximum()) + suffix();
+    } else if (const double typed = numberIn(text); !qIsNaN(typed))
+        text = textFromValue(validValue(typed)) + suffix();
     else
         QDoubleSpinBox::fixup(text);
 }

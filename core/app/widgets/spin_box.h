@@ -48,7 +48,8 @@ protected:
 
 private:
     void restore();
-    bool isTooMuch(const QString &text) const;
+    /// NaN for other texts.
+    double numberIn(const QString &text) const;
     bool hasOtherUnit(const QString &text) const;
     QString m_suffix; ///< an empty field has no unit either
     bool m_cleared = false;

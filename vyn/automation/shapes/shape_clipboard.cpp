@@ -273,7 +273,7 @@ private:
                 keepSeen(&cell.paragraphs);
         }
         piece.table = table;
-        return cellsOf(piece, look);
+        return cellsOf(piece, look == HtmlLook::Own ? look : HtmlLook::Emphasised);
     }
     void pasteParagraphs(std::vector<HtmlParagraph> paragraphs, HtmlLook look)
     {

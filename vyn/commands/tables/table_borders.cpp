@@ -84,6 +84,13 @@ void drawBorders(ULONG command, const drawing::Outline &pen)
     });
 }
 
+/// In all that people choose of it.
+bool looksLikePen(const drawing::Outline &line)
+{
+    const drawing::Outline &pen = currentPen();
+    return line.width() == pen.width() && line.dashType() == pen.dashType() && line.fill() == pen.fill();
+}
+
 /// Of the lines that a command means in the selected cells.
 struct Shown {
     int lines = 0, shown = 0, likePen = 0;
@@ -105,7 +112,7 @@ Shown shownLines(ULONG command)
             const drawing::Outline line = item.line();
             ++all.lines;
             all.shown += line.fill().type() != drawing::FillNone;
-            all.likePen += line == currentPen();
+            all.likePen += looksLikePen(line);
             return S_OK;
         });
     }
@@ -155,8 +162,8 @@ class BorderCommand final : public CommandHandler {
         if (call.id == NoBorders ? !now.shown : !now.lines)
             return S_FALSE;
         const bool isOn = call.number(StateChecked, now.shown == now.lines);
-        // The bottom line may get another look before it goes.
-        const bool isRestyled = call.id == CmdBottomBorders && now.likePen < now.lines;
+        // Lines in another look than the chosen one get that before they go.
+        const bool isRestyled = now.likePen < now.lines;
         drawing::Outline none;
         none.setFill(drawing::Fill::No);
         drawBorders(call.id, call.id == NoBorders || (isOn && !isRestyled) ? none : currentPen());
@@ -205,18 +212,6 @@ void tables::setDash(drawing::Outline &line, int dash)
     line.setDashType(kBorderDashes[size_t(dash)]);
     if (line.fill().type() == drawing::FillNone)
         line.setFill(before);
-}
-
-void tables::choosePen(const drawing::Outline &line)
-{
-    setPen(line);
-    if (canChange() && !isDrawing())
-        drawBorders(AllBorders);
-}
-
-void tables::drawBorders(ULONG command)
-{
-    ::drawBorders(command, currentPen());
 }
 
 static BorderCommand command(kBorders, NeedsChange);

@@ -20,10 +20,5 @@ const drawing::Outline &pen();
 void setPen(const drawing::Outline &line);
 /// One of kBorderDashes; any other number takes the line away.
 void setDash(drawing::Outline &line, int dash);
-/// Selected cells get it at once, unless people draw with it.
-void choosePen(const drawing::Outline &line);
-/// Around and between the selected cells.
-constexpr ULONG AllBorders = 4001;
-void drawBorders(ULONG command);
 }
 

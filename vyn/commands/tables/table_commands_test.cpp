@@ -40,13 +40,16 @@ TEST_F(TableCommands, bordersComeAndGo)
             EXPECT_NE(on, isOn(CmdNoBorders)) << id;
         }
     }
-    // A line below in another width is a wish for that width.
-    run(CmdBottomBorders);
-    run(CmdTableBorderWidth, 6);
-    run(CmdBottomBorders);
-    EXPECT_TRUE(isOn(CmdBottomBorders));
-    run(CmdBottomBorders);
-    EXPECT_FALSE(isOn(CmdBottomBorders));
+    // Lines in another width are a wish for that width.
+    for (const uint32_t id : { CmdBottomBorders, CmdOutsideBorders }) {
+        run(CmdTableBorderWidth, 3);
+        run(id);
+        run(CmdTableBorderWidth, 6);
+        run(id);
+        EXPECT_TRUE(isOn(id));
+        run(id);
+        EXPECT_FALSE(isOn(id));
+    }
     EXPECT_EQ(E_INVALIDARG, run(CmdTableBorderWidth, 9));
 }
 

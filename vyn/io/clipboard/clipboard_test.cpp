@@ -310,7 +310,7 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
         // What other programs get of it, and what they give back.
         QMimeData own;
         own.setHtml(htmlOf(table, table->wholeRange()));
-        EXPECT_EQ(mode == PasteMode::KeepsFormat, own.html().contains("background-color:#ffff00;mso-pattern:#ff0000 gray-50;"));
+        EXPECT_TRUE(own.html().contains("background-color:#ffff00;mso-pattern:#ff0000 gray-50;"));
         ShapeList again;
         ASSERT_EQ(S_OK, pasteOntoPage(&own, slide()->getShapeTree(), { PasteDefault, mode }, &again));
         ASSERT_EQ(1, again.size());
@@ -701,6 +701,44 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
             const objtable::CellModel *cell = flats->cellAt(0, column);
             EXPECT_EQ(column ? state.second : state.first, cell->hasFill() ? cell->fill().color().toRgb() : QColor()) << state.markup << column;
         }
+    }
+    // A new table has the colours of cells that differ, not those of headings and of rows in turn. c: own colour, and its letters; l: letters alone
+    const struct { const char *rows, *kept; } designs[] = {
+        { "bbb|--g|--r|---", "...|..c|..c|..." },
+        { "bb|-g|-r", "..|.c|.c" },
+        { "bb|ww|yy|ww|yy", "..|..|..|..|.." },
+        { "bb|--|rr|--|--", "..|..|cc|..|.." },
+        { "www|www|wwg", "...|...|..c" },
+        { "wrw|rrw|wrr|www", "ccc|ccc|ccc|ccc" }, // a pattern
+        { "g|r|y", "c|c|c" },
+        { "g-", "c." },
+        { "yyyy|ywww|ywwg", "....|....|...c" }, // headings before the rows, too
+        { "bb|kn|kk|tn", "..|.l|..|ll" },
+    };
+    const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" },
+        { 'k', "none;color:#212529" }, { 'n', "none;color:#c00000" }, { 't', "none'><span style='background:green;color:white" } };
+    for (const auto &design : designs) {
+        QByteArray markup = "<table>";
+        for (const QString &row : QString(design.rows).split('|')) {
+            markup += "<tr>";
+            for (const QChar cell : row)
+                markup += colours.contains(cell) ? "<td style='background:" + colours[cell] + "'>x</td>" : QByteArray("<td>x</td>");
+        }
+        QMimeData page;
+        page.setHtml(markup + "</table><p>x");
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(&page, slide()->getShapeTree(), {}, &added));
+        const TableGraphic *copy = tableIn(added.value(0));
+        QStringList kept;
+        for (int row = 0; row < copy->getRowCount(); ++row) {
+            kept.append(QString());
+            for (int column = 0; column < copy->getColCount(); ++column) {
+                const auto *text = dynamic_cast<KTextStreamBase *>(copy->cellAt(row, column)->textFrame()->textstream());
+                const bool hasLetters = text->data().spans.at(0).chp.has(Chp::TextColor);
+                kept.last() += copy->cellAt(row, column)->hasFill() ? hasLetters ? 'c' : '?' : hasLetters ? 'l' : '.';
+            }
+        }
+        EXPECT_EQ(design.kept, kept.join('|').toStdString()) << design.rows;
     }
     // Browsers leave out the ground of a dark page.
     QMimeData dark;

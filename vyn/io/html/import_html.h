@@ -46,7 +46,7 @@ struct HtmlPiece {
 
 enum class HtmlLook {
     OfTarget, ///< bold and the like stay; sizes, colours and fonts are those of the place it comes to
-    Emphasised, ///< the same, but words within a line that have another colour keep it
+    Emphasised, ///< the same, but words within a line and cells of a new table keep a colour that tells something
     Own
 };
 

@@ -19,7 +19,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
+#include <optional>
 
 using zbase::tv_stdptr;
 
@@ -271,7 +273,8 @@ static void writeTableCell(objtable::CellModel *to, const KHtmlTableCell &from, 
             if (from.style.background.isValid() && !run.font.color.isValid())
                 run.font.color = Qt::black;
             // The table's style colours its first row.
-            run.font.linkLooksLikeText = look == HtmlLook::OfTarget && !from.area.firstRow;
+            const bool isOnStyle = look == HtmlLook::OfTarget || (look == HtmlLook::Emphasised && !from.style.background.isValid());
+            run.font.linkLooksLikeText = isOnStyle && !from.area.firstRow;
         }
     }
     insertText(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()), 0, paragraphs, look);
@@ -306,7 +309,7 @@ static bool isDarkGround(const drawing::Fill &fill)
 static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
 {
     const drawing::Fill ground = fillOf(from.style);
-    const bool keepsLetters = isDarkGround(to->fill()) == isDarkGround(ground);
+    const bool keepsLetters = to->hasFill() && isDarkGround(to->fill()) == isDarkGround(ground);
     if (!keepsLetters) {
         auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
         zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
@@ -315,6 +318,68 @@ static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
     }
     to->setFill(ground);
     writeTableCell(to, from, keepsLetters ? HtmlLook::OfTarget : HtmlLook::Emphasised);
+}
+
+/// A new table has a design, too: only grounds that tell something stay. Designed rows have one colour each, all the same one or
+/// two in turn, and headings their own, above and before the rows.
+static void forgetDesignedGrounds(KHtmlTableGrid *table)
+{
+    using Ground = std::pair<QRgb, int>;
+    const auto groundOf = [](const KHtmlTableCell &cell) {
+        return Ground(cell.style.background.isValid() ? cell.style.background.rgba() : 0, cell.style.pattern);
+    };
+    const auto isName = [table](const KHtmlTableCell &cell) { return !cell.area.firstCol && cell.area.firstRow && table->columns > 3; };
+    std::vector<std::map<Ground, int>> grounds(size_t(table->rows));
+    std::map<Ground, int> names;
+    for (const KHtmlTableCell &cell : table->cells)
+        ++(isName(cell) ? names : grounds[size_t(cell.area.firstRow)])[groundOf(cell)];
+    std::vector<std::optional<Ground>> common(grounds.size()); // of more than half of a row
+    for (size_t row = 0; row < grounds.size(); ++row) {
+        const int count = std::accumulate(grounds[row].begin(), grounds[row].end(), 0, [](int sum, const auto &one) { return sum + one.second; });
+        for (const auto &[ground, cells] : grounds[row]) {
+            if (2 * cells > count)
+                common[row] = ground;
+        }
+    }
+    const size_t turn = table->rows < 5 ? 1 : 2; // with fewer rows nothing comes again
+    bool isDesigned = table->rows > 1;
+    for (size_t row = 1; row < common.size(); ++row)
+        isDesigned &= common[row] && (row <= turn || common[row] == common[row - turn]);
+
+    for (KHtmlTableCell &cell : table->cells) {
+        const size_t row = size_t(cell.area.firstRow);
+        const auto hasGround = [ground = groundOf(cell)](const auto &cells) { return cells.count(ground) > 0; };
+        const bool isHeading = !row && table->rows > 1 && table->columns > 1 && std::none_of(grounds.begin() + 1, grounds.end(), hasGround);
+        const bool isAlike = common[row] == groundOf(cell) || (isName(cell) && names.size() == 1);
+        if (isAlike && (isDesigned || isHeading)) {
+            cell.style.background = QColor();
+            cell.style.pattern = 0;
+        }
+    }
+}
+
+/// Where cells have no ground of their own, red figures stay red; headings and what most words have is design.
+static void forgetDesignedLetters(KHtmlTableGrid *table)
+{
+    const auto forEachRun = [table](auto &&visit) {
+        for (KHtmlTableCell &cell : table->cells) {
+            for (HtmlParagraph &paragraph : cell.paragraphs) {
+                for (HtmlRun &run : paragraph.runs) {
+                    if (!cell.style.background.isValid() && !run.font.highlight.isValid())
+                        visit(run, !cell.area.firstRow && table->rows > 1);
+                }
+            }
+        }
+    };
+    std::map<QRgb, int> letters;
+    forEachRun([&](const HtmlRun &run, bool isHeading) { letters[run.font.color.rgb()] += isHeading ? 0 : run.text.size(); });
+    const auto usual = std::max_element(letters.begin(), letters.end(), [](const auto &one, const auto &other) { return one.second < other.second; });
+    forEachRun([&](HtmlRun &run, bool isHeading) {
+        constexpr int Vivid = 64;
+        const auto [least, most] = std::minmax({ run.font.color.red(), run.font.color.green(), run.font.color.blue() });
+        if (isHeading || run.font.color.rgb() == usual->first || most - least < Vivid)
+            run.font.color = QColor();
+    });
 }
 
 /// In markup each cell has lines of its own, on slides two share one.
@@ -356,12 +421,18 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;
     block.columns = table->columns;
+    if (look == HtmlLook::Emphasised) {
+        forgetDesignedGrounds(table.get());
+        forgetDesignedLetters(table.get());
+    }
     for (size_t i = 0; i < table->cells.size(); ++i)
         block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) {
-            if (look == HtmlLook::OfTarget && tellsState(to, *table))
-                writeState(to, table->cells[i]);
+            const KHtmlTableCell &cell = table->cells[i];
+            const bool hasGround = cell.style.background.isValid() || cell.style.pattern;
+            if ((look == HtmlLook::Emphasised && hasGround) || (look == HtmlLook::OfTarget && tellsState(to, *table)))
+                writeState(to, cell);
             else
-                writeTableCell(to, table->cells[i], look);
+                writeTableCell(to, cell, look);
         } });
     for (const double width : table->widths)
         block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));

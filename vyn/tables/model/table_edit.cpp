@@ -6,6 +6,7 @@
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/model/text/table_cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_properties.h"
 
 #include <algorithm>
 #include <cmath>
@@ -54,6 +55,9 @@ public:
     void removeLines(int first, int end);
     /// Lines that no cell sees any more become one with the one before.
     void removeUseless();
+
+    /// Both cells at a line know it as it shows, or merged cells and other programs would bring back one that went.
+    void shareLine(int line, int first, int end);
 
 private:
     void changeExtras(int at, int added, int removed);
@@ -134,6 +138,18 @@ void Grid::removeUseless()
     }
 }
 
+void Grid::shareLine(int line, int first, int end)
+{
+    const TableProperties look(m_table);
+    for (int place = first; line > 0 && line < count() && place < end; ++place) {
+        LineProp shown;
+        bool fromStyle = true;
+        m_rows ? look.line(BottomLine, line - 1, place, shown, &fromStyle) : look.line(RightLine, place, line - 1, shown, &fromStyle);
+        if (index(line - 1, place) != index(line, place))
+            slot(line, place)->setLine(m_rows ? TopLine : LeftLine, fromStyle ? drawing::Outline() : shown.outline);
+    }
+}
+
 /// New lines that look like the given one; cells that reach over the place grow.
 void insertLines(TableGraphic *table, bool rows, int at, int lines, int like)
 {
@@ -164,6 +180,8 @@ void insertLines(TableGraphic *table, bool rows, int at, int lines, int like)
             before = model->getIndex();
         }
     }
+    for (int line = at; line <= at + lines; ++line)
+        grid.shareLine(line, 0, grid.across());
 }
 
 /// Back to a width, unless that would make columns too narrow.
@@ -273,6 +291,8 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &wan
     const KObjTableCellRange range = table->expanded(wanted);
     CellModel *first = table->cellAt(range.firstRow, range.firstCol);
     const std::vector<CellModel *> cells = table->cellsIn(range);
+    Grid(table, true).shareLine(range.endRow, range.firstCol, range.endCol);
+    Grid(table, false).shareLine(range.endCol, range.firstRow, range.endRow);
     // The new cell ends as the outer cells did.
     const CellModel *low = table->cellAt(range.endRow - 1, range.firstCol),
                     *right = table->cellAt(range.firstRow, range.endCol - 1);

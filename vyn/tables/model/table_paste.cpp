@@ -5,6 +5,8 @@
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
+#include <algorithm>
+
 namespace objtable {
 
 using Range = KObjTableCellRange;
@@ -26,10 +28,17 @@ static void copyText(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
 CellBlock cellsOf(const TableGraphic *table)
 {
     CellBlock block { table->getRowCount(), table->getColCount(), {} };
-    for (const CellModel *cell : table->cellsIn(table->wholeRange())) {
+    const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
+    // Their colours tell something, and letters were chosen for them. Cells that nobody coloured look as their new place does.
+    const bool isColoured = std::any_of(cells.begin(), cells.end(), [](const CellModel *cell) { return cell->hasFill(); });
+    for (const CellModel *cell : cells) {
         int row = 0, column = 0;
         table->find(cell, &row, &column);
-        block.cells.push_back({ table->area(row, column), [cell](CellModel *to) { copyText(cell->textFrame(), to->makeTextFrame()); } });
+        block.cells.push_back({ table->area(row, column), [cell, isColoured](CellModel *to) {
+                                   copyText(cell->textFrame(), to->makeTextFrame());
+                                   if (isColoured)
+                                       to->copyLook(*cell, false);
+                               } });
     }
     return block;
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// The colour of the lines that borders are drawn with; the selected cells get it at once.
+/// The colour of the lines that borders are drawn with.
 class KxVynTableBorderColorCommand : public KxVynColorCommand {
 public:
     KxVynTableBorderColorCommand(QObject *host, QObject *parent)
@@ -31,7 +31,7 @@ public:
     {
         drawing::Outline line = tables::pen();
         line.setFill(noColor ? drawing::Fill::No : drawing::Fill(color));
-        tables::choosePen(line);
+        tables::setPen(line);
     }
 };
 

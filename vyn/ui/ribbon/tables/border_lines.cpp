@@ -13,7 +13,7 @@
 
 namespace {
 
-/// The selected cells get the chosen line at once, and so does all that is drawn later.
+/// Borders get the chosen line when they are drawn next.
 class BorderLineCommand : public KxGalleryCommand {
 public:
     BorderLineCommand(QObject *host, QObject *parent)
@@ -35,7 +35,7 @@ protected:
     {
         drawing::Outline line = tables::pen();
         choose(line, index);
-        tables::choosePen(line);
+        tables::setPen(line);
     }
     virtual int indexOf(const drawing::Outline &line) const = 0;
     virtual void choose(drawing::Outline &line, int index) const = 0;
