@@ -140,6 +140,20 @@ TEST_F(ClipboardTest, pointsOfAListKeepTheirNumbersTabsAndMarksElsewhere)
     EXPECT_EQ(text->text(6).toStdString(), copy->text().toStdString());
 }
 
+TEST_F(ClipboardTest, emptyLinesOfCodeAreAsHighAsTheOthers)
+{
+    const auto shape = box();
+    KTextStreamBase *text = textOf(shape.get());
+    ASSERT_GT(insertHtml(text, 0, "<div style=\"white-space:pre;font-size:10pt\"><div>{</div><br><div>}</div></div>"), 0);
+    for (const int at : { 0, 2, 3 }) {
+        tv_stdptr<KTextFontBase> font;
+        int size = 0;
+        ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), nullptr));
+        font->GetSize(&size);
+        EXPECT_EQ(10 * TwipsPerPoint, size) << at;
+    }
+}
+
 TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)
 {
     const auto shape = box();

@@ -139,6 +139,15 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
             around.remove(emphasis);
     }
     const bool isTitle = text->GetTextHeader() == TextTypeTitle || text->GetTextHeader() == TextTypeCenterTitle;
+    const auto format = [&](const TxBeanGCPRange &range, const HtmlFont &said) {
+        tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(range.start), font.put(), nullptr)))
+            return;
+        importRunProperties(font.get(), said, look);
+        if (!said.link.isEmpty())
+            importHyperlink(text, font.get(), said);
+        text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
+    };
     for (const HtmlParagraph &paragraph : paragraphs) {
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {
@@ -149,17 +158,13 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
                 return -1;
             const TxBeanGCPRange range { position, text->GetLength() - length };
             position = range.end();
-            tv_stdptr<KTextFontBase> font;
-            if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(range.start), font.put(), nullptr)))
-                continue;
-            importRunProperties(font.get(), run.font, look);
-            if (!run.font.link.isEmpty())
-                importHyperlink(text, font.get(), run.font);
-            text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
+            format(range, run.font);
         }
         if (&paragraph != &paragraphs.back()) {
             if (FAILED(text->InsertParagraph(position)))
                 return -1;
+            if (position == start && !paragraph.runs.empty())
+                format({ start, 1 }, paragraph.runs.back().font); // an empty line is as high as it was
             ++position;
         }
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
