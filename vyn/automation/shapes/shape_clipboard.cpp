@@ -674,10 +674,17 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
         shape->setOffset(shape->offset() + way);
 }
 
+/// Tabs before words indent a line of code.
+static bool hasColumns(const QString &plain)
+{
+    const QStringList lines = plain.split('\n');
+    return std::any_of(lines.begin(), lines.end(), [](const QString &line) { return line.trimmed().contains('\t'); });
+}
+
 std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data)
 {
     const auto shell = KVApplication::getInstance()->shellService();
-    if (!data->hasText() || !hasTabs(data->text()) || !shell)
+    if (!data->hasText() || !hasColumns(data->text()) || !shell)
         return false;
     const int answer = shell->MessageBoxA(wstr(NamedText("The contents you pasted contain tabs. Do you want to paste tabs as a table?").text()), wstr(NamedText("Paste Tips").text()), BoxYesNoCancel | BoxQuestion);
     return answer == AnswerCancel ? std::nullopt : std::optional<bool>(answer != AnswerNo);
