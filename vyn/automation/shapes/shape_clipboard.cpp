@@ -521,7 +521,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
         case PasteFormatKind::FormattedText:
         case PasteFormatKind::Text:
-            return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(splitTextIntoGrid(data->text()))
+            return wish.tabsMakeTable && hasColumns(data->text()) ? page.pasteTable(splitTextIntoGrid(data->text()))
                                                                : page.pasteText(data, wish.mode);
         case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
         case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });
@@ -672,13 +672,6 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
     }
     for (AbstractShape *shape : shapes)
         shape->setOffset(shape->offset() + way);
-}
-
-/// Tabs before words indent a line of code.
-static bool hasColumns(const QString &plain)
-{
-    const QStringList lines = plain.split('\n');
-    return std::any_of(lines.begin(), lines.end(), [](const QString &line) { return line.trimmed().contains('\t'); });
 }
 
 std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data)

@@ -52,7 +52,7 @@ static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
     }
     if (holdsList(html))
         return {}; // text programs write tabs behind its numbers
-    return data->hasText() && hasTabs(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
+    return data->hasText() && hasColumns(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
 }
 
 bool hasCells(const QMimeData *data, PasteMode mode)

@@ -696,6 +696,8 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
     }
+    onlyText.setText("int f()\n{\n\treturn 1;\n}\n");
+    EXPECT_FALSE(hasCells(&onlyText, PasteMode::Usual)) << "code stays in its cell";
     // Colours that people gave to cells tell a state ("sold"): they change with the words where the copied ones have such, too.
     const struct { const char *markup; QColor first, second; } states[] = {
         { "<table><tr><td bgcolor=#00b050>sold<td>x</table>", QColor(0, 176, 80), QColor() },
