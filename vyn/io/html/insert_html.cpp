@@ -160,13 +160,12 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
             position = range.end();
             format(range, run.font);
         }
-        if (&paragraph != &paragraphs.back()) {
-            if (FAILED(text->InsertParagraph(position)))
-                return -1;
-            if (position == start && !paragraph.runs.empty())
-                format({ start, 1 }, paragraph.runs.back().font); // an empty line is as high as it was
-            ++position;
-        }
+        const bool isLast = &paragraph == &paragraphs.back();
+        if (!isLast && FAILED(text->InsertParagraph(position)))
+            return -1;
+        if (position == start && !paragraph.runs.empty() && (!isLast || before == 1))
+            format({ start, 1 }, paragraph.runs.back().font); // an empty line is as high as it was
+        position += !isLast;
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
         const bool goesOn = isBehindWords && start == begin;
         // One point of a list becomes a title without its sign.
@@ -357,6 +356,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
         return block;
     const auto table = std::make_shared<KHtmlTableGrid>(*piece.table);
     shareLines(table.get());
+    constexpr double LeastHeight = 1; // letters that keep their size make their rows as high as they need
     constexpr char WithoutLook[] = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
     block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;
@@ -371,7 +371,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     for (const double width : table->widths)
         block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));
     for (const double height : table->heights)
-        block.heights.push_back(int(qMin(height, 4000.0) * EmuPerPoint));
+        block.heights.push_back(int(qMin(height > 0 || look != HtmlLook::Own ? height : LeastHeight, 4000.0) * EmuPerPoint));
     return block;
 }
 
