@@ -180,20 +180,22 @@ void normaliseHtmlFontSizes(std::vector<HtmlParagraph> *paragraphs)
 {
     constexpr double Readable = 18, Usual = 12;
     double smallest = 0;
-    const auto forEachFont = [&](auto &&visit) {
+    const auto forEachRun = [&](auto &&visit) {
         for (HtmlParagraph &paragraph : *paragraphs) {
             for (HtmlRun &run : paragraph.runs)
-                visit(run.font);
+                visit(run);
         }
     };
     double around = Usual;
-    forEachFont([&](HtmlFont &font) {
+    forEachRun([&](HtmlRun &run) {
+        HtmlFont &font = run.font;
         font.size = font.size > 0 ? font.size : Usual * font.larger;
         // Marks of notes are small because they are raised, which makes them so here, too.
         font.size = around = font.position ? std::max(font.size, around) : font.size;
-        smallest = smallest > 0 ? qMin(smallest, font.size) : font.size;
+        const bool isSeen = !run.text.trimmed().isEmpty(); // mails part their texts by lines of one point
+        smallest = !isSeen ? smallest : smallest > 0 ? qMin(smallest, font.size) : font.size;
     });
-    forEachFont([&](HtmlFont &font) { font.size = std::floor(font.size * Readable / qMax(smallest, 1.0) + 0.5); });
+    forEachRun([&](HtmlRun &run) { run.font.size = std::floor(run.font.size * Readable / (smallest > 0 ? qMax(smallest, 1.0) : Usual) + 0.5); });
 }
 
 // ---- Cells
