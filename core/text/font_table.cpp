@@ -19,6 +19,14 @@ void TxFontFamilyName::setName(const QString &name)
     copyText(faceName, 256, name);
 }
 
+enum { FixedPitch = 0x01, PitchBits = 0x03, Roman = 0x10, Modern = 0x30, FamilyBits = 0xF0 };
+
+static bool isMonospaced(const QString &name)
+{
+    const QString installed = TxFonts::installedFamily(name);
+    return QFontDatabase().isFixedPitch(installed.isEmpty() ? TxFonts::substitute(name) : installed);
+}
+
 // ------------------------------------------------------------------------------------------------------- KFontTable
 
 HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
@@ -30,6 +38,9 @@ HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
         found = m_entries.size();
         TxFontFamilyNameEx entry;
         static_cast<TxFontFamilyName &>(entry) = family;
+        // Where the font is missing, other programs look for one of that kind.
+        if (!entry.pitchAndFamily && isMonospaced(entry.name()))
+            entry.pitchAndFamily = FixedPitch | Modern;
         m_entries.append(entry);
         m_rendered.append(QString());
     }
@@ -97,7 +108,6 @@ void KFontTable::ClearRenderFontCache(int entry)
 
 uint8_t TxFontFamilyName::kind() const
 {
-    enum { FixedPitch = 0x01, PitchBits = 0x03, Roman = 0x10, Modern = 0x30, FamilyBits = 0xF0 };
     // Both sources are often empty. PANOSE: text faces are 2, their serifs 2 to 10, equal widths 9.
     const bool panoseText = panose[0] == 2;
     if ((pitchAndFamily & FamilyBits) == Modern || (pitchAndFamily & PitchBits) == FixedPitch

@@ -291,6 +291,7 @@ TEST(FontTable, knowsEachNameOnceAndFindsSubstitutes)
         TxFontFamilyNameEx entry;
         table->GetAtEx(index, &entry);
         EXPECT_TRUE(entry.substituted) << c.name;
+        EXPECT_EQ(QString::fromLatin1(c.family).contains("Mono"), entry.pitchAndFamily != 0) << c.name << ": other programs look for that kind";
     }
 }
 

@@ -521,7 +521,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
         case PasteFormatKind::FormattedText:
         case PasteFormatKind::Text:
-            return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(splitTextIntoGrid(data->text()))
+            return wish.tabsMakeTable && hasColumns(data->text()) ? page.pasteTable(splitTextIntoGrid(data->text()))
                                                                : page.pasteText(data, wish.mode);
         case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
         case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });
@@ -677,7 +677,7 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
 std::optional<bool> confirmPasteTabsAsTable(const QMimeData *data)
 {
     const auto shell = KVApplication::getInstance()->shellService();
-    if (!data->hasText() || !hasTabs(data->text()) || !shell)
+    if (!data->hasText() || !hasColumns(data->text()) || !shell)
         return false;
     const int answer = shell->MessageBoxA(wstr(NamedText("The contents you pasted contain tabs. Do you want to paste tabs as a table?").text()), wstr(NamedText("Paste Tips").text()), BoxYesNoCancel | BoxQuestion);
     return answer == AnswerCancel ? std::nullopt : std::optional<bool>(answer != AnswerNo);

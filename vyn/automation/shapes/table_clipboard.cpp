@@ -52,7 +52,7 @@ static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
     }
     if (holdsList(html))
         return {}; // text programs write tabs behind its numbers
-    return data->hasText() && hasTabs(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
+    return data->hasText() && hasColumns(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
 }
 
 bool hasCells(const QMimeData *data, PasteMode mode)
@@ -110,7 +110,7 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
     std::vector<ColumnWidth> columns;
     for (int column = 0; column < table->getColCount(); ++column) {
         const double now = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
-        const double own = known.empty() ? 0 : size_t(column) < known.size() && known[size_t(column)] > 0 ? known[size_t(column)] : now;
+        const double own = size_t(column) < known.size() ? known[size_t(column)] : 0;
         ColumnWidth width { 0, own > 0 ? 0 : now };
         for (int row = 0; row < table->getRowCount(); ++row) {
             const CellModel *cell = table->cellAt(row, column);

@@ -140,6 +140,20 @@ TEST_F(ClipboardTest, pointsOfAListKeepTheirNumbersTabsAndMarksElsewhere)
     EXPECT_EQ(text->text(6).toStdString(), copy->text().toStdString());
 }
 
+TEST_F(ClipboardTest, emptyLinesOfCodeAreAsHighAsTheOthers)
+{
+    const auto shape = box();
+    KTextStreamBase *text = textOf(shape.get());
+    ASSERT_GT(insertHtml(text, 0, "<div style=\"white-space:pre;font-size:10pt\"><div>{</div><br><div>}</div></div>"), 0);
+    for (const int at : { 0, 2, 3 }) {
+        tv_stdptr<KTextFontBase> font;
+        int size = 0;
+        ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), nullptr));
+        font->GetSize(&size);
+        EXPECT_EQ(10 * TwipsPerPoint, size) << at;
+    }
+}
+
 TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)
 {
     const auto shape = box();
@@ -613,6 +627,18 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));
 }
 
+TEST_F(ClipboardTest, numberedLinesOfCodeStayLines)
+{
+    const QString row = QStringLiteral("<tr><td style='width:50px;padding:0'>%1</td><td style='font-size:9pt;padding:0;white-space:pre'>%2</td></tr>");
+    const QString code = "<table style='font-size:9pt'>" + row.arg(1).arg(QString(90, 'x').replace(40, 1, " ")) + row.arg(2).arg("<br>") + "</table>";
+    constexpr double LineHeight = 1.5;
+    for (const auto &[look, letters] : { std::pair { HtmlLook::OfTarget, 21 }, { HtmlLook::Own, 9 } }) {
+        const drawing::AbstractShape *table = addTable(slide()->getShapeTree(), cellsInHtml(code, look));
+        ASSERT_TRUE(table);
+        EXPECT_LT(table->extents().height(), 2 * LineHeight * letters * EmuPerPoint) << letters;
+    }
+}
+
 TEST_F(ClipboardTest, tablesKeepToTheirPlaceholderWhileTheyCanBeRead)
 {
     tv_stdptr<vynoldapi::Slides> slides;
@@ -682,6 +708,8 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
         EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
     }
+    onlyText.setText("int f()\n{\n\treturn 1;\n}\n");
+    EXPECT_FALSE(hasCells(&onlyText, PasteMode::Usual)) << "code stays in its cell";
     // Colours that people gave to cells tell a state ("sold"): they change with the words where the copied ones have such, too.
     const struct { const char *markup; QColor first, second; } states[] = {
         { "<table><tr><td bgcolor=#00b050>sold<td>x</table>", QColor(0, 176, 80), QColor() },

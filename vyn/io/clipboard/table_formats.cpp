@@ -14,6 +14,8 @@
 #include <QMimeData>
 #include <QRegularExpression>
 
+#include <algorithm>
+
 using namespace objtable;
 using Range = KObjTableCellRange;
 
@@ -180,7 +182,11 @@ static QString withoutLast(const QString &characters, const QString &plain)
     return plain.left(end);
 }
 
-bool hasTabs(const QString &plain) { return withoutLast(QStringLiteral("\r\n\t"), plain).contains('\t'); }
+bool hasColumns(const QString &plain)
+{
+    const QStringList lines = plain.split('\n');
+    return std::any_of(lines.begin(), lines.end(), [](const QString &line) { return line.trimmed().contains('\t'); });
+}
 
 static QVector<QStringList> splitIntoCells(const QString &plain)
 {

@@ -11,7 +11,8 @@ class QMimeData;
 QString plainTextOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 
-bool hasTabs(const QString &plain);
+/// Tabs stand between words. Those before them indent lines of code.
+bool hasColumns(const QString &plain);
 /// The words of a copied table, row by row, from plain text or else from markup.
 QVector<QStringList> cellTextsIn(const QMimeData *data);
 objtable::CellBlock splitTextIntoGrid(const QString &plain);

@@ -327,9 +327,9 @@ TEST(ImportHtml, endlessMarkupEnds)
     EXPECT_LT(time.elapsed(), 20000);
 }
 
-TEST(ImportHtml, marksOfNotesMakeNoOtherLettersLarger)
+TEST(ImportHtml, marksOfNotesAndEmptyLinesMakeNoOtherLettersLarger)
 {
-    const KImportHtml page(QStringLiteral("<h1 style='font-size:24pt'>a</h1><p style='font-size:12pt'>b<a style='font-size:50%'><sup>1</sup></a></p>"));
+    const KImportHtml page(QStringLiteral("<h1 style='font-size:24pt'>a</h1><p style='font-size:12pt'>b<a style='font-size:50%'><sup>1</sup></a></p><p style='font-size:1pt'>&nbsp;</p>"));
     std::vector<HtmlParagraph> paragraphs = page.pieces().at(0).paragraphs;
     normaliseHtmlFontSizes(&paragraphs);
     EXPECT_EQ(36, paragraphs.at(0).runs.at(0).font.size);

@@ -141,6 +141,15 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
             around.remove(emphasis);
     }
     const bool isTitle = text->GetTextHeader() == TextTypeTitle || text->GetTextHeader() == TextTypeCenterTitle;
+    const auto format = [&](const TxBeanGCPRange &range, const HtmlFont &said) {
+        tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(range.start), font.put(), nullptr)))
+            return;
+        importRunProperties(font.get(), said, look);
+        if (!said.link.isEmpty())
+            importHyperlink(text, font.get(), said);
+        text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
+    };
     for (const HtmlParagraph &paragraph : paragraphs) {
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {
@@ -151,19 +160,14 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
                 return -1;
             const TxBeanGCPRange range { position, text->GetLength() - length };
             position = range.end();
-            tv_stdptr<KTextFontBase> font;
-            if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(range.start), font.put(), nullptr)))
-                continue;
-            importRunProperties(font.get(), run.font, look);
-            if (!run.font.link.isEmpty())
-                importHyperlink(text, font.get(), run.font);
-            text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
+            format(range, run.font);
         }
-        if (&paragraph != &paragraphs.back()) {
-            if (FAILED(text->InsertParagraph(position)))
-                return -1;
-            ++position;
-        }
+        const bool isLast = &paragraph == &paragraphs.back();
+        if (!isLast && FAILED(text->InsertParagraph(position)))
+            return -1;
+        if (position == start && !paragraph.runs.empty() && (!isLast || before == 1))
+            format({ start, 1 }, paragraph.runs.back().font); // an empty line is as high as it was
+        position += !isLast;
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
         const bool goesOn = isBehindWords && start == begin;
         // One point of a list becomes a title without its sign.
@@ -178,20 +182,22 @@ void normaliseHtmlFontSizes(std::vector<HtmlParagraph> *paragraphs)
 {
     constexpr double Readable = 18, Usual = 12;
     double smallest = 0;
-    const auto forEachFont = [&](auto &&visit) {
+    const auto forEachRun = [&](auto &&visit) {
         for (HtmlParagraph &paragraph : *paragraphs) {
             for (HtmlRun &run : paragraph.runs)
-                visit(run.font);
+                visit(run);
         }
     };
     double around = Usual;
-    forEachFont([&](HtmlFont &font) {
+    forEachRun([&](HtmlRun &run) {
+        HtmlFont &font = run.font;
         font.size = font.size > 0 ? font.size : Usual * font.larger;
         // Marks of notes are small because they are raised, which makes them so here, too.
         font.size = around = font.position ? std::max(font.size, around) : font.size;
-        smallest = smallest > 0 ? qMin(smallest, font.size) : font.size;
+        const bool isSeen = !run.text.trimmed().isEmpty(); // mails part their texts by lines of one point
+        smallest = !isSeen ? smallest : smallest > 0 ? qMin(smallest, font.size) : font.size;
     });
-    forEachFont([&](HtmlFont &font) { font.size = std::floor(font.size * Readable / qMax(smallest, 1.0) + 0.5); });
+    forEachRun([&](HtmlRun &run) { run.font.size = std::floor(run.font.size * Readable / (smallest > 0 ? qMax(smallest, 1.0) : Usual) + 0.5); });
 }
 
 // ---- Cells
@@ -417,6 +423,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
         return block;
     const auto table = std::make_shared<KHtmlTableGrid>(*piece.table);
     shareLines(table.get());
+    constexpr double LeastHeight = 1; // letters that keep their size make their rows as high as they need
     constexpr char WithoutLook[] = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
     block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;
@@ -437,7 +444,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     for (const double width : table->widths)
         block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));
     for (const double height : table->heights)
-        block.heights.push_back(int(qMin(height, 4000.0) * EmuPerPoint));
+        block.heights.push_back(int(qMin(height > 0 || look != HtmlLook::Own ? height : LeastHeight, 4000.0) * EmuPerPoint));
     return block;
 }
 

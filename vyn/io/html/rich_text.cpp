@@ -197,6 +197,8 @@ private:
         RichParagraph paragraph = m_group.paragraph;
         paragraph.styleName = m_styles.value(m_group.style);
         paragraph.runs = std::exchange(m_runs, {});
+        if (paragraph.runs.empty())
+            paragraph.runs.push_back({ {}, styleOf(m_group.look), {} }); // empty lines are as high as their letters would be
         paragraph.sign = std::exchange(m_sign, {}).trimmed();
         m_paragraphs.push_back(std::move(paragraph));
     }
@@ -448,11 +450,11 @@ QString markupOf(const RichParagraph &paragraph)
         style += QStringLiteral("margin-left:%1pt;text-indent:%2pt;").arg(paragraph.left).arg(paragraph.firstLine);
     }
     for (const RichRun &run : paragraph.runs) {
-        const QString text = QStringLiteral("<span style=\"%1\">%2</span>").arg(run.style.toHtmlEscaped(), run.text.toHtmlEscaped());
+        // Markup knows no paragraph without anything in it.
+        const QString text = QStringLiteral("<span style=\"%1\">%2</span>").arg(run.style.toHtmlEscaped(), run.text.isEmpty() ? QStringLiteral("<br>") : run.text.toHtmlEscaped());
         inner += run.link.isEmpty() ? text : QStringLiteral("<a href=\"%1\">%2</a>").arg(run.link.toHtmlEscaped(), text);
     }
-    // Markup knows no paragraph without anything in it.
-    return QStringLiteral("<p style=\"%1\">%2</p>").arg(style, paragraph.runs.empty() ? inner + QLatin1String("<br>") : inner);
+    return QStringLiteral("<p style=\"%1\">%2</p>").arg(style, inner);
 }
 
 }
