@@ -233,6 +233,8 @@ void KShowView::documentChanged()
         resize(m_ratio);
         if (std::exchange(m_transition, std::nullopt))
             arrive();
+        else if (m_scene && !m_paused && isMoving()) // also what had ended: its text may have grown
+            goOn();
         InvalidateRect(nullptr);
         m_preparing.start(0);
         announce(NotifyShowAnimation); // other slides may come next
