@@ -217,9 +217,9 @@ void KShowView::documentChanged()
             return;
         // Also when the slide itself has been painted anew meanwhile: others may have come or gone.
         if (!m_film) {
-            m_order->followDocument();
+            m_order->followDocument(m_show.get());
             for (LeftShow &left : m_left)
-                left.order.followDocument();
+                left.order.followDocument(m_show.get());
         }
         if (m_scenes->has(m_order->slide()))
             return;

@@ -292,6 +292,14 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 5);
     press("N");
     EXPECT_EQ(shown(), 1);
+    {
+        KTransToolGuard step(&presentation->undo(), u"Custom Shows");
+        slide(3)->getSlideId(&id);
+        step.done = SUCCEEDED(show->SetSlideId(id, 2));
+    }
+    EXPECT_EQ(shown(), 1);
+    press("N");
+    EXPECT_EQ(shown(), 3) << "chosen meanwhile";
 }
 
 TEST_F(ShowTest, playersReachWhatTheyShow)
