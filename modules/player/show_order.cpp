@@ -3,9 +3,18 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <algorithm>
 #include <limits>
+
+static std::vector<zbase::tv_stdptr<ISlide>> slidesIn(IKShowSlides *list)
+{
+    std::vector<zbase::tv_stdptr<ISlide>> slides;
+    for (int i = 0; i < list->GetCount(); ++i)
+        list->GetSlide(i, slides.emplace_back().put());
+    return slides;
+}
 
 ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops, ISlide *viewed)
     : m_presentation(presentation)
@@ -14,8 +23,7 @@ ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int star
     , m_index(start)
     , m_loops(loops)
 {
-    for (int i = 0; i < slides->GetCount(); ++i)
-        slides->GetSlide(i, m_slides.emplace_back().put());
+    m_slides = slidesIn(slides);
     m_slide = slideAt(start);
 }
 
@@ -27,19 +35,27 @@ static bool isInDocument(IPresentation *presentation, ISlide *slide)
     return slide && SUCCEEDED(presentation->slides()->indexOf(slide, &index)) && index >= 0;
 }
 
-void ShowOrder::followDocument()
+void ShowOrder::followDocument(IKPlayerCtrlPara *show)
 {
-    int count = 0;
-    m_presentation->slides()->getCount(&count);
-    std::vector<zbase::tv_stdptr<ISlide>> now;
-    for (int i = 0; i < count; ++i)
-        now.emplace_back(m_presentation->slides()->item(i));
-    if (m_list->GetRange() != IKShowSlides::AllSlides || now == m_slides)
+    std::vector<zbase::tv_stdptr<ISlide>> now = m_slides;
+    zbase::tv_stdptr<IKShowSlides> named;
+    if (m_list->GetRange() == IKShowSlides::AllSlides) {
+        now.clear();
+        for (ISlide *slide : slidesOf(m_presentation))
+            now.emplace_back(slide);
+    } else if (m_list->GetRange() == IKShowSlides::NamedShow && SUCCEEDED(show->GetNamedShow(m_list->GetShowName(), named.put()))) {
+        now = slidesIn(named.get());
+    }
+    if (now == m_slides)
         return;
     // When the slide is gone, the next one of those behind it follows.
-    int place = isAtEnd() ? count : count - 1;
+    int place = int(now.size()) - !isAtEnd();
     for (int i = m_index; !isAtEnd() && i < int(m_slides.size()); ++i) {
-        const auto found = std::find(now.begin(), now.end(), m_slides[size_t(i)]);
+        // One that comes several times stays the same of them.
+        const auto &slide = m_slides[size_t(i)];
+        auto found = std::find(now.begin(), now.end(), slide);
+        for (auto before = std::count(m_slides.begin(), m_slides.begin() + i, slide); before && found != now.end(); --before)
+            found = std::find(found + 1, now.end(), slide);
         if (found == now.end())
             continue;
         place = int(found - now.begin()) - (i > m_index);

@@ -29,8 +29,8 @@ public:
     bool goTo(int index);
     IKShowSlides *slides() const { return m_list.get(); }
 
-    /// Slides that came or moved meanwhile take their places, while the whole presentation is shown.
-    void followDocument();
+    /// Slides that came or moved meanwhile take their places, in the whole presentation as in a named show.
+    void followDocument(IKPlayerCtrlPara *show);
 
     void next();
     void goToEnd();

@@ -404,6 +404,8 @@ void KShowView::moveOn()
     }
     if (playNextStep())
         return;
+    if (!m_film)
+        m_order->followDocument(m_show.get()); // nobody is told when people choose other slides for a named show
     m_order->next();
     if (m_order->isAtEnd() && !resumeLeft())
         announce(NotifyShowFinished);

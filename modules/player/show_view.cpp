@@ -217,9 +217,9 @@ void KShowView::documentChanged()
             return;
         // Also when the slide itself has been painted anew meanwhile: others may have come or gone.
         if (!m_film) {
-            m_order->followDocument();
+            m_order->followDocument(m_show.get());
             for (LeftShow &left : m_left)
-                left.order.followDocument();
+                left.order.followDocument(m_show.get());
         }
         if (m_scenes->has(m_order->slide()))
             return;
@@ -233,6 +233,8 @@ void KShowView::documentChanged()
         resize(m_ratio);
         if (std::exchange(m_transition, std::nullopt))
             arrive();
+        else if (m_scene && !m_paused && isMoving()) // also what had ended: its text may have grown
+            goOn();
         InvalidateRect(nullptr);
         m_preparing.start(0);
         announce(NotifyShowAnimation); // other slides may come next

@@ -1,4 +1,6 @@
 // The speaker's desk: the show itself in the document window, and what lies around it.
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/task_pane.h"
 #include "core/app/view/view.h"
 #include "core/base/units.h"
 #include "core/layer/view.h"
@@ -77,7 +79,11 @@ struct DeskTest : WindowTest {
 
 TEST_F(DeskTest, leadsTheShowAndBack)
 {
+    KxTaskPaneContainer *panes = window->taskpaneContainer();
+    panes->activateItem(PaneFormat);
+    ASSERT_TRUE(panes->isVisible());
     ASSERT_EQ(S_OK, second->StartPresenterShow(2));
+    EXPECT_FALSE(panes->isVisible());
     EXPECT_EQ(ViewType::Presenter, viewType());
     const auto press = [this](ULONG key) { qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, key, 0); };
     const struct {
@@ -99,6 +105,7 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     press(KeyEscape);
     label("");
     EXPECT_EQ(ViewType::Normal, viewType());
+    EXPECT_TRUE(panes->isVisible()) << "as it was before";
     EXPECT_EQ(0u, second->showWindows()->GetCount());
 }
 

@@ -14,14 +14,6 @@
 #include <QSet>
 #include <QShortcut>
 
-static bool wantsTaskPane(IKApplication *application)
-{
-    zbase::tv_stdptr<IKSettings> settings;
-    if (application)
-        application->queryService(iidOf<IKSettings>(), reinterpret_cast<void **>(settings.put()));
-    return settings && settings->number(Setting::ShowTaskPane);
-}
-
 static bool isForAnimations(const KxTaskPaneContainer *panes)
 {
     return panes->activeItem() && panes->activeItem()->typeId() == PaneCustomAnimation;
@@ -106,7 +98,7 @@ void KxVynMainWindow::showStartPage(bool isShown)
         panes->hideAll();
 }
 
-// The user's own choice of panes stands for when the document leaves the mode.
+// What was open comes back when the document leaves the mode.
 void KxVynMainWindow::applyTaskPane(int mode)
 {
     KxTaskPaneContainer *panes = taskpaneContainer();
@@ -118,5 +110,6 @@ void KxVynMainWindow::applyTaskPane(int mode)
     }
     panes->putBack();
     const bool isIdle = isForAnimations(panes) && (mode == SorterMode || mode == NotesMode);
-    panes->setVisible(!isIdle && !curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
+    if (isIdle || curSubwindowIsPluginPage())
+        panes->setVisible(false);
 }

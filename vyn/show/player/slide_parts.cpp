@@ -607,16 +607,22 @@ private:
             }
             if (object.firstParagraph < 0 || object.firstParagraph >= count)
                 continue;
-            const int last = qBound(object.firstParagraph, object.lastParagraph, count - 1);
+            int first = object.firstParagraph, last = qBound(first, object.lastParagraph, count - 1);
+            while (first < last && lines[size_t(first)].isEmpty())
+                ++first;
+            while (first < last && lines[size_t(last)].isEmpty())
+                --last;
+            if (lines[size_t(first)].isEmpty())
+                continue;
             QRectF box;
-            for (int line = object.firstParagraph; line <= last; ++line) {
+            for (int line = first; line <= last; ++line) {
                 box |= lines[size_t(line)];
                 taken[size_t(line)] = true;
             }
             box = toSlide.mapRect(box);
             m_places[i] = { box.x() / m_page.width(), box.y() / m_page.height(), box.width() / m_page.width(),
                 box.height() / m_page.height() };
-            take(object.firstParagraph, last, int(i));
+            take(first, last, int(i));
         }
         for (int line = 0; line < count; ++line) {
             if (!taken[size_t(line)] && !lines[size_t(line)].isEmpty())

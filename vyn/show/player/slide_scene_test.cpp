@@ -186,8 +186,13 @@ TEST_F(SlideSceneTest, paragraphsBesideEmptyOnesComeWhole)
     addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::Entrance, 1), TextBuild::ByParagraph);
     timing.store();
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
-    const SlideScene scene(&generator, slide(), size(), 1, true);
-    EXPECT_EQ(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size()));
+    for (const int kept : { 13, 10 }) { // an emptied paragraph keeps its effect
+        const TxBeanGCPRange last { kept, 13 - kept };
+        if (last.length)
+            shape->textFrame()->textstream()->DeleteText(&last, 1, 0, 0);
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        EXPECT_EQ(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size())) << kept;
+    }
 }
 
 TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)

@@ -7,6 +7,8 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -290,6 +292,14 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 5);
     press("N");
     EXPECT_EQ(shown(), 1);
+    {
+        KTransToolGuard step(&presentation->undo(), u"Custom Shows");
+        slide(3)->getSlideId(&id);
+        step.done = SUCCEEDED(show->SetSlideId(id, 2));
+    }
+    EXPECT_EQ(shown(), 1);
+    press("N");
+    EXPECT_EQ(shown(), 3) << "chosen meanwhile";
 }
 
 TEST_F(ShowTest, playersReachWhatTheyShow)
@@ -454,6 +464,35 @@ TEST_F(ShowTest, clicksPlayAnimationsFirst)
     press("BN");
     pass(20);
     EXPECT_TRUE(isRed(20)) << "not behind the black screen";
+}
+
+// The letters that were new stayed away until somebody came back to the slide.
+TEST_F(ShowTest, whatIsWrittenMeanwhileComesLetterByLetter)
+{
+    drawing::AbstractShape *title = slide(2)->getShapeTree()->childAt(0);
+    auto *text = title->makeTextFrame()->ensureTextStream();
+    const auto write = [&](int at, const QString &letters) {
+        KTransToolGuard step(&presentation->undo(), u"typing");
+        step.done = SUCCEEDED(text->InsertText(at, 0, reinterpret_cast<const WCHAR *>(letters.utf16()), letters.size(), nullptr, 0));
+    };
+    write(0, "M");
+    KEzuOperation timing(slide(2));
+    const auto made = addPreset(&timing, title, *findEffectCatalogueEntry(KEzuEffect::Entrance, 1));
+    timing.find(made.front())->setTextDelay(KEzuEffect::ByLetter, 100);
+    timing.store();
+    start(2);
+    press("N");
+    pass(20);
+    const QImage before = picture();
+    write(1, "MMM");
+    QCoreApplication::processEvents();
+    ASSERT_GE(clock.running, 0);
+    pass(500);
+    const QImage now = picture();
+    EXPECT_NE(before, now);
+    press("NP");
+    EXPECT_EQ(2, shown());
+    EXPECT_EQ(picture(), now);
 }
 
 TEST_F(ShowTest, slidesMoveOnWithTime)
