@@ -181,6 +181,17 @@ TEST_F(Tables, mergedCellsHaveOneLook)
     EXPECT_EQ(table->slot(0, 0)->line(TopLine), pen);
     for (const int column : { 0, 1 })
         EXPECT_FALSE(table->slot(1, column)->hasLine(TopLine)) << column;
+    // A frame stays closed without its first or last cells.
+    for (const int gone : { 1, 2 }) {
+        make(1, 5);
+        drawDown(table, 1, { 0, 1, 0, 5 }, pen);
+        drawDown(table, 3, { 0, 1, 0, 5 }, pen);
+        deleteColumns(table, gone, gone + 1);
+        for (const int line : { 1, 2 }) {
+            EXPECT_EQ(table->slot(0, line - 1)->line(RightLine), pen) << gone << line;
+            EXPECT_EQ(table->slot(0, line)->line(LeftLine), pen) << gone << line;
+        }
+    }
     // Behind a thick line, files say what the style does: some programs repeat the thick one there.
     make(1, 3);
     applyStyle(table, TableStyleManager::find(TableStyleManager::Default));
