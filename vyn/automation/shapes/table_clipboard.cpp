@@ -108,6 +108,8 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
 {
     constexpr double Insets = 2 * 91440, Larger = 18 / 11.0;
     std::vector<ColumnWidth> columns;
+    TxLayout letters;
+    letters.theme = table->frame()->themeAgent();
     for (int column = 0; column < table->getColCount(); ++column) {
         const double now = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
         const double own = known.empty() ? 0 : size_t(column) < known.size() && known[size_t(column)] > 0 ? known[size_t(column)] : now;
@@ -119,12 +121,12 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
                 continue;
             constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
             const auto room = [](double line) { return std::ceil(line * Spare * EmuPerTwip) + Insets; };
-            const auto layout = TxLayout().layOut(text, nullptr);
+            const auto layout = letters.layOut(text, nullptr);
             width.wanted = std::max(width.wanted, room(layout->naturalWidth()));
-            const QString letters = text->text();
-            for (int i = 0, word = 0; i < letters.size(); ++i) {
-                const bool isSpace = letters[i].isSpace();
-                if (!isSpace && letters[i] != QLatin1Char('-') && i + 1 < letters.size())
+            const QString words = text->text();
+            for (int i = 0, word = 0; i < words.size(); ++i) {
+                const bool isSpace = words[i].isSpace();
+                if (!isSpace && words[i] != QLatin1Char('-') && i + 1 < words.size())
                     continue;
                 width.least = std::max(width.least, room(std::abs(layout->caret(i + !isSpace).x() - layout->caret(word).x())));
                 word = i + 1;
