@@ -42,11 +42,11 @@ static HRESULT pasteCopiedTable(const QByteArray &package, TableGraphic *table, 
     return FAILED(hr) ? hr : source ? S_OK : E_FAIL;
 }
 
-static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
+static CellBlock cellsIn(const QMimeData *data, PasteMode mode, HtmlLook usual = HtmlLook::OfTarget)
 {
     const QString html = htmlIn(data);
     if (mode != PasteMode::PlainText) {
-        CellBlock cells = cellsInHtml(html, mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
+        CellBlock cells = cellsInHtml(html, mode == PasteMode::KeepsFormat ? HtmlLook::Own : usual);
         if (!cells.cells.empty())
             return cells;
     }
@@ -69,7 +69,9 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     // Another program may mean other bytes by the same name.
     if (SUCCEEDED(hr) || (!package.isEmpty() && !data->hasText()))
         return hr;
-    CellBlock block = cellsIn(data, mode);
+    // Who fills an empty table wants what a new one would show.
+    const bool isEmpty = plainTextOf(table, table->wholeRange()).trimmed().isEmpty();
+    CellBlock block = cellsIn(data, mode, isEmpty ? HtmlLook::Emphasised : HtmlLook::OfTarget);
     hr = S_OK;
     // Each line goes into a row of its own where several are selected.
     const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
