@@ -181,6 +181,26 @@ TEST_F(Tables, mergedCellsHaveOneLook)
     EXPECT_EQ(table->slot(0, 0)->line(TopLine), pen);
     for (const int column : { 0, 1 })
         EXPECT_FALSE(table->slot(1, column)->hasLine(TopLine)) << column;
+    // A frame stays closed without its first or last cells.
+    for (const int gone : { 1, 2 }) {
+        make(1, 5);
+        drawDown(table, 1, { 0, 1, 0, 5 }, pen);
+        drawDown(table, 3, { 0, 1, 0, 5 }, pen);
+        deleteColumns(table, gone, gone + 1);
+        for (const int line : { 1, 2 }) {
+            EXPECT_EQ(table->slot(0, line - 1)->line(RightLine), pen) << gone << line;
+            EXPECT_EQ(table->slot(0, line)->line(LeftLine), pen) << gone << line;
+        }
+    }
+    // Behind a thick line, files say what the style does: some programs repeat the thick one there.
+    make(1, 3);
+    applyStyle(table, TableStyleManager::find(TableStyleManager::Default));
+    drawDown(table, 1, { 0, 1, 0, 3 }, pen);
+    read(markup());
+    EXPECT_EQ(table->slot(0, 1)->line(LeftLine), pen);
+    EXPECT_TRUE(table->slot(0, 1)->hasLine(RightLine));
+    EXPECT_NE(table->slot(0, 1)->line(RightLine), pen);
+    EXPECT_FALSE(table->slot(0, 2)->hasLine(LeftLine));
     make(2, 2);
     mergeCells(table, { 0, 1, 0, 2 });
     drawDown(table, 2, { 0, 1, 0, 2 }, pen);

@@ -42,11 +42,11 @@ static HRESULT pasteCopiedTable(const QByteArray &package, TableGraphic *table, 
     return FAILED(hr) ? hr : source ? S_OK : E_FAIL;
 }
 
-static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
+static CellBlock cellsIn(const QMimeData *data, PasteMode mode, HtmlLook usual = HtmlLook::OfTarget)
 {
     const QString html = htmlIn(data);
     if (mode != PasteMode::PlainText) {
-        CellBlock cells = cellsInHtml(html, mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
+        CellBlock cells = cellsInHtml(html, mode == PasteMode::KeepsFormat ? HtmlLook::Own : usual);
         if (!cells.cells.empty())
             return cells;
     }
@@ -69,7 +69,9 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     // Another program may mean other bytes by the same name.
     if (SUCCEEDED(hr) || (!package.isEmpty() && !data->hasText()))
         return hr;
-    CellBlock block = cellsIn(data, mode);
+    // Who fills an empty table wants what a new one would show.
+    const bool isEmpty = plainTextOf(table, table->wholeRange()).trimmed().isEmpty();
+    CellBlock block = cellsIn(data, mode, isEmpty ? HtmlLook::Emphasised : HtmlLook::OfTarget);
     hr = S_OK;
     // Each line goes into a row of its own where several are selected.
     const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
@@ -108,6 +110,8 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
 {
     constexpr double Insets = 2 * 91440, Larger = 18 / 11.0;
     std::vector<ColumnWidth> columns;
+    TxLayout letters;
+    letters.theme = table->frame()->themeAgent();
     for (int column = 0; column < table->getColCount(); ++column) {
         const double now = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
         const double own = size_t(column) < known.size() ? known[size_t(column)] : 0;
@@ -119,12 +123,12 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
                 continue;
             constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
             const auto room = [](double line) { return std::ceil(line * Spare * EmuPerTwip) + Insets; };
-            const auto layout = TxLayout().layOut(text, nullptr);
+            const auto layout = letters.layOut(text, nullptr);
             width.wanted = std::max(width.wanted, room(layout->naturalWidth()));
-            const QString letters = text->text();
-            for (int i = 0, word = 0; i < letters.size(); ++i) {
-                const bool isSpace = letters[i].isSpace();
-                if (!isSpace && letters[i] != QLatin1Char('-') && i + 1 < letters.size())
+            const QString words = text->text();
+            for (int i = 0, word = 0; i < words.size(); ++i) {
+                const bool isSpace = words[i].isSpace();
+                if (!isSpace && words[i] != QLatin1Char('-') && i + 1 < words.size())
                     continue;
                 width.least = std::max(width.least, room(std::abs(layout->caret(i + !isSpace).x() - layout->caret(word).x())));
                 word = i + 1;

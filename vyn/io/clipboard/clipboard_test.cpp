@@ -768,6 +768,14 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         }
         EXPECT_EQ(design.kept, kept.join('|').toStdString()) << design.rows;
     }
+    for (const char *before : { " \t ", "a\tb" }) {
+        QMimeData page;
+        page.setHtml("<table><tr><td>x<td bgcolor=yellow>y</table>");
+        KObjTableCellRange cells { 0, 1, 0, 1 };
+        TableGraphic *filled = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(before)));
+        ASSERT_EQ(S_OK, pasteIntoCellRange(&page, filled, &cells, PasteMode::Usual));
+        EXPECT_EQ(*before == ' ', filled->cellAt(0, 1)->hasFill()) << "an empty table takes colours as a new one does";
+    }
     // Browsers leave out the ground of a dark page.
     QMimeData dark;
     dark.setHtml("<table style='color: rgb(230, 237, 243)'><tr><td>a</td><td style='background:#0d1117'>b</td></tr></table>");

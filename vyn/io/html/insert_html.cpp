@@ -436,7 +436,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
         block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) {
             const KHtmlTableCell &cell = table->cells[i];
             const bool hasGround = cell.style.background.isValid() || cell.style.pattern;
-            if ((look == HtmlLook::Emphasised && hasGround) || (look == HtmlLook::OfTarget && tellsState(to, *table)))
+            if ((look == HtmlLook::Emphasised && hasGround) || (look != HtmlLook::Own && tellsState(to, *table)))
                 writeState(to, cell);
             else
                 writeTableCell(to, cell, look);

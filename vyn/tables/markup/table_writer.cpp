@@ -4,6 +4,7 @@
 #include "core/markup/dml_names.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_properties.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,6 +20,7 @@ public:
     TableWriter(WriteContext &context, const TableGraphic *table)
         : c(context)
         , m_table(table)
+        , m_look(table)
     {
     }
     void write();
@@ -26,10 +28,12 @@ public:
 private:
     void writeProperties();
     void writeCell(int row, int column);
-    void writeCellLook(const CellModel *cell, const VynObjTableTextFrame *text);
+    void writeCellLook(int row, int column);
+    drawing::Outline lineOf(CellPart part, int row, int column) const;
 
     WriteContext &c;
     const TableGraphic *m_table;
+    const TableProperties m_look;
 };
 
 void TableWriter::writeProperties()
@@ -58,8 +62,21 @@ void TableWriter::writeProperties()
     c.xml.end();
 }
 
-void TableWriter::writeCellLook(const CellModel *cell, const VynObjTableTextFrame *text)
+/// Some programs draw the line before a cell also behind it, and the one above also below, where the cell leaves those to the style.
+drawing::Outline TableWriter::lineOf(CellPart part, int row, int column) const
 {
+    const CellModel *cell = m_table->slot(row, column);
+    const bool isOpposite = (part == RightLine && cell->hasLine(LeftLine)) || (part == BottomLine && cell->hasLine(TopLine));
+    LineProp shown;
+    if (cell->hasLine(part) || !isOpposite || !m_look.line(part, row, column, shown))
+        return cell->line(part);
+    return shown.outline;
+}
+
+void TableWriter::writeCellLook(int row, int column)
+{
+    const CellModel *cell = m_table->slot(row, column);
+    const VynObjTableTextFrame *text = cell->textFrame();
     xml::Writer &out = c.xml;
     out.start("a:tcPr");
     if (text) {
@@ -83,8 +100,8 @@ void TableWriter::writeCellLook(const CellModel *cell, const VynObjTableTextFram
     const std::pair<const char *, CellPart> lines[] = { { "a:lnL", LeftLine }, { "a:lnR", RightLine },
         { "a:lnT", TopLine }, { "a:lnB", BottomLine }, { "a:lnTlToBr", DownDiagonal }, { "a:lnBlToTr", UpDiagonal } };
     for (const auto &[name, part] : lines) {
-        if (cell->hasLine(part))
-            writeOutline(c, name, cell->line(part));
+        if (const drawing::Outline line = lineOf(part, row, column); !line.isNull())
+            writeOutline(c, name, line);
     }
     writeKept(c, "cell3D");
     if (cell->hasFill())
@@ -118,7 +135,7 @@ void TableWriter::writeCell(int row, int column)
         c.xml.end();
     }
     const zav::RawParts *const outer = std::exchange(c.raw, &const_cast<CellModel *>(cell)->getAtom(0)->rawParts());
-    writeCellLook(cell, text);
+    writeCellLook(row, column);
     writeKept(c, "tc");
     c.raw = outer;
     c.xml.end();

@@ -220,6 +220,14 @@ void removeLines(TableGraphic *table, bool rows, int first, int end)
         heir->takeTextFrame(cell);
     }
     grid.removeLines(first, end);
+    // A frame stays closed when its last cells go: those behind it still know its line.
+    const CellPart before = rows ? BottomLine : RightLine, after = rows ? TopLine : LeftLine;
+    for (int place = 0; first > 0 && first < grid.count() && place < grid.across(); ++place) {
+        CellModel *cell = grid.cell(first - 1, place);
+        if (cell == grid.slot(first - 1, place) && !cell->hasLine(before) && grid.slot(first, place)->hasLine(after))
+            cell->setLine(before, grid.slot(first, place)->line(after));
+    }
+    grid.shareLine(first, 0, grid.across());
 }
 
 void removeUselessLines(TableGraphic *table)
