@@ -55,8 +55,27 @@ TEST_F(PictureTools, keepWhatIsSeen)
     EXPECT_TRUE(_CanPicDecreResolution(shape, 96));
     EXPECT_EQ(S_OK, compress({ 96 }));
     EXPECT_EQ(96, image().orgHeight());
+    EXPECT_NEAR(300, image().widthIn(zpt::LengthUnit::Point), 4) << "its natural size stays";
     EXPECT_FALSE(_CanPicDecreResolution(shape, 96));
     EXPECT_EQ(S_FALSE, compress({ 96 }));
+}
+
+TEST_F(PictureTools, onlyPhotosLoseSharpness)
+{
+    QImage photo(400, 400, QImage::Format_RGB32);
+    for (int i = 0; i < 400 * 400; ++i)
+        photo.setPixelColor(i % 400, i / 400, QColor::fromHsv(i % 360, 100 + int(i * 2654435761u >> 28), 200));
+    for (const char *kept : { "png", "jpeg" }) {
+        SmallerPicture picture(shape, { 150 });
+        picture.make();
+        EXPECT_EQ(S_OK, picture.use());
+        EXPECT_EQ(kept, image().format());
+        BlipAtomPtr atom;
+        document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipPng, photo, atom.put());
+        Fill next = shape->picture();
+        next.setBlip(Blip(atom.get()));
+        shape->setPicture(next);
+    }
 }
 
 TEST_F(PictureTools, drawingsLoseWhatWasCropped)
@@ -68,6 +87,8 @@ TEST_F(PictureTools, drawingsLoseWhatWasCropped)
     Fill picture = pictureFill(document.tree->drawingDataMgr(), atom.get());
     picture.setSourceRectangle({ 0.5, 0, 0, 0 });
     shape->setPicture(picture);
+    EXPECT_GT(image().orgWidth(), 1000) << "what other programs show is fine enough to print";
+    EXPECT_NEAR(60, image().widthIn(zpt::LengthUnit::Point), 0.1);
     SmallerPicture smaller(shape, { 0, true });
     smaller.make();
     EXPECT_EQ(S_OK, smaller.use());
