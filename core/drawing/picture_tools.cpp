@@ -249,7 +249,8 @@ void SmallerPicture::make()
     if (loses)
         bytes = photo;
     m_type = loses ? BlipJpeg : BlipPng;
-    if (!bytes.isEmpty() && (hasMore || bytes.size() < m_picture->source()->size()))
+    // Scans in black and white take less room as they are.
+    if (!bytes.isEmpty() && (!m_cut.isNull() || !m_picture->source() || bytes.size() < m_picture->source()->size()))
         m_made = zbase::byteSource(bytes);
 }
 

@@ -62,19 +62,28 @@ TEST_F(PictureTools, keepWhatIsSeen)
 
 TEST_F(PictureTools, onlyPhotosLoseSharpness)
 {
-    QImage photo(400, 400, QImage::Format_RGB32);
-    for (int i = 0; i < 400 * 400; ++i)
-        photo.setPixelColor(i % 400, i / 400, QColor::fromHsv(i % 360, 100 + int(i * 2654435761u >> 28), 200));
-    for (const char *kept : { "png", "jpeg" }) {
-        SmallerPicture picture(shape, { 150 });
-        picture.make();
-        EXPECT_EQ(S_OK, picture.use());
-        EXPECT_EQ(kept, image().format());
+    const QImage plan = image().toImage();
+    QImage photo(400, 400, QImage::Format_RGB32), scan(400, 400, QImage::Format_Mono);
+    for (int i = 0; i < 400 * 400; ++i) {
+        const int noise = int(i * 2654435761u >> 28);
+        photo.setPixelColor(i % 400, i / 400, QColor::fromHsv(i % 360, 100 + noise, 200));
+        scan.setPixel(i % 400, i / 400, noise & 1);
+    }
+    const struct {
+        const QImage &image;
+        HRESULT made;
+        const char *format;
+    } cases[] = { { plan, S_OK, "png" }, { photo, S_OK, "jpeg" }, { scan, S_FALSE, "png" } };
+    for (const auto &c : cases) {
         BlipAtomPtr atom;
-        document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipPng, photo, atom.put());
-        Fill next = shape->picture();
-        next.setBlip(Blip(atom.get()));
-        shape->setPicture(next);
+        document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipPng, c.image, atom.put());
+        Fill fill = shape->picture();
+        fill.setBlip(Blip(atom.get()));
+        shape->setPicture(fill);
+        SmallerPicture picture(shape, { 300 });
+        picture.make();
+        EXPECT_EQ(c.made, picture.use()) << c.format;
+        EXPECT_EQ(c.format, image().format());
     }
 }
 
