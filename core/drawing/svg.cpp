@@ -223,10 +223,12 @@ QImage standInOf(const zpt::VariantImage &drawing)
     constexpr double FineDpi = 220, Least = 1024, Most = 4096; // icons are shown larger than they are
     const QSize natural(drawing.orgWidth(), drawing.orgHeight());
     const double longest = qMax(natural.width(), natural.height());
-    const double factor = qBound(Least, longest * FineDpi / drawing.originalDpiX(), Most) / longest;
+    // Whole times as many pixels: plans keep their scale to the last digit.
+    const int wanted = int(std::ceil(qMax(Least / longest, FineDpi / drawing.originalDpiX())));
+    const int factor = qBound(1, wanted, qMax(1, int(Most / longest)));
     QImage image = drawing.toImage(natural * factor);
-    image.setDotsPerMeterX(qRound(drawing.originalDpiX() * factor / MetersPerInch));
-    image.setDotsPerMeterY(qRound(drawing.originalDpiY() * factor / MetersPerInch));
+    image.setDotsPerMeterX(qRound(drawing.originalDpiX() / MetersPerInch) * factor);
+    image.setDotsPerMeterY(qRound(drawing.originalDpiY() / MetersPerInch) * factor);
     return image;
 }
 
