@@ -89,7 +89,8 @@ IKPictureStore *drawing::pictureStoreOf(const AbstractShape *shape)
 
 QSizeF drawing::naturalSizeOf(const Fill &picture)
 {
-    const IKBlipAtom *atom = picture.blip().blipAtom();
+    const Blip blip = picture.blip();
+    const IKBlipAtom *drawing = blip.blipSvg().getSvgBilpAtom(), *atom = drawing ? drawing : blip.blipAtom();
     const zpt::VariantImage image = atom ? atom->image() : zpt::VariantImage();
     return image.isNull() ? QSizeF()
                           : QSizeF(image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point));
