@@ -84,7 +84,8 @@ public:
 
     void drawPath(const QPainterPath &path) override
     {
-        if (isCutOff(path.controlPointRect(), true))
+        // Blanks have no outline, and documents with nothing to close are faulty.
+        if (path.isEmpty() || isCutOff(path.controlPointRect(), true))
             return;
         if (!hasClearGradient()) {
             m_document->drawPath(path);

@@ -168,6 +168,8 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
         painter->drawImage(QRectF(0, 0, 1000, 1000), pixels);
     }
     painter->drawImage(QRectF(2000, 0, 1000, 1000), shadow);
+    painter->setBrush(Qt::black);
+    painter->drawPath({});
     painter->setClipRect(QRect(0, 2000, 7200, 2000));
     painter->setFont(QFont("DejaVu Sans", 40));
     painter->drawText(1000, 3500, "seen");
@@ -191,6 +193,7 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
     reader.start("pdftotext", { path, "-" });
     ASSERT_TRUE(reader.waitForFinished());
     EXPECT_EQ("seen", reader.readAll().trimmed().toStdString());
+    EXPECT_EQ("", reader.readAllStandardError().toStdString());
     for (QPDFObjectHandle &font : read.getAllObjects()) {
         if (font.isDictionary() && font.hasKey("/DescendantFonts")) {
             EXPECT_TRUE(QRegularExpression("^/[A-Z]{6}\\+DejaVuSans$").match(font.getKey("/BaseFont").getName().c_str()).hasMatch()) << "it holds four letters";
