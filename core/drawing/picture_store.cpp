@@ -203,10 +203,13 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     source.setData(bytes);
     QImageReader reader(&source);
     if (const zpt::PictureFormat *named = zpt::pictureFormat(suffix); named && named->can(zpt::PictureFormat::Unmarked)) {
-        // The toolkit reads them with the mark that newer ones have at their end.
+        // The toolkit reads them with the mark that newer ones have at their end, and takes a remark before the pixels for pixels.
         static const QByteArray mark = QByteArray(8, 0) + QByteArray("TRUEVISION-XFILE.", 18);
-        if (!bytes.endsWith(mark.mid(8)))
-            source.setData(bytes + mark);
+        constexpr int Header = 18;
+        QByteArray plain = bytes;
+        if (const int remark = bytes.isEmpty() ? 0 : uchar(bytes[0]))
+            plain.remove(Header, remark)[0] = 0;
+        source.setData(plain.endsWith(mark.mid(8)) ? plain : plain + mark);
         reader.setAutoDetectImageFormat(false);
         reader.setFormat(named->name);
     }

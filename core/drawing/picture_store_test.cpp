@@ -92,7 +92,7 @@ TEST(PictureStore, otherFormatsAreConverted)
     ASSERT_TRUE(image.save(scan));
     QFile plain(render); // nothing at its start says what it is
     plain.open(QIODevice::WriteOnly);
-    plain.write(QByteArray::fromHex("000002000000000000000000" "9001" "2c01" "1820"));
+    plain.write(QByteArray::fromHex("020002000000000000000000" "9001" "2c01" "1820" "4869")); // with a remark
     for (int i = 0; i < image.width() * image.height(); ++i)
         plain.write(QByteArray::fromHex("0000ff"));
     plain.close();

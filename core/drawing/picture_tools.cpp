@@ -23,8 +23,6 @@ using namespace drawing;
 
 namespace {
 
-constexpr int PictureDpi = 192;
-
 IKBlipAtom *atomOf(const AbstractShape *shape)
 {
     const Fill picture = shape ? pictureOf(shape) : Fill();
@@ -91,7 +89,8 @@ IKPictureStore *drawing::pictureStoreOf(const AbstractShape *shape)
 
 QSizeF drawing::naturalSizeOf(const Fill &picture)
 {
-    const IKBlipAtom *atom = picture.blip().blipAtom();
+    const Blip blip = picture.blip();
+    const IKBlipAtom *drawing = blip.blipSvg().getSvgBilpAtom(), *atom = drawing ? drawing : blip.blipAtom();
     const zpt::VariantImage image = atom ? atom->image() : zpt::VariantImage();
     return image.isNull() ? QSizeF()
                           : QSizeF(image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point));
@@ -166,7 +165,7 @@ Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)
     Blip blip(picture);
     if (picture->type() == BlipSvg) {
         BlipAtomPtr pixels;
-        if (FAILED(pictures->pictureStore()->createFromImage(BlipPng, image.toImage(), pixels.put())))
+        if (FAILED(pictures->pictureStore()->createFromImage(BlipPng, standInOf(image), pixels.put())))
             return {};
         blip = Blip(pixels.get());
         blip.setBlipSvg(Svg(picture));
@@ -239,10 +238,20 @@ void SmallerPicture::make()
         pixels = pixels.copy(kept);
     if (part < 1)
         pixels = pixels.scaled(partOf(m_cut.of(QRectF(QPointF(), all)).toAlignedRect().size(), part), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    constexpr int Good = 85;
-    m_type = image.isRaster() && isPhoto(m_type, image) ? BlipJpeg : BlipPng;
-    const QByteArray bytes = packedPicture(m_type, pixels, m_type == BlipJpeg ? Good : -1);
-    if (!bytes.isEmpty() && (hasMore || bytes.size() < m_picture->source()->size()))
+    // Plans keep their scale: what is left has its natural size.
+    const QSizeF natural = m_cut.of(QRectF(0, 0, image.orgWidth(), image.orgHeight())).size();
+    pixels.setDotsPerMeterX(qRound(image.originalDpiX() / MetersPerInch * pixels.width() / natural.width()));
+    pixels.setDotsPerMeterY(qRound(image.originalDpiY() / MetersPerInch * pixels.height() / natural.height()));
+    constexpr int Good = 85, PhotosTake = 3;
+    const QByteArray photo = image.isRaster() && isPhoto(m_type, image) ? packedPicture(BlipJpeg, pixels, Good) : QByteArray();
+    QByteArray bytes = m_type == BlipJpeg ? photo : packedPicture(BlipPng, pixels);
+    // Lines of plans would get grey seams, and hardly take less room.
+    const bool loses = !photo.isEmpty() && (m_type == BlipJpeg || bytes.size() / PhotosTake > photo.size());
+    if (loses)
+        bytes = photo;
+    m_type = loses ? BlipJpeg : BlipPng;
+    // Scans in black and white take less room as they are.
+    if (!bytes.isEmpty() && (!m_cut.isNull() || !m_picture->source() || bytes.size() < m_picture->source()->size()))
         m_made = zbase::byteSource(bytes);
 }
 

@@ -55,8 +55,36 @@ TEST_F(PictureTools, keepWhatIsSeen)
     EXPECT_TRUE(_CanPicDecreResolution(shape, 96));
     EXPECT_EQ(S_OK, compress({ 96 }));
     EXPECT_EQ(96, image().orgHeight());
+    EXPECT_NEAR(300, image().widthIn(zpt::LengthUnit::Point), 4) << "its natural size stays";
     EXPECT_FALSE(_CanPicDecreResolution(shape, 96));
     EXPECT_EQ(S_FALSE, compress({ 96 }));
+}
+
+TEST_F(PictureTools, onlyPhotosLoseSharpness)
+{
+    const QImage plan = image().toImage();
+    QImage photo(400, 400, QImage::Format_RGB32), scan(400, 400, QImage::Format_Mono);
+    for (int i = 0; i < 400 * 400; ++i) {
+        const int noise = int(i * 2654435761u >> 28);
+        photo.setPixelColor(i % 400, i / 400, QColor::fromHsv(i % 360, 100 + noise, 200));
+        scan.setPixel(i % 400, i / 400, noise & 1);
+    }
+    const struct {
+        const QImage &image;
+        HRESULT made;
+        const char *format;
+    } cases[] = { { plan, S_OK, "png" }, { photo, S_OK, "jpeg" }, { scan, S_FALSE, "png" } };
+    for (const auto &c : cases) {
+        BlipAtomPtr atom;
+        document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipPng, c.image, atom.put());
+        Fill fill = shape->picture();
+        fill.setBlip(Blip(atom.get()));
+        shape->setPicture(fill);
+        SmallerPicture picture(shape, { 300 });
+        picture.make();
+        EXPECT_EQ(c.made, picture.use()) << c.format;
+        EXPECT_EQ(c.format, image().format());
+    }
 }
 
 TEST_F(PictureTools, drawingsLoseWhatWasCropped)
@@ -68,6 +96,8 @@ TEST_F(PictureTools, drawingsLoseWhatWasCropped)
     Fill picture = pictureFill(document.tree->drawingDataMgr(), atom.get());
     picture.setSourceRectangle({ 0.5, 0, 0, 0 });
     shape->setPicture(picture);
+    EXPECT_GT(image().orgWidth(), 1000) << "what other programs show is fine enough to print";
+    EXPECT_NEAR(60, image().widthIn(zpt::LengthUnit::Point), 0.1);
     SmallerPicture smaller(shape, { 0, true });
     smaller.make();
     EXPECT_EQ(S_OK, smaller.use());

@@ -1,9 +1,9 @@
 #include "core/drawing/svg.h"
 
+#include "core/base/units.h"
 #include "core/drawing/picture_store.h"
 #include "core/paint/variant_image.h"
 
-#include <QBuffer>
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
@@ -218,19 +218,27 @@ BlipAtomPtr Svg::getLatestBilpAtom(const Color::InterpretingDelegation &scheme) 
     return bytes.isEmpty() ? BlipAtomPtr(stored) : createBlipAtom(BlipSvg, zbase::byteSource(bytes));
 }
 
+QImage standInOf(const zpt::VariantImage &drawing)
+{
+    constexpr double FineDpi = 220, Least = 1024, Most = 4096; // icons are shown larger than they are
+    const QSize natural(drawing.orgWidth(), drawing.orgHeight());
+    const double longest = qMax(natural.width(), natural.height());
+    // Whole times as many pixels: plans keep their scale to the last digit.
+    const int wanted = int(std::ceil(qMax(Least / longest, FineDpi / drawing.originalDpiX())));
+    const int factor = qBound(1, wanted, qMax(1, int(Most / longest)));
+    QImage image = drawing.toImage(natural * factor);
+    image.setDotsPerMeterX(qRound(drawing.originalDpiX() / MetersPerInch) * factor);
+    image.setDotsPerMeterY(qRound(drawing.originalDpiY() / MetersPerInch) * factor);
+    return image;
+}
+
 Fill withDrawnColors(const Fill &picture, const Color::InterpretingDelegation &scheme)
 {
     const Svg svg = picture.blip().blipSvg();
     const BlipAtomPtr drawn = svg.isRecolored() ? svg.getLatestBilpAtom(scheme) : nullptr;
     if (!drawn || drawn == svg.getSvgBilpAtom())
         return picture;
-    // Programs without vector pictures show the other one.
-    QByteArray pixels;
-    QBuffer buffer(&pixels);
-    buffer.open(QIODevice::WriteOnly);
-    constexpr int Longest = 1024;
-    const zpt::VariantImage image = drawn->image();
-    image.toImage(QSize(image.orgWidth(), image.orgHeight()).scaled(Longest, Longest, Qt::KeepAspectRatio)).save(&buffer, "PNG");
+    const QByteArray pixels = packedPicture(BlipPng, standInOf(drawn->image()));
     Svg shown(drawn.get());
     if (svg.getFillType() == FillSolid && svg.getFillColor().type() == Color::TypeScheme)
         shown.setFillColor(svg.getFillColor());

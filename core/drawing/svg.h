@@ -1,6 +1,11 @@
 #pragma once
 #include "core/drawing/fill.h"
 
+class QImage;
+namespace zpt {
+class VariantImage;
+}
+
 namespace drawing {
 
 // Stroke width in points; -1 when the strokes keep theirs.
@@ -53,6 +58,9 @@ public:
     /// Something was recoloured.
     bool isRecolored() const { return record().present; }
 };
+
+/// For programs that don't show vector pictures: of the same natural size, and fine enough to print.
+QImage standInOf(const zpt::VariantImage &drawing);
 
 /// The fill with a recoloured vector picture as it shows, for files that know the drawn colours only. It still tells which
 /// of them are the theme's.

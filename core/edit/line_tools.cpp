@@ -7,6 +7,7 @@
 #include "core/edit/drag_tool.h"
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/edit/snapper.h"
 #include "core/edit/transform_tools.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/painter_ext.h"
@@ -102,17 +103,18 @@ protected:
         m_fixed = t.map(m_atEnd ? QPointF() : QPointF(size.width(), size.height()));
         m_dock = {};
         m_docks = std::make_unique<DockFinder>(m_drawing);
+        m_snapper = std::make_unique<Snapper>(m_drawing);
         return true;
     }
 
     void update(const QPointF &point, ZAV_ShiftState shift) override
     {
-        m_moving = point;
+        m_moving = shift & AltKey ? point : m_snapper->snapped(point);
         m_dock = m_shape->isConnector() && !(shift & AltKey) ? m_docks->find(point) : DockFinder::Dock();
         if (m_dock.shape)
             m_moving = m_dock.point;
         else if (shift & ShiftKey)
-            m_moving = straightened(m_fixed, point);
+            m_moving = straightened(m_fixed, m_moving);
     }
 
     void draw(zpt::PainterExt *painter) override
@@ -147,6 +149,7 @@ protected:
     {
         m_shape = {};
         m_docks.reset();
+        m_snapper.reset();
     }
 
 private:
@@ -155,6 +158,7 @@ private:
     bool m_atEnd = false;
     QPointF m_fixed, m_moving;
     std::unique_ptr<DockFinder> m_docks;
+    std::unique_ptr<Snapper> m_snapper;
     DockFinder::Dock m_dock;
 };
 

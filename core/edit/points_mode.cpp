@@ -3,6 +3,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/edit/snapper.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
@@ -96,11 +97,13 @@ protected:
         }
     }
 
-    void drag(const QPointF &point, ZAV_ShiftState) override
+    void drag(const QPointF &point, ZAV_ShiftState shift) override
     {
         if (m_grabbed == Nothing || m_grabbed >= m_points.size())
             return;
-        move(m_grabbed, point - m_points[m_grabbed].at);
+        const QTransform toDrawing = visual()->calcTransFromCurrent2Layer();
+        const QPointF to = shift & AltKey ? point : toDrawing.inverted().map(Snapper(m_drawing).snapped(toDrawing.map(point)));
+        move(m_grabbed, to - m_points[m_grabbed].at);
         m_changed = true;
     }
 

@@ -84,7 +84,8 @@ public:
 
     void drawPath(const QPainterPath &path) override
     {
-        if (isCutOff(path.controlPointRect(), true))
+        // Blanks have no outline, and documents with nothing to close are faulty.
+        if (path.isEmpty() || isCutOff(path.controlPointRect(), true))
             return;
         if (!hasClearGradient()) {
             m_document->drawPath(path);
@@ -144,7 +145,10 @@ public:
         const QImage shown = shownPart(image, source.toRect());
         const bool isOriginal = m_ink.colors() == InkColors::All && shown.size() == image.size();
         packForDocument(m_document, shown, isOriginal ? m_original : QByteArray());
+        const bool isLossless = m_document->testRenderHint(QPainter::LosslessImageRendering);
+        m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless || isFlat(shown));
         m_document->drawImage(target, shown, shown.rect(), flags);
+        m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless);
     }
     void drawTextItem(const QPointF &position, const QTextItem &item) override
     {
@@ -183,6 +187,20 @@ private:
             x += text.glyphs.advances[i];
         }
         return box;
+    }
+
+    /// Plans and pictures of windows: packed as photos, their lines would get seams, and take more room.
+    static bool isFlat(const QImage &image)
+    {
+        constexpr int EachRow = 8;
+        qint64 all = 0, same = 0;
+        for (int y = 0; image.depth() == 32 && y < image.height(); y += EachRow) {
+            const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+            all += image.width();
+            for (int x = 1; x < image.width(); ++x)
+                same += line[x] == line[x - 1];
+        }
+        return same > all * 9 / 10;
     }
 
     QBrush brushForDocument(const QBrush &wanted)

@@ -168,6 +168,12 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
         painter->drawImage(QRectF(0, 0, 1000, 1000), pixels);
     }
     painter->drawImage(QRectF(2000, 0, 1000, 1000), shadow);
+    QImage plan(200, 100, QImage::Format_RGB32);
+    plan.fill(Qt::white);
+    QPainter(&plan).drawLine(0, 0, 199, 99);
+    painter->drawImage(QRectF(4000, 0, 1000, 500), plan);
+    painter->setBrush(Qt::black);
+    painter->drawPath({});
     painter->setClipRect(QRect(0, 2000, 7200, 2000));
     painter->setFont(QFont("DejaVu Sans", 40));
     painter->drawText(1000, 3500, "seen");
@@ -181,16 +187,20 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
     for (auto &[name, image] : open(read)[0].getPageImages()) {
         const int width = image.getDict().getKey("/Width").getIntValueAsInt();
         widths.insert(width);
+        if (width == plan.width()) {
+            EXPECT_EQ("/FlateDecode", image.getDict().getKey("/Filter").unparse()) << "lines stay sharp";
+        }
         if (width == pixels.width()) {
             const auto bytes = image.getRawStreamData();
             EXPECT_EQ(plain, QByteArray(reinterpret_cast<const char *>(bytes->getBuffer()), int(bytes->getSize())));
         }
     }
-    EXPECT_EQ((QSet<int> { 64, 1 }), widths) << "a shadow needs one pixel of colour";
+    EXPECT_EQ((QSet<int> { 64, 1, 200 }), widths) << "a shadow needs one pixel of colour";
     QProcess reader;
     reader.start("pdftotext", { path, "-" });
     ASSERT_TRUE(reader.waitForFinished());
     EXPECT_EQ("seen", reader.readAll().trimmed().toStdString());
+    EXPECT_EQ("", reader.readAllStandardError().toStdString());
     for (QPDFObjectHandle &font : read.getAllObjects()) {
         if (font.isDictionary() && font.hasKey("/DescendantFonts")) {
             EXPECT_TRUE(QRegularExpression("^/[A-Z]{6}\\+DejaVuSans$").match(font.getKey("/BaseFont").getName().c_str()).hasMatch()) << "it holds four letters";

@@ -89,14 +89,14 @@ static double pixelsOf(const QStringRef &length)
 }
 
 /// Plans are to scale. The toolkit counts some units at 90 pixels to the inch, others at 72.
-static QSize sizeOf(const QByteArray &svg, const QSize &otherwise)
+static QSizeF sizeOf(const QByteArray &svg, const QSizeF &otherwise)
 {
     QXmlStreamReader reader(svg);
     if (!reader.readNextStartElement())
         return otherwise;
     const QXmlStreamAttributes root = reader.attributes();
     const QSizeF size(pixelsOf(root.value(QLatin1String("width"))), pixelsOf(root.value(QLatin1String("height"))));
-    return size.isEmpty() ? otherwise : size.toSize().expandedTo({ 1, 1 });
+    return size.isEmpty() ? otherwise : size;
 }
 
 SvgDrawing::SvgDrawing(const QByteArray &file)

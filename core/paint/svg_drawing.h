@@ -18,7 +18,7 @@ public:
     explicit SvgDrawing(const QByteArray &svg);
 
     bool isValid() const { return m_whole.isValid(); }
-    QSize defaultSize() const { return m_size; }
+    QSizeF defaultSize() const { return m_size; }
     void render(QPainter *painter, const QRectF &place);
 
 private:
@@ -39,7 +39,7 @@ private:
     static void fill(QPainter *painter, const Piece &piece, const QTransform &toPlace);
 
     QSvgRenderer m_whole;
-    QSize m_size; ///< pixels
+    QSizeF m_size; ///< pixels
     std::vector<Piece> m_pieces; ///< bottom first; empty: nothing is clipped
 };
 

@@ -332,16 +332,25 @@ private:
         case ImageHeader::Kind::Svg: {
             const SvgDrawing *renderer = svg();
             m_facts.state = renderer ? State::Good : State::Damaged;
-            m_facts.size = renderer ? renderer->defaultSize() : QSize();
+            if (renderer)
+                setNaturalSize(renderer->defaultSize());
             return;
         }
         case ImageHeader::Kind::Emf:
         case ImageHeader::Kind::Wmf:
         case ImageHeader::Kind::Pict:
             m_facts.state = State::Good;
-            m_facts.size = m_facts.header.size.isEmpty() ? QSize(96, 96) : m_facts.header.size.toSize();
+            setNaturalSize(m_facts.header.size.isEmpty() ? QSizeF(96, 96) : m_facts.header.size);
             return;
         }
+    }
+
+    /// Pixels at the resolution of the screen. Whole ones stand for drawings, whose scale must stay exact.
+    void setNaturalSize(const QSizeF &pixels) const
+    {
+        const QSizeF exact = pixels.expandedTo({ 1, 1 });
+        m_facts.size = exact.toSize();
+        m_facts.header.dpi = { ScreenDpi * m_facts.size.width() / exact.width(), ScreenDpi * m_facts.size.height() / exact.height() };
     }
 
     /// The decoder refuses pieces with a wrong checksum, although their pixels may be right.

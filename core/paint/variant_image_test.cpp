@@ -205,11 +205,12 @@ TEST(VariantImage, drawingsHaveTheSizeThatTheyState)
 {
     const struct {
         const char *width;
-        int pixels;
-    } cases[] = { { "96", 96 }, { "96px", 96 }, { "254mm", 960 }, { "25.4cm", 960 }, { "10in", 960 }, { "720pt", 960 }, { "60pc", 960 } };
+        double pixels;
+    } cases[] = { { "96", 96 }, { "96px", 96 }, { "254mm", 960 }, { "25.4cm", 960 }, { "10in", 960 }, { "720pt", 960 }, { "60pc", 960 }, { "120mm", 453.543 } };
     for (const auto &c : cases) {
         const QByteArray svg = QByteArray("<svg xmlns='http://www.w3.org/2000/svg' width='") + c.width + "' height='48' viewBox='0 0 2 1'><path d='M0 0h2v1z'/></svg>";
-        EXPECT_EQ(c.pixels, VariantImage::fromRawData(svg).orgWidth()) << c.width;
+        EXPECT_EQ(qRound(c.pixels), VariantImage::fromRawData(svg).orgWidth()) << c.width;
+        EXPECT_NEAR(c.pixels / 96, VariantImage::fromRawData(svg).widthIn(LengthUnit::Inch), 1e-5) << c.width;
     }
 }
 

@@ -105,7 +105,7 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         auto *control = new KDoubleSpinBoxBase(this);
         const double unit = field.kind == KFormatField::Points ? EmuPerPoint : 1;
         control->setRange(field.min, field.max);
-        control->setDecimals(field.kind == KFormatField::Points ? 2 : field.kind == KFormatField::Degrees ? 1 : 0);
+        control->setDecimals(field.kind == KFormatField::Number ? 0 : 2);
         control->setSingleStep(field.kind == KFormatField::Degrees ? 5 : field.max > 50 ? 1 : field.kind == KFormatField::Number ? 1 : 0.25);
         control->setSuffix(field.kind == KFormatField::Points ? tr(" pt") : field.kind == KFormatField::Degrees ? QStringLiteral("\u00B0") : QString());
         control->setKeyboardTracking(false);

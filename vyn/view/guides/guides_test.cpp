@@ -127,6 +127,22 @@ TEST_F(Guides, keysMoveShapesByOneStepOfTheGridWhereverItsLinesLie)
     EXPECT_NEAR(visual->getAnchorRect().left(), 1170, 0.01);
 }
 
+TEST_F(Guides, endsOfLinesCatchTheGrid)
+{
+    drawing::AbstractShape *line = slide->getShapeTree()->createIndividualShape(drawing::ShapeLine);
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(line->getVisual(pane->control->getContext()));
+    const QSizeF size = pane->visual->getDisplayedSlideVisual()->rect().size();
+    visual->setAnchorRect({ size.width() / 2, size.height() / 2, size.width() / 10, 0 });
+    slide->getShapeTree()->getSelection(selection)->selectModel(line, ReplaceSelection);
+    p->setDataFlag(DKPresentationData::SnapsToGrid, true);
+    p->setGridDistance(1000);
+    const QPointF end = place(0.5 + 3100 / size.width(), 0.5 + 900 / size.height());
+    pane->drag(place(0.6, 0.5), end);
+    EXPECT_EQ(QSize(3000, 1000), visual->getAnchorRect().size().toSize());
+    pane->drag(place(0.5 + 3000 / size.width(), 0.5 + 1000 / size.height()), end, AltKey);
+    EXPECT_NEAR(900, visual->getAnchorRect().height(), 20);
+}
+
 TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)
 {
     guides->AddGuide({ false, 0.5 });

@@ -1,15 +1,19 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/ui/views/ruler/ruler.h"
 
+#include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/tables/interaction/table_control.h"
 #include "vyn/ui/views/document_view.h"
 
 #include <QMouseEvent>
@@ -98,4 +102,26 @@ TEST_F(RulerTest, indentsAndTabStopsAreDragged)
     EXPECT_FALSE(text().firstLineDiffers) << "one paragraph";
     runCommand(CommandCall::here(CmdSelectAll));
     EXPECT_TRUE(text().firstLineDiffers && !text().leftDiffers);
+}
+
+TEST_F(RulerTest, allSelectedCellsGetATabStop)
+{
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    zbase::tv_stdptr<vynoldapi::_Slide> slide;
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    second->get_Slides(slides.put());
+    slides->Item(KVariant(int32_t(1)), slide.put());
+    slide->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    shape->Select(KVariant(int32_t(-1)));
+    objtable::VynObjTableControl *table = objtable::activeTable(view->coreView()->GetDocumentControl());
+    ASSERT_TRUE(table);
+    EXPECT_FALSE(RulerText::edited(view->coreView(), true));
+    table->selectCells({ 0, 2, 1, 2 });
+    drag(1440, 1440, 13);
+    for (const auto &[column, stops] : { std::pair(0, 0u), { 1, 1u } }) {
+        table->selectCells({ 1, 2, column, column + 1 });
+        EXPECT_EQ(stops, text().tabs.size()) << column;
+    }
 }

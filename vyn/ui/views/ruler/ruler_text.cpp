@@ -10,39 +10,32 @@
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_target.h"
+#include "vyn/tables/interaction/table_control.h"
 
 #include <algorithm>
 
 using drawing::TextFrameControl;
 
-static TextFrameControl *editedText(IKView *view)
+/// The edited one, or those of all selected cells.
+static TextTarget editedTexts(IKView *view)
 {
-    TextFrameControl *found = nullptr;
+    const TextFrameControl *found = nullptr;
     for (AbstractLayerControl *control = view ? view->GetDocumentControl() : nullptr; control;
          control = control->getActiveSubLayerCtrl()) {
-        if (auto *text = dynamic_cast<TextFrameControl *>(control))
+        if (const auto *text = dynamic_cast<TextFrameControl *>(control))
             found = text;
     }
-    return found && found->getFilterHelper() ? found : nullptr;
-}
-
-/// Of the first selected paragraph.
-static zbase::tv_stdptr<IKTextPara> paragraph(const TextFrameControl *text)
-{
-    IKTextRange *selected = text->getTextRange();
-    zbase::tv_stdptr<IKTextRange> caret;
-    zbase::tv_stdptr<IKTextPara> para;
-    int end = 0;
-    if (selected && SUCCEEDED(selected->GetRange(qMin(selected->GetPos(&end), end), 0, caret.put())) && caret)
-        caret->GetTextPara(para.put(), 0);
-    return para;
+    if (found)
+        return found->getFilterHelper() && found->getTextRange() ? TextTarget(found->getTextRange()) : TextTarget();
+    objtable::VynObjTableControl *table = view ? objtable::activeTable(view->GetDocumentControl()) : nullptr;
+    return table && !table->selectedCells().isEmpty() ? table->selectedTexts(false) : TextTarget();
 }
 
 /// The first few hundred paragraphs speak for all: this is asked at every step of the caret.
-static void compareIndents(IKTextRange *selected, RulerText *text)
+static void compareIndents(const TextTarget &texts, RulerText *text)
 {
     int left = 500;
-    TextTarget(selected).readParas([&](KTextParaBase *para, const TextPiece &) {
+    texts.readParas([&](KTextParaBase *para, const TextPiece &) {
         const int own = TxIndent::amount(para->GetCoreLeftIndent());
         text->leftDiffers |= own != text->left;
         text->firstLineDiffers |= para->GetCoreFirstLineIndent() - own != text->firstLine - text->left;
@@ -58,10 +51,14 @@ bool RulerText::operator==(const RulerText &o) const
 
 std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
 {
-    TextFrameControl *control = editedText(view);
-    drawing::AbstractTextframeVisual *visual = control ? control->textFrame()->textVisual() : nullptr;
+    const TextTarget texts = editedTexts(view);
+    if (!texts.isAlive())
+        return std::nullopt;
+    drawing::AbstractTextframeVisual *visual = texts.frame()->textVisual();
+    AbstractLayerControl *control = texts.frame()->getLayerControl(view->GetDocumentControl()->getContext());
     IKViewportService *viewport = control ? control->getViewPortService() : nullptr;
-    const auto para = control ? paragraph(control) : nullptr;
+    zbase::tv_stdptr<KTextParaBase> para;
+    texts.readParas([&para](KTextParaBase *first, const TextPiece &) { return para = first, S_FALSE; });
     if (!visual || !viewport || !para)
         return std::nullopt;
     const QRectF page = visual->getStreamPage();
@@ -81,7 +78,7 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     text.pixelsOfTwip = along / page.width();
     text.left = TxIndent::amount(para->GetCoreLeftIndent());
     text.firstLine = para->GetCoreFirstLineIndent();
-    compareIndents(control->getTextRange(), &text);
+    compareIndents(texts, &text);
     const ZVALUE block = para->GetPropA(Pap::TabStops, nullptr, nullptr);
     TxTabStops stops;
     if (block && KSharedBlock::size(block) >= sizeof stops)
@@ -97,10 +94,9 @@ static constexpr NamedText kRulerStep { "Ruler" }, kLeftStep { "Left Indent" }, 
 
 static void changeParagraphs(IKView *view, const QString &name, const std::function<HRESULT(IKTextPara *)> &change)
 {
-    const TextFrameControl *control = editedText(view);
-    if (!control || !control->getTextRange())
+    const TextTarget text = editedTexts(view);
+    if (text.isEmpty())
         return;
-    const TextTarget text(control->getTextRange());
     KFormatTransGuard step(view->GetApplication(), name, true);
     step.start();
     const HRESULT hr = text.editAndFit(
