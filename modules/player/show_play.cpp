@@ -339,8 +339,9 @@ void KShowView::pass(int milliseconds)
     InvalidateRect(&slide);
     if (!isMoving() && m_cues.empty())
         return settle();
+    // What never ends is seen long enough.
     constexpr double LongestInPreview = 5000;
-    if (m_preview && m_played.back().time > LongestInPreview)
+    if (m_preview && m_played.back().time > LongestInPreview && !m_scene->timeLine().isBusy(m_played))
         return moveOn();
     // What repeats for ever keeps no slide, and whoever clicked early does so again.
     const bool isFree = hasRehearsedClick() || (m_cues.empty() && !m_scene->timeLine().isBusy(m_played));
