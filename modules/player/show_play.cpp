@@ -111,7 +111,8 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     auto *const former = dynamic_cast<ISlide *>(m_scene ? m_scene->slide() : nullptr);
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
     const bool turnsInto = isMoved && isMorph(effect);
-    const SlideMoment left = turnsInto && m_scene ? m_scenes->apart(m_scene)->moment(m_played, mediumLooks()) : SlideMoment();
+    const auto leaving = m_scene, coming = sceneOfPage();
+    const SlideMoment left = turnsInto && leaving ? m_scenes->apart(leaving, coming)->moment(m_played, mediumLooks()) : SlideMoment();
     hideMediaBar();
     if (m_scene) {
         std::vector<PlayedStep> &clicked = m_clicked[former];
@@ -124,7 +125,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         }
         m_media->leaveSlide([this](ISlideBase *slide) { return slidesSince(slide); });
     }
-    m_scene = sceneOfPage();
+    m_scene = coming;
     m_lentTime = lentTime();
     tellMedia();
     if (m_narration) {
@@ -149,7 +150,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         m_monitor->slideBegins(m_order->index(), isMoved ? effect : 0);
     if (isMoved) {
         m_transition = TransitionFrame { before, m_scene ? m_scene->picture(m_played) : QImage(), slideRect(), effect, 0, seed,
-            turnsInto && m_scene ? std::make_shared<SlideMorph>(left, m_scenes->apart(m_scene)->moment(m_played)) : nullptr };
+            turnsInto && m_scene ? std::make_shared<SlideMorph>(left, m_scenes->apart(m_scene, leaving)->moment(m_played)) : nullptr };
         m_length = transition.length();
         startClock(FrameTime);
     } else {
@@ -339,8 +340,9 @@ void KShowView::pass(int milliseconds)
     InvalidateRect(&slide);
     if (!isMoving() && m_cues.empty())
         return settle();
+    // What never ends is seen long enough.
     constexpr double LongestInPreview = 5000;
-    if (m_preview && m_played.back().time > LongestInPreview)
+    if (m_preview && m_played.back().time > LongestInPreview && !m_scene->timeLine().isBusy(m_played))
         return moveOn();
     // What repeats for ever keeps no slide, and whoever clicked early does so again.
     const bool isFree = hasRehearsedClick() || (m_cues.empty() && !m_scene->timeLine().isBusy(m_played));

@@ -104,15 +104,15 @@ void ShowScenes::drop()
     m_apart.clear();
 }
 
-std::shared_ptr<const SlideScene> ShowScenes::apart(const std::shared_ptr<const SlideScene> &scene)
+std::shared_ptr<const SlideScene> ShowScenes::apart(const std::shared_ptr<const SlideScene> &scene, const std::shared_ptr<const SlideScene> &other)
 {
     if (!scene)
         return nullptr;
-    const auto found = std::find_if(m_apart.begin(), m_apart.end(), [&scene](const auto &known) { return known->isPartOf(*scene); });
+    const auto found = std::find_if(m_apart.begin(), m_apart.end(), [&](const auto &known) { return known->isPartOf(*scene, other.get()); });
     if (found != m_apart.end())
         return *found;
     constexpr size_t Sides = 2;
-    m_apart.push_front(scene->apart(m_generator.get()));
+    m_apart.push_front(scene->apart(m_generator.get(), other.get()));
     if (m_apart.size() > Sides)
         m_apart.pop_back();
     return m_apart.front();

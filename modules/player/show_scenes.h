@@ -22,8 +22,8 @@ public:
     bool tellTime() const;
     /// With more pixels than the show has, for the magnifier. The last one is kept. Null when it isn't there and make is false.
     std::shared_ptr<const SlideScene> sharpScene(ISlideBase *slide, bool make);
-    /// The same slide with a picture for each shape; both sides of a transition are kept. Null for none.
-    std::shared_ptr<const SlideScene> apart(const std::shared_ptr<const SlideScene> &scene);
+    /// The same slide with a picture for each shape; both sides of a transition are kept. Null for none. other: the second side.
+    std::shared_ptr<const SlideScene> apart(const std::shared_ptr<const SlideScene> &scene, const std::shared_ptr<const SlideScene> &other);
     void drop();
     SlideImgGenerator *generator() const { return m_generator.get(); }
 

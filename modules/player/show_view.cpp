@@ -259,8 +259,9 @@ void KShowView::prepareNext()
         return;
     }
     if (ISlide *next = m_order->after(); next && isMorph(slideTransition(next).effect)) {
-        m_scenes->apart(m_scene);
-        m_scenes->apart(m_scenes->scene(next));
+        const auto coming = m_scenes->scene(next);
+        m_scenes->apart(m_scene, coming);
+        m_scenes->apart(coming, m_scene);
     }
 }
 

@@ -494,6 +494,11 @@ void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
         return;
     dml::ReadContext c = context(reader, part);
     page->setThemeOverride(dml::readThemeSchemes(c).release());
+    // Such pages always state a mapping; one like that above them isn't meant as their own.
+    ISlideBase *above = page->getFollowedSlide();
+    const SchemeColorMapping *own = page->getSchemeColorMapping(), *usual = above ? above->getEffectiveSchemeColorMapping() : nullptr;
+    if (own && usual && *own == *usual)
+        page->setSchemeColorMapping(nullptr);
 }
 
 void DeckReader::readTextStyles(dml::ReadContext &c, ISlideBase *page)

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/sample_decks_for_tests.h"
@@ -14,6 +15,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -558,6 +560,30 @@ TEST(DeckWriter, coloursThatOnlyOtherProgramsFollowStay)
     }
     const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/s1.xml");
     EXPECT_TRUE(saved.contains("x=\"700\"") && saved.contains(defaults)) << saved.toStdString();
+}
+
+TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "ppt/s1.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", ""));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        ISlide *slide = p->slides()->item(0);
+        const drawing::ThemeColorScheme night(*slide->getThemeAgent()->colorScheme());
+        ASSERT_EQ(S_OK, setThemeParts(slide, { &night }));
+    }
+    const QByteArray saved = savedBytes(p);
+    EXPECT_TRUE(opc::Package::fromBytes(saved)->read("ppt/s1.xml").contains("<a:overrideClrMapping "));
+    TestPresentation again;
+    ASSERT_EQ(S_OK, readBytes(again, saved));
+    ISlide *slide = again->slides()->item(0);
+    EXPECT_TRUE(slide->getThemeOverride());
+    EXPECT_FALSE(slide->getSchemeColorMapping()) << "it still follows its master into the dark";
 }
 
 TEST(DeckWriter, bentTextSaysItsColour)

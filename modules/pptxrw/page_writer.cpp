@@ -246,6 +246,10 @@ void PageWriter::writeColorMapping(dml::WriteContext &c) const
         write("p:clrMap", mapping ? *mapping : SchemeColorMapping::defaultMapping());
         return;
     }
+    // Where the mapping is the master's, so are the colours: a scheme of the page's own asks for its own mapping.
+    const ThemeBaseStyles *own = m_page->getThemeOverride();
+    if (!mapping && own && own->colorScheme())
+        mapping = m_page->getEffectiveSchemeColorMapping();
     c.xml.start("p:clrMapOvr");
     if (mapping)
         write("a:overrideClrMapping", *mapping);

@@ -7,8 +7,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMouseEvent>
+#include <QTimer>
 #include <QToolButton>
 
 namespace {
@@ -358,11 +361,25 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
     auto *view = list->findChild<KGalleryView *>();
     view->resize(400, 400);
     const QPoint place = view->itemRect(1).center();
-    for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
-        QMouseEvent click(type, place, Qt::LeftButton, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(view, &click);
+    KListCommand menu(nullptr, nullptr);
+    KTriggerCommand entry(nullptr, &menu);
+    menu.addSubCommand(&entry);
+    model.element(1)->setContextMenuCommand(&menu);
+    for (const Qt::MouseButton button : { Qt::LeftButton, Qt::RightButton }) {
+        popup.show();
+        QTimer::singleShot(0, view, [] {
+            if (auto *open = qobject_cast<QMenu *>(QApplication::activePopupWidget())) {
+                open->setActiveAction(open->actions().first());
+                QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+                QCoreApplication::sendEvent(open, &enter);
+            }
+        });
+        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent click(type, place, button, button, {});
+            QCoreApplication::sendEvent(view, &click);
+        }
+        EXPECT_FALSE(popup.isVisible()) << button;
     }
-    EXPECT_FALSE(popup.isVisible());
 }
 
 TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)

@@ -329,7 +329,10 @@ void KGalleryView::mouseReleaseEvent(QMouseEvent *event)
     if (event->button() == Qt::RightButton) {
         if (KCommand *menu = m_model->element(index)->contextMenuCommand()) {
             menu->beforePopup();
-            KMenuWidget(menu, this).exec(event->globalPos());
+            const QPointer<KGalleryView> self(this);
+            // A choice there is one of the gallery, too: the next click is meant for what lies below.
+            if (KMenuWidget(menu, this).exec(event->globalPos()) && self)
+                closePopup();
         }
         return;
     }
@@ -340,8 +343,12 @@ void KGalleryView::mouseReleaseEvent(QMouseEvent *event)
 void KGalleryView::choose(int index)
 {
     const QPointer<KGalleryView> self(this);
-    if (!m_model->clickIndex(index) || !self)
-        return;
+    if (m_model->clickIndex(index) && self)
+        closePopup();
+}
+
+void KGalleryView::closePopup()
+{
     KEvent close(ClosePopupEvent);
     sendPropagatedEvent(this, &close, false);
 }

@@ -55,6 +55,7 @@ private:
     int arrange(int width, QVector<QRect> *rects) const;
     void relayout();
     void choose(int index);
+    void closePopup();
     void addKeyTips(class KKeyTipsEvent *event) const;
     int neighbour(int index, int key) const;
 

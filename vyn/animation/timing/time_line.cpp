@@ -84,10 +84,8 @@ std::vector<double> SlideTimeLine::spreadOver(double time) const
     const int count = stepCount();
     const double share = time / (count - m_beginsByItself + 1);
     std::vector<double> moments { m_beginsByItself || !count ? 0 : share };
-    for (int step = 0; step < count; ++step) {
-        const double length = duration(0, step);
-        moments.push_back(moments.back() + (std::isfinite(length) ? qMax(length, share) : share));
-    }
+    for (int step = 0; step < count; ++step)
+        moments.push_back(moments.back() + qMax(settledAfter(0, step), share));
     return moments;
 }
 

@@ -8,11 +8,13 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 namespace {
 
@@ -72,7 +74,12 @@ HRESULT apply(const ThemeSet &set, Target target)
     if (target == OfClick)
         target = targetOfClick(set.colors != nullptr);
     HRESULT result = S_FALSE;
+    const bool isColors = set.colors != nullptr;
     for (ISlideBase *page : pagesOf(target)) {
+        if (page->getCategory() == CategoryMaster) {
+            for (ISlideBase *layout : followingSlides(page))
+                dropOwnTheme(layout, isColors);
+        }
         if (set.isIn(page) && target != AllMasters)
             continue;
         result = set.applyTo(page);
@@ -81,6 +88,8 @@ HRESULT apply(const ThemeSet &set, Target target)
     }
     // Some have colours or fonts of their own, which hide those of the master.
     for (ISlide *slide : slidesBehind(target)) {
+        if (dropOwnTheme(slide, isColors) == S_OK)
+            result = S_OK;
         if (set.isIn(slide))
             continue;
         result = set.applyTo(slide);

@@ -145,6 +145,8 @@ void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) cons
     // Angles right at the ends may be without direction.
     const QPointF start = path.elementAt(0), end = path.elementAt(path.elementCount() - 1);
     const bool isClosed = QLineF(start, end).length() < 1;
+    if (isEdited) // the arrows would lie on the points
+        return;
     drawArrow(painter, start, QLineF(start, path.pointAtPercent(Little)).angle(), startColor, false);
     if (!isClosed)
         drawArrow(painter, end, QLineF(path.pointAtPercent(1 - Little), end).angle(), endColor, true);

@@ -58,6 +58,26 @@ HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
     return hr;
 }
 
+HRESULT dropOwnTheme(ISlideBase *page, bool colors)
+{
+    const ThemeBaseStyles *own = page->getThemeOverride();
+    if (!own || !(colors ? own->colorScheme() != nullptr : own->fontScheme() != nullptr))
+        return S_FALSE;
+    const SlideFonts texts(colors ? nullptr : page->getPresentation());
+    auto rest = std::make_unique<ThemeBaseStyles>(*own);
+    if (colors)
+        rest->setColorScheme(nullptr);
+    else
+        rest->setFontScheme(nullptr);
+    const bool isEmpty = !rest->colorScheme() && !rest->fontScheme() && !rest->formatScheme() && !rest->hyperlinkScheme();
+    const HRESULT hr = page->setThemeOverride(isEmpty ? nullptr : rest.release());
+    if (FAILED(hr))
+        return hr;
+    announceThemeChange(page);
+    texts.follow();
+    return hr;
+}
+
 void announceThemeChange(ISlideBase *page)
 {
     SlideLayer *layer = page->getSlideLayer();

@@ -21,6 +21,8 @@ struct ThemeParts {
 
 /// A master changes its theme; a slide or layout gets its own.
 HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts);
+/// The page has the colours, else the fonts, of what it follows again.
+HRESULT dropOwnTheme(ISlideBase *page, bool colors);
 /// What was painted with the old look of a page is painted anew, there and on what follows it, also after undoing.
 void announceThemeChange(ISlideBase *page);
 /// The same for all slides: whatever their texts are laid out by has changed.

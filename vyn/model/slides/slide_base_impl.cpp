@@ -366,13 +366,6 @@ HRESULT KSlideBaseImpl<I>::setThemeOverride(ThemeBaseStyles *styles)
 }
 
 template <class I>
-void KSlideBaseImpl<I>::clearThemeOverride()
-{
-    if (getThemeOverride())
-        setThemeOverride(nullptr);
-}
-
-template <class I>
 HRESULT KSlideBaseImpl<I>::setColorScheme(drawing::ThemeColorScheme *scheme)
 {
     const ThemeBaseStyles *own = getThemeOverride();

@@ -94,7 +94,6 @@ public:
     HRESULT setDeleted(int deleted) override { return m_data->setIntProperty(DKSlideDataBase::Deleted, deleted); }
     int isDeleted() override { return m_data->intProperty(DKSlideDataBase::Deleted); }
     DKSlideMaster *getMasterRecord() override { return m_data->objectProperty<DKSlideMaster>(DKSlideDataBase::MasterRecord); }
-    void clearThemeOverride() override;
     void onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
 

@@ -141,16 +141,6 @@ void SlideLayer::onBackgroundChanged()
         host->slideChanged(m_slide);
 }
 
-static void refreshTheme(SlideLayer *slide);
-
-/// What follows a changed page takes its colours again. Undo has put the overrides back already.
-static void refreshFollower(SlideLayer *slide)
-{
-    if (!slide->isTransactionExecuting())
-        slide->clearThemeOverride();
-    refreshTheme(slide);
-}
-
 /// Shapes look their colours and styles up again, here and in everything that follows the slide.
 static void refreshTheme(SlideLayer *slide)
 {
@@ -160,11 +150,11 @@ static void refreshTheme(SlideLayer *slide)
 
     if (auto *normal = dynamic_cast<ISlide *>(slide->getSlide())) {
         if (INotesPage *notes = normal->getNotesPage())
-            refreshFollower(notes->getSlideLayer());
+            refreshTheme(notes->getSlideLayer());
         return;
     }
     for (ISlideBase *follower : followingSlides(slide->getSlide()))
-        refreshFollower(follower->getSlideLayer());
+        refreshTheme(follower->getSlideLayer());
 }
 
 void SlideLayer::onThemeChanged()

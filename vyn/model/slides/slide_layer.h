@@ -93,7 +93,6 @@ public:
     virtual int isDeleted() = 0;
     /// Theme and text styles of a master, handout master or notes master. Null for all others.
     virtual DKSlideMaster *getMasterRecord() = 0;
-    virtual void clearThemeOverride() { }
     /// The document closes.
     virtual void terminate() { }
 

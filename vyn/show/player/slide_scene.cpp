@@ -26,16 +26,17 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
 }
 
 SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
-    std::shared_ptr<const SlideTimeLine> line, Division division)
+    std::shared_ptr<const SlideTimeLine> line, Division division, const SlideScene *other)
     : m_generator(generator)
     , m_slide(slide)
     , m_timeLine(std::move(line))
+    , m_otherTimeLine(other ? other->m_timeLine : nullptr)
     , m_objects(m_timeLine->objects())
     , m_pixels(pixels)
     , m_ratio(ratio)
 {
     if (division == EachShape)
-        addStillObjects(slide->getShapeTree()->children());
+        addStillObjects(slide->getShapeTree()->children(), other);
     m_parts = takeSlideApart(generator, slide, pixels, ratio, m_objects, &m_places);
     for (const SlidePart &part : m_parts)
         m_isStill &= part.object < 0;
@@ -44,13 +45,25 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
 
 SlideScene::~SlideScene() = default;
 
-std::shared_ptr<const SlideScene> SlideScene::apart(SlideImgGenerator *generator) const
+std::shared_ptr<const SlideScene> SlideScene::apart(SlideImgGenerator *generator, const SlideScene *other) const
 {
-    return std::shared_ptr<const SlideScene>(new SlideScene(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine, EachShape));
+    return std::shared_ptr<const SlideScene>(new SlideScene(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine, EachShape, other));
 }
 
-/// Groups stay together unless something in them moves by itself.
-void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes)
+/// The group is here, too, and neither moves nor is turned as a whole: a figure in the same or another pose.
+bool SlideScene::hasPoseOf(const AbstractShape *group) const
+{
+    constexpr size_t MostMembers = 50; // each needs a picture
+    const AbstractShape *own = shapeOfSlide(m_slide.get(), group->id());
+    const auto isGroup = [](const AbstractShape *shape) { return dynamic_cast<const drawing::GroupShape *>(shape) && !rotationOf(shape); };
+    const auto &objects = m_timeLine->objects();
+    return own && isGroup(own) && isGroup(group) && own->getName() == group->getName() && own->children().size() == group->children().size()
+        && group->children().size() <= MostMembers
+        && std::none_of(objects.begin(), objects.end(), [own](const AnimatedObject &object) { return object.isOfShape(own->id(), 0); });
+}
+
+/// Groups stay together unless something in them moves by itself, or between the slides.
+void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other)
 {
     const auto has = [this](const AbstractShape *shape, bool onlyWhole) {
         return std::any_of(m_objects.begin(), m_objects.end(), [=](const AnimatedObject &object) {
@@ -68,8 +81,8 @@ void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes)
         const auto *shape = dynamic_cast<const AbstractShape *>(child);
         if (!shape || shape->isHidden() || has(shape, true))
             continue;
-        if (!has(shape, false) && movesWithin(shape))
-            addStillObjects(shape->children());
+        if (!has(shape, false) && (movesWithin(shape) || (other && other->hasPoseOf(shape))))
+            addStillObjects(shape->children(), other);
         else
             m_objects.push_back({ shape->id() });
     }

@@ -39,9 +39,13 @@ public:
     SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, SlideTimeLine line);
     ~SlideScene();
 
-    /// The same slide with a picture for each of its shapes.
-    std::shared_ptr<const SlideScene> apart(SlideImgGenerator *generator) const;
-    bool isPartOf(const SlideScene &whole) const { return m_timeLine == whole.m_timeLine; }
+    /// The same slide with a picture for each of its shapes. other: the slide that it comes from or turns into; shapes of
+    /// groups that both have get their own, as they may stand otherwise there.
+    std::shared_ptr<const SlideScene> apart(SlideImgGenerator *generator, const SlideScene *other = nullptr) const;
+    bool isPartOf(const SlideScene &whole, const SlideScene *other) const
+    {
+        return m_timeLine == whole.m_timeLine && m_otherTimeLine == (other ? other->m_timeLine : nullptr);
+    }
     /// Only of slides that are apart.
     SlideMoment moment(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
 
@@ -70,8 +74,9 @@ public:
 private:
     enum Division { MovingShapes, EachShape };
     SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, std::shared_ptr<const SlideTimeLine> line,
-        Division division);
-    void addStillObjects(const std::vector<AbstractModel *> &shapes);
+        Division division, const SlideScene *other = nullptr);
+    void addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other);
+    bool hasPoseOf(const drawing::AbstractShape *group) const;
     /// What of a part is seen at one moment.
     struct PartNow {
         SlidePart part;
@@ -89,7 +94,7 @@ private:
 
     SlideImgGenerator *m_generator; ///< outlives the scene
     zbase::tv_stdptr<ISlideBase> m_slide;
-    std::shared_ptr<const SlideTimeLine> m_timeLine;
+    std::shared_ptr<const SlideTimeLine> m_timeLine, m_otherTimeLine;
     std::vector<AnimatedObject> m_objects; ///< those of the time line first
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
     std::vector<SlidePart> m_parts;

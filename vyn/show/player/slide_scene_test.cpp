@@ -7,10 +7,12 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/outline.h"
+#include "core/edit/grouping.h"
 #include "core/drawing/scene_3d.h"
 #include "core/markup/dml.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/presets/text_units.h"
@@ -529,6 +531,23 @@ TEST_F(SlideSceneTest, morphKnowsWhatWasDrawnBeforeItsSlideWasCopied)
     const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
     const SlideMorph morph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({}));
     EXPECT_EQ(from.picture({}).pixel(70, 240), morphed(morph, 0.5).pixel(70 + 150, 240)) << "it is half way there";
+}
+
+TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
+{
+    drawing::AbstractShape *body = addBox(slide(), 20, 200), *other = addBox(slide(), 300, 200);
+    ASSERT_TRUE(drawing::groupShapes(slide()->getShapeTree(), { body, other }));
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+    const AbstractModel *group = next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1);
+    auto *arm = dynamic_cast<drawing::AbstractShape *>(group->children().back());
+    setPageRect(arm, pageRectOf(arm).translated(0, 100));
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const QImage half = morphed(SlideMorph(from.apart(&generator, &to)->moment({}), to.apart(&generator, &from)->moment({})), 0.5);
+    EXPECT_EQ(from.picture({}).pixel(70, 205), half.pixel(70, 205)) << "the body stays";
+    EXPECT_EQ(from.picture({}).pixel(350, 240), half.pixel(350, 290)) << "the arm is half way there";
+    EXPECT_EQ(from.picture({}).pixel(350, 190), half.pixel(350, 210));
 }
 
 TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)

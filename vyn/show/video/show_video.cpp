@@ -15,7 +15,6 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -40,8 +39,9 @@ SlidePlan planFor(const SlideTimeLine &line, double stay, const std::vector<int>
     plan.steps = line.spreadOver(stay);
     plan.stay = qMax(stay, plan.steps.back());
     plan.steps.pop_back();
-    if (count && std::isfinite(line.duration(0, count - 1)))
-        plan.stay = qMax(plan.stay, plan.steps.back() + line.duration(0, count - 1) + rest);
+    // What goes on until the slide ends doesn't cut short what else moves.
+    if (count)
+        plan.stay = qMax(plan.stay, plan.steps.back() + line.settledAfter(0, count - 1) + rest);
     return plan;
 }
 

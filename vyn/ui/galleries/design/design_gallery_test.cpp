@@ -375,18 +375,24 @@ TEST_F(PreviewTest, linksCanBeReadInAllColoursOnAllBackgrounds)
     step.done = 1;
 }
 
-TEST_F(PreviewTest, coloursForAllReachSlidesWithColoursOfTheirOwn)
+TEST_F(PreviewTest, coloursOfSingleSlidesStayUntilAllGetOthers)
 {
     KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
     ISlide *slide = document->slides()->item(0);
     const std::vector<ThemeSet> sets = colorSets();
     ASSERT_LE(3u, sets.size());
     KTransToolGuard step(&second->undo(), u"colours");
     ASSERT_EQ(S_OK, sets[1].applyTo(slide));
-    ASSERT_FALSE(sets[1].isIn(document->designs()->masterItem(0)));
+    ASSERT_FALSE(sets[1].isIn(master));
+    const drawing::ThemeColorScheme own(*slide->getThemeAgent()->colorScheme());
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+    EXPECT_EQ(S_OK, chooseThemeSet(fontSets().front()));
+    EXPECT_TRUE(own == *slide->getThemeAgent()->colorScheme());
     EXPECT_EQ(S_OK, chooseThemeSet(sets[2]));
-    EXPECT_TRUE(sets[2].isIn(document->designs()->masterItem(0)));
+    EXPECT_TRUE(sets[2].isIn(master));
     EXPECT_TRUE(sets[2].isIn(slide));
+    EXPECT_FALSE(slide->getThemeOverride());
     step.done = 1;
 }
 
