@@ -10,7 +10,6 @@
 
 #include <QBuffer>
 #include <QSet>
-#include <QUrl>
 
 #include <algorithm>
 
@@ -290,7 +289,7 @@ void DeckParts::writeObjects(RecordWriter &out) const
 bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover)
 {
     enum Kind { Nothing, Macro, Program, Jump, Hyperlink, ObjectVerb, Medium, Show };
-    enum Target { ToShow = 6, ToSlide = 7, ToAddress = 8, ToFile = 10, Nowhere = 0xFF };
+    enum Target { ToShow = 6, ToSlide = 7, ToAddress = 8, Nowhere = 0xFF }; // some programs know none to a file
     static const QStringList jumps { QStringLiteral("-1,-1,NEXT"), QStringLiteral("-1,-1,PREV"), QStringLiteral("-1,-1,FIRST"), QStringLiteral("-1,-1,LAST") };
     enum Flag { Highlights = 1, StopsSound = 2, Returns = 4 };
     constexpr int RunText = 2;
@@ -306,9 +305,8 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
         const ContentNode &known = *m_links[size_t(index)];
         const QString address = known.string(content::LinkAddress), place = known.string(content::LinkPlace);
         link = addLink(address, place, known.string(content::LinkText), known.string(content::LinkTip));
-        const bool isFile = QUrl(address).scheme().size() < 2 || QUrl(address).isLocalFile();
         const int jump = jumps.indexOf(place); // these have the first numbers
-        target = !address.isEmpty() ? (isFile ? ToFile : ToAddress) : jump >= 0 ? jump : int(ToSlide);
+        target = !address.isEmpty() ? int(ToAddress) : jump >= 0 ? jump : int(ToSlide);
     }
     int flags = 0;
     for (const auto &[id, flag] : { std::pair { content::ActionAnimates, Highlights }, { content::ActionStopsSound, StopsSound }, { content::ActionReturns, Returns } })

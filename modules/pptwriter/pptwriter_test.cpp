@@ -74,6 +74,13 @@ struct OldPrograms : ShapesTest {
         again = program.open(path);
         return again ? again->coreDocument()->slides()->item(0)->getShapeTree() : nullptr;
     }
+    static void write(vynoldapi::Shape *shape, const char16_t *words)
+    {
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        ASSERT_TRUE(SUCCEEDED(shape->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+        ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words).get()));
+    }
     KVPresentation *again = nullptr;
     int copies = 0;
 };
@@ -93,11 +100,7 @@ TEST_F(OldPrograms, filesStayPresentationsUnderAnyName)
 
 TEST_F(OldPrograms, needThePasswordForAllThatIsInTheFile)
 {
-    const tv_stdptr<vynoldapi::Shape> form = box();
-    tv_stdptr<vynoldapi::TextFrame> frame;
-    tv_stdptr<vynoldapi::TextRange> text;
-    ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
-    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"secret").get()));
+    write(box().get(), u"secret");
     const QString picture = program.folder.filePath("photo.png"), path = program.folder.filePath("locked.ppt");
     QImage photo(20, 10, QImage::Format_RGB32);
     photo.fill(Qt::red);
@@ -162,19 +165,24 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     EXPECT_EQ(18 * TwipsPerPoint, size) << "some programs have another usual size in cells";
 }
 
-TEST_F(OldPrograms, seeTablesThatGlowAsPictures)
+TEST_F(OldPrograms, seeWhatGlowsAsPicturesButForItsWords)
 {
-    tv_stdptr<vynoldapi::Shape> shape;
-    tv_stdptr<oldapi::ZavGlowFormat> glow;
-    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, shape.put()));
-    ASSERT_EQ(S_OK, shape->get_Glow(glow.put()));
-    ASSERT_EQ(S_OK, glow->put_Radius(10));
+    tv_stdptr<vynoldapi::Shape> table;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, table.put()));
+    const tv_stdptr<vynoldapi::Shape> plain = box(), written = box();
+    write(written.get(), u"words");
+    for (vynoldapi::Shape *shape : { table.get(), plain.get(), written.get() }) {
+        tv_stdptr<oldapi::ZavGlowFormat> glow;
+        ASSERT_TRUE(SUCCEEDED(shape->get_Glow(glow.put())) && SUCCEEDED(glow->put_Radius(10)));
+    }
     for (const bool isOld : { true, false }) {
         VynShapeTree *page = reopened(isOld);
-        ASSERT_TRUE(page && page->childCount());
-        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
-        EXPECT_EQ(isOld, found->isPicture());
-        EXPECT_EQ(!isOld, found->hasTable());
+        ASSERT_TRUE(page && page->childCount() > 2);
+        const auto fromLast = [page](int place) { return page->childAt(page->childCount() - 1 - place); };
+        EXPECT_EQ(!isOld, fromLast(2)->hasTable());
+        EXPECT_EQ(isOld, fromLast(2)->isPicture());
+        EXPECT_EQ(isOld, fromLast(1)->isPicture());
+        EXPECT_FALSE(fromLast(0)->isPicture());
     }
 }
 
@@ -183,6 +191,7 @@ TEST_F(OldPrograms, moveWhatTheyDoNotKnow)
     const tv_stdptr<vynoldapi::Shape> form = box(90, 180, 90, 45); // 720 and 1440 of their units
     tv_stdptr<oldapi::ZavGlowFormat> glow;
     ASSERT_TRUE(SUCCEEDED(form->get_Glow(glow.put())) && SUCCEEDED(glow->put_Radius(10)));
+    write(form.get(), u"words"); // else it would be a picture
     const auto anchor = [](ushort left) {
         const ushort sides[] = { 1440, left, ushort(left + 720), 1800 };
         return QByteArray(reinterpret_cast<const char *>(sides), sizeof sides);

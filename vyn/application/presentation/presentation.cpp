@@ -87,6 +87,11 @@ bool KVynFileLock::isChangedByOthers(const QString &path) const
     return path == m_remembered && now.size >= 0 && !(now == m_stamp);
 }
 
+bool KVynFileLock::isTakenAway(const QString &path) const
+{
+    return path == m_remembered && m_stamp.size >= 0 && !QFileInfo::exists(path) && QFileInfo(path).dir().exists();
+}
+
 KVPresentation::KVPresentation()
     : m_events(identity(this))
     , m_transactionListeners(identity(this))

@@ -54,6 +54,8 @@ public:
     void mistrust(const QString &path);
     /// Locks keep out who asks for them: others may have put another file there meanwhile.
     bool isChangedByOthers(const QString &path) const;
+    /// Its folder is still there, but others have renamed, moved or deleted it.
+    bool isTakenAway(const QString &path) const;
 
 private:
     struct Stamp {

@@ -534,6 +534,15 @@ TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)
     EXPECT_EQ(program.shell.told.size(), 2);
     EXPECT_EQ(mine->Save(), S_OK);
     EXPECT_EQ(program.shell.told.size(), 2);
+
+    // Renamed by others, who would go on with the old version.
+    const QString renamed = program.file("renamed.pptx");
+    ASSERT_TRUE(QFile::rename(path, renamed));
+    edit(mine);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(mine->Save(), 0);
+    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_EQ(saveAs(mine, renamed), S_OK) << "its own lock isn't in the way";
 }
 
 TEST(Presentations, WorkOfACrashedRunIsFound)

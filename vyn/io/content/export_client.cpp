@@ -165,10 +165,13 @@ bool isShownAsPicture(const AbstractShape *shape)
 {
     if (shape->isGroupShape())
         return false;
-    // What lies around the shape doesn't fit on a picture of its size.
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const EffectList effects = single ? single->effectsFetcher().effects() : EffectList();
     if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges() || effects.hasFillOverlay()))
+        return true;
+    // What lies around members of groups has no room there. Words and films are worth more than a glow.
+    const bool isPlain = !shape->parentGroup() && !shape->hasTable() && !shape->hasMedia() && !(shape->textFrame() && shape->textFrame()->hasText());
+    if (isPlain && !effects.isNull() && (effects.hasGlow() || effects.hasReflection()))
         return true;
     if (!shape->hasTable() && isTextShownAsPicture(shape->textFrame()))
         return true;

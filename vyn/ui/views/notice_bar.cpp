@@ -9,10 +9,12 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/product.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/thread_pool.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/pictures.h"
@@ -35,6 +37,8 @@
 
 namespace {
 
+constexpr int LookEvery = 5000; // milliseconds
+
 /// What a notice says, and what its button does.
 struct Row {
     KPresentationNotices::Kind kind;
@@ -53,6 +57,22 @@ void showDamage(KVPresentation *presentation)
 void saveElsewhere(KVPresentation *presentation)
 {
     saveAsByUser(presentation);
+}
+
+/// As it is now, read-only only if others still work on it.
+void openNewer(KVPresentation *presentation)
+{
+    // The bar with the button goes with the presentation.
+    QTimer::singleShot(0, &presentation->notices(), [held = zbase::tv_stdptr<KVPresentation>(presentation)] {
+        KVApplication *application = held->application();
+        const QString path = held->fullPath();
+        zavQueryCloseNotify question(held.get(), true);
+        if (!held->FireCoreNotify(&question) || held->Close(VARIANT_FALSE) != S_OK)
+            return;
+        VynOpenArgs args;
+        args.readOnly = !_XFileCanLockForRW(wstr(path));
+        application->presentations()->startOpening(path, args);
+    });
 }
 
 /// As fine as good screens show them: the new ones that the notice is about.
@@ -146,6 +166,9 @@ void checkLinks(KVPresentation *presentation)
 constexpr Row kRows[] = {
     { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
+    { KPresentationNotices::Outdated,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Others have saved “%1” since you opened it. You see the older version."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Open the Newer One"), openNewer },
     { KPresentationNotices::Converted,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” was converted. Save your work as a presentation; the file stays as it is."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
@@ -211,6 +234,9 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
         }
     });
     showNext();
+    m_looking.setSingleShot(true);
+    connect(&m_looking, &QTimer::timeout, this, &KxVynDrTipWidget::lookForNewer);
+    m_looking.start(LookEvery);
     QTimer::singleShot(0, notices, [presentation] {
         if (!presentation->coreDocument())
             return; // scripts open and close within a moment
@@ -226,6 +252,21 @@ void KxVynDrTipWidget::setWanted(bool wanted)
 {
     m_isWanted = wanted;
     showNext();
+}
+
+void KxVynDrTipWidget::lookForNewer()
+{
+    // Its server may be silent.
+    inBackground(this, [this, path = m_presentation->fullPath()]() -> std::function<void()> {
+        const QDateTime saved = QFileInfo(path).lastModified();
+        return [this, path, saved] {
+            m_looking.start(LookEvery);
+            if (saved == m_told || path != m_presentation->fullPath() || m_presentation->autoSave().isRecovering() || !m_presentation->fileLock().isChangedByOthers(path))
+                return;
+            m_told = saved;
+            m_presentation->notices().add(KPresentationNotices::Outdated);
+        };
+    }, m_presentation->fullPath());
 }
 
 void KxVynDrTipWidget::showNext()

@@ -1,4 +1,6 @@
 #pragma once
+#include <QDateTime>
+#include <QTimer>
 #include <QWidget>
 
 class KVPresentation;
@@ -17,9 +19,13 @@ public:
 
 private:
     void showNext();
+    /// Others may save the file, or put another one in its place.
+    void lookForNewer();
 
     KVPresentation *const m_presentation;
     QLabel *m_text;
     QPushButton *m_button;
     bool m_isWanted = true;
+    QTimer m_looking;
+    QDateTime m_told; ///< the newer file that people have heard of
 };

@@ -177,6 +177,17 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
     return S_OK;
 }
 
+/// Who renamed it goes on with the old version under the new name, unless people meet there again.
+HRESULT KPresentationSaving::writeAnew(const QString &path)
+{
+    m_presentation->fileLock().release(); // or nobody could choose the file under its new name
+    const QString question = QCoreApplication::translate("vyn_vynuil",
+        "“%1” isn't there any more: it was renamed, moved or deleted. Do you want to save it there again?\n"
+        "Choose No to look for it, or to save under another name.");
+    const QString name = QFileInfo(path).fileName();
+    return m_presentation->application()->showMessageBox(question.arg(name), BoxYesNo | BoxWarning) == AnswerNo ? SaveWouldLoseWorkOfOthers : S_OK;
+}
+
 HRESULT KPresentationSaving::leaveOut(const QStringList &media, bool isQuiet)
 {
     if (std::all_of(media.begin(), media.end(), [this](const QString &name) { return m_leftOut.contains(name); }))
@@ -247,6 +258,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     HRESULT hr = mayWrite(path);
     if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
+    if (SUCCEEDED(hr) && !request.quiet && p->fileLock().isTakenAway(path))
+        hr = writeAnew(path);
     if (FAILED(hr))
         return fail(hr, request, path);
     if (const QString from = QFileInfo(p->fullPath()).path(), to = QFileInfo(path).path(); request.saveAs && p->hasFile() && from != to)
@@ -414,6 +427,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->fileLock().release(); // of the former file
     p->m_replaceable = false;
     p->fileLock().remember(path);
+    p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
     if (const QString password = passwords ? passwords->openPassword() : QString(); !password.isEmpty()) {

@@ -40,6 +40,7 @@ private:
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);
     HRESULT replaceWorkOfOthers(const QString &path);
+    HRESULT writeAnew(const QString &path);
     HRESULT leaveOut(const QStringList &media, bool isQuiet);
 
     KVPresentation *const m_presentation;

@@ -263,6 +263,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
         KxApplication::messageBox(tr("Fail to open! The specified file does not exist!\n(%1)").arg(path), {}, BoxWarning);
         return;
     }
+    const QDateTime saved = QFileInfo(path).lastModified();
     std::shared_ptr<OpenFreePresentationFileHelper> presentation;
     if (const HRESULT hr = KVynReuseSlidesDocMgr::Load(path, &presentation); FAILED(hr)) {
         KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(QFileInfo(path).fileName()) : tr("Fail to open the file!"), {}, BoxWarning);
@@ -272,6 +273,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
     Source &source = m_sources[m_window];
     source.presentation = std::move(presentation);
     source.path = path;
+    source.saved = saved;
     source.typed.clear();
 
     KxSettings settings;
@@ -310,8 +312,8 @@ void KxVynReuseSlidesPane::showSource()
             menu->addSubCommand(entry);
         };
         ISlide *slide = slideAt(m_slides, i);
-        const auto applyTheme = [slide](const DesignUse &use) {
-            if (!selection::mayChange())
+        const auto applyTheme = [this, slide](const DesignUse &use) {
+            if (!selection::mayChange() || !isCurrent())
                 return;
             changeInStep(KxApplication::coreApplication(), tr("Modify Theme"), [&] {
                 const std::vector<ISlide *> selected = selection::slides();
@@ -334,9 +336,23 @@ std::vector<ISlide *> KxVynReuseSlidesPane::allSlides() const
     return all;
 }
 
+bool KxVynReuseSlidesPane::isCurrent()
+{
+    const Source &source = m_sources[m_window];
+    const QFileInfo file(source.path);
+    if (!file.isFile() || file.lastModified() == source.saved)
+        return true;
+    // What was clicked goes with the older slides.
+    QTimer::singleShot(0, this, [this, file] {
+        KxApplication::messageBox(tr("“%1” was saved anew meanwhile. Please choose from its newer slides.").arg(file.fileName()), {}, BoxInformation);
+        open(file.filePath());
+    });
+    return false;
+}
+
 void KxVynReuseSlidesPane::insert(const std::vector<ISlide *> &slides)
 {
-    if (!showsSlides() || !selection::mayChange())
+    if (!showsSlides() || !selection::mayChange() || !isCurrent())
         return;
     insertBehindSelection(slides.size() > 1 ? "Insert All Slides" : "Insert Slide", [&](IPresentation *presentation, int position) {
         return insertSlides(slides, dynamic_cast<KPresentation *>(presentation), position, m_withDesign->isChecked());

@@ -4,6 +4,7 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/view/images/design_cache.h"
 
+#include <QDateTime>
 #include <QElapsedTimer>
 #include <QTimer>
 #include <QWidget>
@@ -50,11 +51,14 @@ private:
     struct Source {
         std::shared_ptr<OpenFreePresentationFileHelper> presentation; ///< with other windows that show the same file
         QString path, typed; ///< typed: not opened yet
+        QDateTime saved; ///< the file, as it was read
         bool isShown = false;
     };
     void browse();
     void fillRecent();
     void showSource();
+    /// False: somebody saved the file since it was read. People are told, and see its newer slides.
+    bool isCurrent();
     void insert(const std::vector<ISlide *> &slides);
     std::vector<ISlide *> allSlides() const;
 
