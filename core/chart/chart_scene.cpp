@@ -709,6 +709,7 @@ PartRef Scene::at(const QPointF &point, double reach) const
         if (text.box.contains(turned.map(point)))
             return text.of;
     }
+    PartRef found { plot.contains(point) ? Part::PlotArea : Part::ChartArea };
     for (size_t i = items.size(); i-- > 0;) {
         const SceneItem &item = items[i];
         const QRectF box = item.path.controlPointRect().adjusted(-reach, -reach, reach, reach);
@@ -717,10 +718,21 @@ PartRef Scene::at(const QPointF &point, double reach) const
         const bool filled = item.fill.type() != drawing::FillNone || !item.style.isNull();
         QPainterPathStroker around;
         around.setWidth(2 * reach);
-        if ((filled && item.path.contains(point)) || around.createStroke(item.path).contains(point))
-            return item.of;
+        if ((filled && item.path.contains(point)) || around.createStroke(item.path).contains(point)) {
+            found = item.of;
+            break;
+        }
     }
-    return { plot.contains(point) ? Part::PlotArea : Part::ChartArea };
+    // People who want an axis click between its labels, too.
+    PartRef axis;
+    for (size_t i = 0; i < texts.size() && found.part == Part::ChartArea; ++i) {
+        if (texts[i].of.part != Part::Axis || texts[i].of == axis)
+            continue;
+        axis = texts[i].of;
+        if (bounds(axis).contains(point))
+            found = axis;
+    }
+    return found;
 }
 
 QRectF Scene::bounds(const PartRef &element) const

@@ -137,6 +137,10 @@ TEST(ChartScene, showsBarsAndNames)
         words.append(text.runs[0].text);
     for (const char *name : { "North", "South", "West", "0", "3" })
         EXPECT_TRUE(words.contains(QLatin1String(name))) << name;
+    // A click between two numbers means their axis.
+    const auto numbers = std::find_if(scene.texts.begin(), scene.texts.end(), [](const SceneText &text) { return text.of == PartRef { Part::Axis, -1, -1, 2 }; });
+    ASSERT_TRUE(scene.texts.end() - numbers > 1);
+    EXPECT_EQ(numbers->of, scene.at((numbers[0].box.center() + numbers[1].box.center()) / 2, 20));
 }
 
 TEST(ChartScene, barsStayWhereTheyAreWhenTheTitleIsMoved)
