@@ -215,7 +215,7 @@ TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
 
 TEST(ChartScene, labelsBesideSlicesLeaveThemFree)
 {
-    for (const char *values : { "3 3 3", "1 8 2", "9 1 2" }) {
+    for (const char *values : { "3 3 3", "1 8 2", "9 1 2", "90 1 1" }) {
         const QList<QByteArray> each = QByteArray(values).split(' ');
         const Scene scene = makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/><c:dLbls><c:dLblPos val=\"outEnd\"/><c:showVal val=\"1\"/>"
                                               "<c:showCatName val=\"1\"/></c:dLbls>" + points("cat", "strCache", { "A long name", "Short", "Another long name" })
@@ -224,6 +224,8 @@ TEST(ChartScene, labelsBesideSlicesLeaveThemFree)
         for (const SceneText &text : scene.texts) {
             for (const SceneItem &item : scene.items)
                 EXPECT_FALSE(text.of.part == Part::Labels && item.of.part == Part::Series && item.path.intersects(text.box)) << values << text.of.point;
+            for (const SceneText &other : scene.texts)
+                EXPECT_FALSE(&text != &other && text.of.part == Part::Labels && other.of.part == Part::Labels && text.box.intersects(other.box)) << values << text.of.point;
         }
     }
 }
