@@ -1083,7 +1083,7 @@ LabelCounts labelsOf(const Node &root, bool inColumns)
     return { count("c:tx", "c:tx", !inColumns), count("c:cat", "c:xVal", inColumns) };
 }
 
-LabelCounts labelsIn(const Workbook &book, const Range &table, bool inColumns)
+static LabelCounts labelsIn(const Workbook &book, const Range &table, bool inColumns)
 {
     const auto isName = [&](int column) {
         constexpr int FirstYear = 1900, LastYear = 2100;
@@ -1094,6 +1094,16 @@ LabelCounts labelsIn(const Workbook &book, const Range &table, bool inColumns)
     for (int column = table.left + 1; column <= table.right; ++column)
         hasHead &= isName(column);
     return inColumns ? LabelCounts { hasHead, 1 } : LabelCounts { 1, hasHead };
+}
+
+void replaceExamples(Node &root, const Workbook &workbook, const Range &table, bool inColumns)
+{
+    const LabelCounts labels = labelsIn(workbook, table, inColumns);
+    const int old = int(seriesOf(root).size()), now = (inColumns ? table.columns() : table.rows()) - labels.categories;
+    // The last series of a combined chart is its line, however many columns there are.
+    if (typeOf(root) == Combination && std::min(old, now) > 1)
+        shiftSeries(root, std::min(old, now) - 1, now - old);
+    setSource(root, workbook, table, inColumns, labels);
 }
 
 void chooseSource(Node &root, const Workbook &workbook, const Range &range)

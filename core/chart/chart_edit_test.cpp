@@ -235,7 +235,7 @@ TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
                 book.type(sheet, row, column, cells[column]);
         }
         const Range table { sheet, 0, 0, book.rowCount() - 1, book.columnCount() - 1 };
-        setSource(*root, book, table, true, labelsIn(book, table, true));
+        replaceExamples(*root, book, table, true);
         QStringList names;
         const Source source = read(root->toMarkup());
         for (const Series &series : source.groups[0].series)
@@ -243,6 +243,26 @@ TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
         EXPECT_EQ(QLatin1String(c.names), names.join(QLatin1Char(' ')));
         EXPECT_EQ(QLatin1String(c.categories), source.groups[0].series[0].categories.join(QLatin1Char(' ')));
         EXPECT_EQ(c.values, allValues(*root)) << c.table;
+    }
+}
+
+TEST(ChartEdit, theLineOfACombinedChartStaysTheLastColumnOfATable)
+{
+    for (const int count : { 2, 3, 5 }) {
+        Workbook book;
+        const auto root = newChart(ChartType(0x140001), book);
+        const QString sheet = book.sheetNames().first();
+        book.clear(sheet);
+        for (int i = 0; i < 3 * (count + 1); ++i)
+            book.type(sheet, i / (count + 1), i % (count + 1), (i <= count || i % (count + 1) == 0 ? QStringLiteral("Name %1") : QStringLiteral("%1")).arg(i));
+        replaceExamples(*root, book, { sheet, 0, 0, 2, count }, true);
+        const std::vector<Node *> all = seriesOf(*root);
+        ASSERT_EQ(size_t(count), all.size());
+        for (int i = 0; i < count; ++i) {
+            EXPECT_EQ(i == count - 1, groupOf(*root, all[size_t(i)])->is("c:lineChart")) << i << " of " << count;
+            EXPECT_EQ(i + 1, cellsOf(*all[size_t(i)], "c:val").left);
+        }
+        EXPECT_TRUE(axisOf(*root, ValueAxis, true));
     }
 }
 

@@ -399,10 +399,26 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         box.moveCenter(besideEdge(*edge, at, box.size()));
     as({ Part::Labels, series.index, point });
     const QPointF moved(label.dx * m_layout.chart().width(), label.dy * m_layout.chart().height());
+    bool isMoved = !moved.isNull();
+    if (m_rim && !isMoved) {
+        constexpr int Farthest = 45; // degrees
+        const auto isTaken = [this](const QRectF &place) {
+            return std::any_of(m_rim->taken.begin(), m_rim->taken.end(), [&](const QRectF &other) { return other.intersects(place); });
+        };
+        const QTransform round = QTransform::fromScale(1, m_rim->flat) * QTransform::fromTranslate(m_rim->center.x(), m_rim->center.y());
+        QRectF place = box;
+        for (int turn = 1; isTaken(place) && turn <= Farthest; ++turn) {
+            const QTransform further = round.inverted() * QTransform().rotate(turn) * round;
+            place.moveCenter(besideEdge(further.map(*edge), further.map(at), box.size()));
+        }
+        isMoved = place != box && !isTaken(place);
+        box = isMoved ? place : box;
+        m_rim->taken.push_back(box);
+    }
     box.translate(moved);
     const QPointF from = edge ? *edge : at;
     const QPointF to(std::clamp(from.x(), box.left(), box.right()), std::clamp(from.y(), box.top(), box.bottom()));
-    if (label.leaders && !moved.isNull() && (to - from).manhattanLength() > lineHeight(look) / 2) {
+    if (label.leaders && isMoved && (to - from).manhattanLength() > lineHeight(look) / 2) {
         QPainterPath line(from);
         line.lineTo(to);
         m_behindLabels.push_back({ line, kNoFill + completeLine(label.leaderLook.line, kGrey, 9525) + label.leaderLook.effects, { Part::LeaderLines, series.index } });
@@ -709,6 +725,7 @@ PartRef Scene::at(const QPointF &point, double reach) const
         if (text.box.contains(turned.map(point)))
             return text.of;
     }
+    PartRef found { plot.contains(point) ? Part::PlotArea : Part::ChartArea };
     for (size_t i = items.size(); i-- > 0;) {
         const SceneItem &item = items[i];
         const QRectF box = item.path.controlPointRect().adjusted(-reach, -reach, reach, reach);
@@ -717,10 +734,21 @@ PartRef Scene::at(const QPointF &point, double reach) const
         const bool filled = item.fill.type() != drawing::FillNone || !item.style.isNull();
         QPainterPathStroker around;
         around.setWidth(2 * reach);
-        if ((filled && item.path.contains(point)) || around.createStroke(item.path).contains(point))
-            return item.of;
+        if ((filled && item.path.contains(point)) || around.createStroke(item.path).contains(point)) {
+            found = item.of;
+            break;
+        }
     }
-    return { plot.contains(point) ? Part::PlotArea : Part::ChartArea };
+    // People who want an axis click between its labels, too.
+    PartRef axis;
+    for (size_t i = 0; i < texts.size() && found.part == Part::ChartArea; ++i) {
+        if (texts[i].of.part != Part::Axis || texts[i].of == axis)
+            continue;
+        axis = texts[i].of;
+        if (bounds(axis).contains(point))
+            found = axis;
+    }
+    return found;
 }
 
 QRectF Scene::bounds(const PartRef &element) const

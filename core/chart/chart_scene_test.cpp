@@ -137,6 +137,10 @@ TEST(ChartScene, showsBarsAndNames)
         words.append(text.runs[0].text);
     for (const char *name : { "North", "South", "West", "0", "3" })
         EXPECT_TRUE(words.contains(QLatin1String(name))) << name;
+    // A click between two numbers means their axis.
+    const auto numbers = std::find_if(scene.texts.begin(), scene.texts.end(), [](const SceneText &text) { return text.of == PartRef { Part::Axis, -1, -1, 2 }; });
+    ASSERT_TRUE(scene.texts.end() - numbers > 1);
+    EXPECT_EQ(numbers->of, scene.at((numbers[0].box.center() + numbers[1].box.center()) / 2, 20));
 }
 
 TEST(ChartScene, barsStayWhereTheyAreWhenTheTitleIsMoved)
@@ -211,7 +215,7 @@ TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
 
 TEST(ChartScene, labelsBesideSlicesLeaveThemFree)
 {
-    for (const char *values : { "3 3 3", "1 8 2", "9 1 2" }) {
+    for (const char *values : { "3 3 3", "1 8 2", "9 1 2", "90 1 1" }) {
         const QList<QByteArray> each = QByteArray(values).split(' ');
         const Scene scene = makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/><c:dLbls><c:dLblPos val=\"outEnd\"/><c:showVal val=\"1\"/>"
                                               "<c:showCatName val=\"1\"/></c:dLbls>" + points("cat", "strCache", { "A long name", "Short", "Another long name" })
@@ -220,6 +224,8 @@ TEST(ChartScene, labelsBesideSlicesLeaveThemFree)
         for (const SceneText &text : scene.texts) {
             for (const SceneItem &item : scene.items)
                 EXPECT_FALSE(text.of.part == Part::Labels && item.of.part == Part::Series && item.path.intersects(text.box)) << values << text.of.point;
+            for (const SceneText &other : scene.texts)
+                EXPECT_FALSE(&text != &other && text.of.part == Part::Labels && other.of.part == Part::Labels && text.box.intersects(other.box)) << values << text.of.point;
         }
     }
 }

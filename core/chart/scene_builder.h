@@ -115,6 +115,13 @@ private:
         PartRef of;
     };
     std::vector<LabelKey> m_labelKeys; ///< likewise
+    /// Labels beside the slices of one pie go round it until they are free of each other.
+    struct Rim {
+        QPointF center;
+        double flat = 1; ///< its height, if its width is 1
+        std::vector<QRectF> taken;
+    };
+    Rim *m_rim = nullptr; ///< while such a label is made
     QHash<QByteArray, Form> m_forms; ///< equal looks are read once
     int m_seriesCount = 0;
 };

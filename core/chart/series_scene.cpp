@@ -625,6 +625,7 @@ void SceneBuilder::pie(const Group &group)
         for (const double value : series.values)
             sum += std::isnan(value) ? 0 : std::abs(value);
         const QPointF down(0, radius * thick);
+        Rim rim { plot.center() - down / 2, flat, {} };
         QPainterPath silhouette;
         const size_t first = m_scene.items.size();
         // Walls first: whatever lies behind them is covered by the slices' upper sides.
@@ -682,7 +683,9 @@ void SceneBuilder::pie(const Group &group)
             if (outside) {
                 // Beside the slice, not over it.
                 const QPointF normal(unit.x(), unit.y() / flat / flat), side = edge + (unit.y() > 0 ? down : QPointF());
+                m_rim = &rim;
                 label(group, withoutPlaces(series), int(i), side + normal / std::hypot(normal.x(), normal.y()) * 3, "away", &side);
+                m_rim = nullptr;
             } else {
                 // Wide words meet the rim from within, too.
                 constexpr double Inside = 3;

@@ -4,7 +4,6 @@
 #include "core/drawing/freeform_sites.h"
 #include "core/drawing/geometry_program.h"
 
-#include <QLocale>
 
 #include <cmath>
 
@@ -43,7 +42,8 @@ AdjArgument::AdjArgument(const QByteArray &text)
 
 QByteArray AdjArgument::text() const
 {
-    return isNumber() ? QByteArray::number(m_value, 'f', QLocale::FloatingPointShortest) : m_name;
+    // Some programs refuse files whose formulas hold fractions.
+    return isNumber() ? QByteArray::number(qlonglong(std::llround(m_value))) : m_name;
 }
 
 bool GeometryGuide::setFormula(const QByteArray &formula)

@@ -10,12 +10,14 @@
 #include "core/drawing/shape_visual.h"
 #include "core/edit/selected_formats.h"
 #include "core/edit/shape_commands.h"
+#include "core/edit/shape_edit.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/shell_service.h"
+#include "core/layer/uil_control.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/file_dialog_parameters.h"
@@ -254,6 +256,8 @@ public:
             step.done = 1;
         }
         drawing->shapeSelection()->selectModel(box, ReplaceSelection);
+        if (auto *edit = dynamic_cast<KShapeEdit *>(drawing->getUilControl()->GetSelectionUil()))
+            edit->enterWholeText();
         return S_OK;
     }
 

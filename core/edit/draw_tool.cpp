@@ -74,6 +74,7 @@ private:
     void leave();
     void follow(QPointF point, ZAV_ShiftState shift);
     void addPoint(const QPointF &point);
+    QPointF snapped(const QPointF &point) const;
     void finish();
     HRESULT placeInMiddle();
     void abandon() override;
@@ -248,7 +249,7 @@ void DrawTool::press(const QPointF &point)
     m_snapper = std::make_unique<Snapper>(m_drawing);
     m_docks = std::make_unique<DockFinder>(m_drawing);
     m_begin = m_end = {};
-    m_from = m_snapper->snapped(point);
+    m_from = snapped(point);
     if (m_tool->type() == ShareCreateConnector) {
         m_begin = m_docks->find(point);
         if (m_begin.shape)
@@ -267,7 +268,7 @@ void DrawTool::follow(QPointF point, ZAV_ShiftState shift)
 {
     const QPointF exact = point;
     if (!(shift & AltKey))
-        point = m_snapper->snapped(point);
+        point = snapped(point);
     m_square = shift & ShiftKey;
     m_centred = shift & CtrlKey;
     m_to = point;
@@ -297,9 +298,15 @@ void DrawTool::follow(QPointF point, ZAV_ShiftState shift)
     doRubber();
 }
 
+/// Corners of freeforms often trace a map or a photo: they lie where people put them.
+QPointF DrawTool::snapped(const QPointF &point) const
+{
+    return wayOf(m_tool) == Way::Points ? point : m_snapper->snapped(point);
+}
+
 void DrawTool::addPoint(const QPointF &point)
 {
-    const QPointF next = m_square ? m_to : m_snapper->snapped(point);
+    const QPointF next = m_square ? m_to : point;
     m_points.append(next);
     if (m_points.size() > 3 && closes())
         finish();

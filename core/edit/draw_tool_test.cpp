@@ -2,7 +2,9 @@
 #include "core/edit/grouping.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
+#include "core/layer/command_ids.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 
 #include <gtest/gtest.h>
@@ -154,6 +156,15 @@ TEST_F(Drawing, groupsBelongToWhoeverDrewTheirMembers)
         EXPECT_EQ(2, ungroupShape(group).size());
         EXPECT_EQ(isDrawn, own->isUserDrawn());
     }
+}
+
+TEST_F(Drawing, whatIsPastedTakesThePlaceOfTheSampleText)
+{
+    run(getCmdInsertWordArt(), CmdInsertWordArt);
+    auto *text = dynamic_cast<TextFrameControl *>(control->getActiveSubLayerCtrl());
+    ASSERT_TRUE(text);
+    int end = 0;
+    EXPECT_LT(5, std::abs(text->getTextRange()->GetPos(&end) - end));
 }
 
 TEST_F(Drawing, aTextBoxIsReadyForTyping)

@@ -241,11 +241,13 @@ QPainterPath smoothPolylines(const QPainterPath &path)
             result.cubicTo(element, path.elementAt(i + 1), path.elementAt(i + 2));
             i += 2;
         } else if (element.isMoveTo()) {
+            result.closeSubpath();
             result.moveTo(element);
         }
         line.append(path.elementAt(i));
     }
     smoother.add(result, line);
+    result.closeSubpath();
     return result;
 }
 

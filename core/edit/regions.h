@@ -15,7 +15,7 @@ struct PainterPathWithDepth {
 std::vector<PainterPathWithDepth> regionsOf(const std::vector<QPainterPath> &outlines);
 /// Islands apart. A hole stays with what surrounds it.
 std::vector<QPainterPath> splitIntoPieces(const QPainterPath &path);
-/// Cutting makes many short lines of a curve; this makes curves of them again.
+/// Cutting makes many short lines of a curve; this makes curves of them again. All outlines are closed.
 QPainterPath smoothPolylines(const QPainterPath &path);
 
 }

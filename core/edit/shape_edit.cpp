@@ -423,7 +423,6 @@ HRESULT KShapeEdit::showMenu()
     return ShowPopMenu(corner.x(), corner.y(), menuOf(shapes), 0);
 }
 
-/// All of it is selected: what is typed next takes its place.
 bool KShapeEdit::enterWholeText()
 {
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();

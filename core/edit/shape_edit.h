@@ -43,6 +43,8 @@ public:
     virtual HRESULT OnRButtonUp(ZAV_ShiftState shift, int x, int y, int flag);
     /// May text of the selected shapes be edited? S_OK enters it.
     virtual HRESULT enterEdit(IKShapeRange *range);
+    /// All text of the selected shape is selected: what is typed or pasted next takes its place.
+    bool enterWholeText();
     virtual bool canOpenVBAView(drawing::AbstractShape *) { return false; }
     virtual HRESULT _onTextFrameDoubleClick(drawing::AbstractShape *shape, int x, int y);
     virtual HRESULT onEditCommand(ULONG id, void *arguments) { return NotHandled; }
@@ -61,7 +63,6 @@ private:
     HRESULT editTextAt(drawing::AbstractShape *shape, int x, int y, ZAV_ShiftState shift);
     HRESULT startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
     HRESULT onArrow(ULONG key, ZAV_ShiftState shift);
-    bool enterWholeText();
     HRESULT nudge(ULONG key, ZAV_ShiftState shift);
     /// A run of the same changes is one step: a held key would push all else out of the history.
     HRESULT changeByKey(const NamedText &name, const std::function<HRESULT()> &change);

@@ -1,5 +1,6 @@
 #include "core/edit/grouping.h"
 #include "core/edit/pane_for_tests.h"
+#include "core/edit/regions.h"
 #include "core/paint/painter_ext.h"
 
 #include <gtest/gtest.h>
@@ -158,4 +159,17 @@ TEST_F(Arranging, alignAndDistributeGoByWhatIsSeen)
     EXPECT_NEAR(1000, seen(a).left(), 1);
     EXPECT_NEAR(8000, seen(c).left(), 1);
     EXPECT_NEAR(seen(b).left() - seen(a).right(), seen(c).left() - seen(b).right(), 2);
+}
+
+TEST(MergedAreas, haveALineAllAround)
+{
+    QPainterPath island, half;
+    island.addPolygon(QVector<QPointF> { { 454, 120 }, { 2382, 0 }, { 2948, 1815 }, { 1021, 3068 }, { 0, 1708 }, { 454, 120 } });
+    half.addRect(1475, -340, 2155, 3742);
+    const std::vector<PainterPathWithDepth> regions = regionsOf({ island, half });
+    ASSERT_EQ(3u, regions.size());
+    for (const PainterPathWithDepth &region : regions) {
+        for (const QPolygonF &outline : smoothPolylines(region.path).toSubpathPolygons())
+            EXPECT_TRUE(outline.isClosed()) << region.depth;
+    }
 }

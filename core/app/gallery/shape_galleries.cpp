@@ -19,8 +19,11 @@
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/settings.h"
+#include "core/text/text_edit_filter.h"
 #include "core/text/text_formats.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_frame_property.h"
+#include "core/text/text_frame_visual.h"
 
 #include <QHash>
 #include <QPainter>
@@ -784,6 +787,18 @@ KFontTransformCommand::KFontTransformCommand(QObject *host, QObject *parent)
     auto *model = new KGalleryAbstractModel(nullptr, this);
     addWarpItems(model);
     setModel(model);
+}
+
+void KFontTransformCommand::onIndexClicked(int index)
+{
+    KGalleryFontEffectCommand::onIndexClicked(index);
+    // While it is edited text stands straight: nobody would see what was chosen.
+    IKApplication *application = KxApplication::coreApplication();
+    const TextTarget text = application ? selectedTexts(application->activeView()) : TextTarget();
+    AbstractTextframeVisual *visual = text.isAlive() ? text.frame()->textVisual() : nullptr;
+    auto *edited = visual ? dynamic_cast<TextFrameControl *>(visual->getLayerControl()) : nullptr;
+    if (edited && edited->getTextEditFilter())
+        edited->getTextEditFilter()->leaveFilter(1, nullptr, nullptr);
 }
 
 void KFontTransformCommand::applyTo(FormatItem &item, int index)

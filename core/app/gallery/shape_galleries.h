@@ -153,6 +153,7 @@ public:
     Q_INVOKABLE KFontTransformCommand(QObject *host, QObject *parent);
 
 protected:
+    void onIndexClicked(int index) override;
     void applyTo(FormatItem &item, int index) override;
     QString stepName() const override { return tr("Text Transform"); }
 };

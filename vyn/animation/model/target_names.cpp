@@ -51,31 +51,16 @@ static QString smartArtTargetName(const drawing::AbstractShape *diagram, const Q
     return diagram->getName() + QLatin1String(": ") + (words.isEmpty() ? part->getName() : QLatin1Char(' ') + words);
 }
 
-/// Most files give such objects names that tell nothing.
-static QString shapeKindDisplayName(const drawing::AbstractShape *shape)
-{
-    LONG type = 0;
-    const_cast<drawing::AbstractShape *>(shape)->GetShapeType(&type);
-    if (type >= drawing::OldWordArtFirst && type <= drawing::OldWordArtLast)
-        return readableText(shape);
-    const QString kind = shape->isPlaceholder()                               ? QString()
-        : shape->hasTable()                                                   ? translated("Table")
-        : shape->hasChart()                                                   ? translated("Chart")
-        : shape->isOleObjectShape()                                           ? translated("Object")
-        : !shape->isGroupShape() && shape->geometryType() == drawing::ShapeCustom ? translated("Freeform")
-                                                                              : QString();
-    return kind.isEmpty() ? kind : numbered(kind, shape->id());
-}
-
 QString getEffectTargetDisplayName(const drawing::AbstractShape *shape, const EffectTarget &target)
 {
     if (!shape)
         return {};
     if (!target.point().isNull())
         return smartArtTargetName(shape, target.point());
-    const QString kind = shapeKindDisplayName(shape);
-    if (!kind.isEmpty())
-        return kind;
+    LONG type = 0;
+    const_cast<drawing::AbstractShape *>(shape)->GetShapeType(&type);
+    if (type >= drawing::OldWordArtFirst && type <= drawing::OldWordArtLast)
+        return readableText(shape);
     if (target.isBackground)
         return shape->getName() + translated(": Shape ");
     const auto paragraphs = paragraphsOf(shape);

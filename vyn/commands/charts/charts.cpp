@@ -59,16 +59,17 @@ template <class Use> HRESULT withChoice(ChartType now, Use &&use)
     }
 }
 
+/// The examples are there to be typed over.
+HRESULT typeOver(HRESULT inserted)
+{
+    if (inserted == S_OK)
+        charts::editData();
+    return inserted;
+}
+
 class KCommand_InsertChart final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &) override
-    {
-        const HRESULT hr = withChoice(NoChartType, charts::insert);
-        // The examples are there to be typed over.
-        if (hr == S_OK)
-            charts::editData();
-        return hr;
-    }
+    HRESULT run(const CommandCall &) override { return typeOver(withChoice(NoChartType, charts::insert)); }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
@@ -323,7 +324,7 @@ HRESULT charts::insert(const Choice &choice)
 HRESULT charts::applyChartType(ChartType type)
 {
     if (!canChange())
-        return insert({ type, {} });
+        return typeOver(insert({ type, {} }));
     change(kChangeType, [type](Node &root) { changeType(root, type); });
     return S_OK;
 }

@@ -100,6 +100,16 @@ same([pieces.Count, late.Type], "4,2", "after deleting one");
 fails(() => early.Type, "the kind of a deleted behaviour");
 same([main.Item(4).DisplayName, main.Item(6).DisplayName], "One,Three", "names of paragraphs");
 
+// Countries of a map are told apart by what people call them.
+const border = slide.Shapes.BuildFreeform(0, 600, 300);
+for (const [x, y] of [[700, 300], [650, 400], [600, 300]])
+    border.AddNodes(0, 0, x, y, 0, 0, 0, 0);
+const country = border.ConvertToShape();
+country.Name = "North";
+country.TextFrame.TextRange.Text = "Norge";
+same(main.AddEffect(country, 1, 0, 1, false, -1).DisplayName, "North: Norge", "the name of a freeform");
+country.Delete();
+
 // A change leaves the rest as it is.
 const turned = main.Item(1).Behaviors.Add(4, 1);
 turned.RotationEffect.By = 30;
