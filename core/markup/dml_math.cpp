@@ -501,7 +501,9 @@ void writeMath(WriteContext &c, const TxData &data, int start, int end, WriteRun
     const List tree = parse(data.text, start, end,
         [&](int position) { return ownText(writer.bagAt(position), Chp::MathStructure); });
     if (c.hasPlainMath) {
-        writePlain(c, data, tree, writeRun);
+        // One that is still to be typed says so only where it can be.
+        if (ownText(writer.bagAt(start), Chp::FieldFormat) != kPlaceholder)
+            writePlain(c, data, tree, writeRun);
         return;
     }
     int place = int(*writer.bagAt(start)->ownValue(Chp::Math));

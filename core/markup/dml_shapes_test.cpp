@@ -345,15 +345,18 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
         run("R", "<m:rPr><m:scr m:val=\"double-struck\"/><m:sty m:val=\"p\"/></m:rPr>"),
         run("if", "<m:rPr><m:nor m:val=\"1\"/></m:rPr>"),
     };
+    const auto slideWith = [](const std::string &equation) -> QByteArray {
+        return "<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+               "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
+               "xmlns:a14='http://schemas.microsoft.com/office/drawing/2010/main' "
+               "xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'><p:cSld><p:spTree>"
+               "<p:sp><p:nvSpPr><p:cNvPr id='2' name='x'/><p:cNvSpPr txBox='1'/><p:nvPr/></p:nvSpPr><p:spPr/>"
+               "<p:txBody><a:bodyPr/><a:p><a14:m><m:oMathPara><m:oMathParaPr><m:jc m:val=\"left\"/></m:oMathParaPr>"
+            + QByteArray::fromStdString(equation) + "</m:oMathPara></a14:m></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>";
+    };
     for (const std::string &one : functions) {
         const std::string equation = "<m:oMath>" + run("y=") + one + "</m:oMath>";
-        const QByteArray slide = "<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
-                                 "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
-                                 "xmlns:a14='http://schemas.microsoft.com/office/drawing/2010/main' "
-                                 "xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'><p:cSld><p:spTree>"
-                                 "<p:sp><p:nvSpPr><p:cNvPr id='2' name='x'/><p:cNvSpPr txBox='1'/><p:nvPr/></p:nvSpPr><p:spPr/>"
-                                 "<p:txBody><a:bodyPr/><a:p><a14:m><m:oMathPara><m:oMathParaPr><m:jc m:val=\"left\"/></m:oMathParaPr>"
-            + QByteArray::fromStdString(equation) + "</m:oMathPara></a14:m></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>";
+        const QByteArray slide = slideWith(equation);
         Drawing drawing;
         drawing.read(slide);
         const std::string written = drawing.write().toStdString();
@@ -376,6 +379,12 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
             }
         }
     }
+
+    Drawing empty;
+    empty.read(slideWith("<m:oMath><a:fld id=\"{1}\" type=\"mathplaceholder\"><a:t>Type here.</a:t></a:fld></m:oMath>"));
+    const QByteArray written = empty.write();
+    EXPECT_EQ(1, written.count("mathplaceholder"));
+    EXPECT_EQ(1, written.count("Type here.")) << "programs without equations have nobody who could";
 }
 
 /// A few kilobytes must not become millions of cells or functions.

@@ -214,7 +214,7 @@ Source KOMathMgr::source(const TxBeanGCPRange &equation, double width, double sc
         run.breaks = breaks && *breaks & 2;
         run.aligns = breaks && *breaks & 1;
         const ZVALUE *field = bag.get() ? bag.get()->ownValue(Chp::FieldType) : nullptr;
-        out.isPrompt |= field && *field == TxFieldMath;
+        out.isPrompt = field && *field == TxFieldMath && run.length == equation.length;
         out.runs.append(run);
         at += run.length;
     }

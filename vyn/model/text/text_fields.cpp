@@ -141,9 +141,26 @@ HRESULT createHeaderFooterFilter(int kind, IKTextFilter *filter, KPlaceholderFil
     return S_OK;
 }
 
-QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range)
+static QString translated(AbstractTextStream *text, const TxBeanGCPRange &range)
 {
     zbase::tv_bstr shown;
     const QString stored = text->text(range.start, range.length);
     return SUCCEEDED(text->TranslateMCText(wstr(stored), range, shown.put())) ? shown.toQString() : stored;
+}
+
+QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range)
+{
+    QString shown;
+    TxBeanGCPRange run;
+    int from = range.start;
+    for (int at = from; at < range.end(); at = run.end()) {
+        zav::KPropertyBagRef look;
+        if (FAILED(text->GetCurChpx(text->LocateSpanGCP(at), look.put(), &run)) || run.end() <= at)
+            break;
+        if (!look.has(Chp::Math) || !look.has(Chp::FieldType) || look.value(Chp::FieldType) != TxFieldMath)
+            continue;
+        shown += translated(text, { from, at - from });
+        from = qMin(run.end(), range.end());
+    }
+    return shown + translated(text, { from, range.end() - from });
 }

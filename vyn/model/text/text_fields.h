@@ -52,5 +52,5 @@ private:
 HRESULT _TxCreateSlideNum(int slideId, IKTextFilter *filter, KPlaceholderFilter **out);
 HRESULT createHeaderFooterFilter(int kind, IKTextFilter *filter, KPlaceholderFilter **out);
 
-/// The stretch of a text with the present text of its fields.
+/// The stretch of a text with the present text of its fields, without the prompts of empty equations.
 QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range);

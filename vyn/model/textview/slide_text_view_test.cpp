@@ -4,6 +4,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/model/textview/master_notes_visuals.h"
 #include "vyn/model/textview/text_view_hit.h"
 
@@ -185,6 +186,9 @@ TEST(SlideTextView, onlyEditorsSeeWhatEquationsLack)
             omath::MathEditor(d.body->textFrame()).insert(at, line);
         }
         EXPECT_NE(blank, edited.painted());
+        if (line.isEmpty()) {
+            EXPECT_EQ(" ", shownText(d.body->textFrame()->textstream(), { 0, d.body->textFrame()->textstream()->GetLength() - 1 }));
+        }
         for (const int view : { ThumbnailsView, PresenterShowView, ImageView, PrintPreviewView }) {
             TestPane finished(d.p, d.slide, view);
             EXPECT_EQ(blank, finished.painted()) << view;

@@ -232,6 +232,13 @@ TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
     EXPECT_EQ(linkOf(shape.get()), QStringLiteral("7  %1,1,Slide 1").arg(id & 0xFFFFFF));
     EXPECT_EQ(S_OK, run(RemoveLink));
     EXPECT_EQ(linkOf(shape.get()), "0  ");
+    run(Link, [](QDialog *dialog) {
+        find<QPushButton>(dialog, "Place in This\nDocument")->click();
+        auto *tree = dialog->findChild<QTreeWidget *>();
+        tree->selectionModel()->setCurrentIndex(tree->model()->index(0, 0), QItemSelectionModel::NoUpdate);
+        EXPECT_FALSE(find<QPushButton>(dialog, "OK")->isEnabled()) << "a list that only has the focus";
+        dialog->reject();
+    });
 
     // The mouse over it has an action of its own.
     EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) {
@@ -286,6 +293,7 @@ TEST_F(InsertDialogsTest, aLinkHasColoursOfItsOwnUntilAllFollowTheTheme)
     text->put_Text(zbase::tv_bstr(u"our pages").get());
     text->Select();
     ASSERT_EQ(S_OK, run(Link, [](QDialog *dialog) {
+        find<QPushButton>(dialog, "Existing File or\nWeb Page")->click();
         for (QLineEdit *edit : dialog->findChildren<QLineEdit *>()) {
             if (edit->placeholderText() == "https://")
                 edit->setText("www.example.org");

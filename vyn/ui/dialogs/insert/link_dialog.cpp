@@ -54,7 +54,7 @@ public:
         layout->addLayout(left, 1);
         layout->addLayout(right);
         nameControls({ { "vstVYN", m_tree }, { "pbSlidePreviewLabel", m_preview }, { "cbShowAndReturn", m_returns } });
-        connect(m_tree, &QTreeWidget::currentItemChanged, this, &KxHyperlinkVynPage::followPlace);
+        connect(m_tree, &QTreeWidget::itemSelectionChanged, this, &KxHyperlinkVynPage::followPlace);
         connect(m_tree, &QTreeWidget::itemDoubleClicked, this, &KHyperlinkWidget::placeChosen);
     }
     int initPage(KDialogWrapperBase *wrapper) override
@@ -196,7 +196,8 @@ private:
     /// Where the chosen node leads; false when that is nowhere.
     bool findPlace(LinkValue *value) const
     {
-        const QTreeWidgetItem *item = m_tree->currentItem();
+        // Focus alone makes the first place the current one: a link whose slide is gone would lead there.
+        const QTreeWidgetItem *item = m_tree->selectedItems().value(0);
         const int kind = item ? item->data(0, KindRole).toInt() : SlideGroup;
         if (kind == SlideGroup || kind == ShowGroup)
             return false;
