@@ -161,6 +161,8 @@ public:
     /// How each object looks after these steps, which stand in the order in which they began.
     /// places: where the objects lie, as parts of the slide.
     std::vector<ObjectLook> looks(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places) const;
+    /// What lies at a place within a shape goes where the shape goes.
+    void moveAlong(ObjectLook *look, const QRectF &place, const ObjectLook &shape, const QRectF &around) const;
 
 private:
     friend class TimingReader;
@@ -169,7 +171,6 @@ private:
     struct Sequence;
     void readPageAbove(ISlideBase *page, int pagesAbove);
     void appendSteps(Sequence sequence, bool beginsByItself);
-    void moveAlong(ObjectLook *look, const QRectF &place, const ObjectLook &shape, const QRectF &around) const;
 
     std::vector<AnimatedObject> m_objects;
     std::vector<Sequence> m_sequences;

@@ -14,6 +14,7 @@ struct KEzuDocService {
     bool areShown = false; ///< while a list of effects is open
     bool arePathsShown = false; ///< while people choose effects
     bool areInUse() const { return areShown || arePathsShown || edited || drawing.isActive(); }
+    bool isPlaying = false; ///< a preview lies over the slide, but not over what stands beside it
     int hovered = 0; ///< whose target is framed; 0: none
     int dropsAfter = 0; ///< behind which those that are dragged in a list would go; 0: none
 

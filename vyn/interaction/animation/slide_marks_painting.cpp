@@ -33,7 +33,7 @@ static void paintHint(QPainter *painter, const QRectF &slide, const QString &tex
 void KEzuUilogic::paint(zpt::PainterExt *painter)
 {
     const KEzuDocService &marks = KEzuDocService::get();
-    if (!slide() || !marks.areInUse())
+    if (!slide() || !marks.areInUse() || marks.isPlaying)
         return;
     layOut();
     const zpt::GraphicsStorer state(painter->painter());

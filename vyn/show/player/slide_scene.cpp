@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_scene.h"
 
+#include "core/base/units.h"
 #include "core/drawing/group_shape.h"
 #include "core/text/fonts.h"
 #include "vyn/animation/model/animation_effect.h"
@@ -7,6 +8,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/show/player/slide_actions.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QPainter>
 
@@ -38,6 +40,11 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
     if (division == EachShape)
         addStillObjects(slide->getShapeTree()->children(), other);
     m_parts = takeSlideApart(generator, slide, pixels, ratio, m_objects, &m_places);
+    const QSizeF page = getSlideSizeF(slide->getPresentation()) / TwipsPerPoint;
+    for (const auto &[object, group] : m_movers) {
+        const QRectF place = pageRectOf(group);
+        m_places[size_t(object)] = { place.x() / page.width(), place.y() / page.height(), place.width() / page.width(), place.height() / page.height() };
+    }
     for (const SlidePart &part : m_parts)
         m_isStill &= part.object < 0;
     takeOtherParts(generator);
@@ -50,7 +57,7 @@ std::shared_ptr<const SlideScene> SlideScene::apart(SlideImgGenerator *generator
     return std::shared_ptr<const SlideScene>(new SlideScene(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine, EachShape, other));
 }
 
-/// The group is here, too, and neither moves nor is turned as a whole: a figure in the same or another pose.
+/// The group is here, too, and not turned: a figure in the same or another pose. It may move, but only as a whole.
 bool SlideScene::hasPoseOf(const AbstractShape *group) const
 {
     constexpr size_t MostMembers = 50; // each needs a picture
@@ -59,11 +66,18 @@ bool SlideScene::hasPoseOf(const AbstractShape *group) const
     const auto &objects = m_timeLine->objects();
     return own && isGroup(own) && isGroup(group) && own->getName() == group->getName() && own->children().size() == group->children().size()
         && group->children().size() <= MostMembers
-        && std::none_of(objects.begin(), objects.end(), [own](const AnimatedObject &object) { return object.isOfShape(own->id(), 0); });
+        && std::none_of(objects.begin(), objects.end(), [own](const AnimatedObject &object) {
+               const auto &children = own->children();
+               const auto isMember = [&](const AbstractModel *child) {
+                   const auto *shape = dynamic_cast<const AbstractShape *>(child);
+                   return shape && object.isOfShape(shape->id(), 0);
+               };
+               return (object.isOfShape(own->id(), 0) && (!object.isWhole() || object.isRecolored)) || std::any_of(children.begin(), children.end(), isMember);
+           });
 }
 
 /// Groups stay together unless something in them moves by itself, or between the slides.
-void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other)
+void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover)
 {
     const auto has = [this](const AbstractShape *shape, bool onlyWhole) {
         return std::any_of(m_objects.begin(), m_objects.end(), [=](const AnimatedObject &object) {
@@ -79,12 +93,25 @@ void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, con
     };
     for (const AbstractModel *child : shapes) {
         const auto *shape = dynamic_cast<const AbstractShape *>(child);
-        if (!shape || shape->isHidden() || has(shape, true))
+        if (!shape || shape->isHidden())
             continue;
-        if (!has(shape, false) && (movesWithin(shape) || (other && other->hasPoseOf(shape))))
-            addStillObjects(shape->children(), other);
-        else
-            m_objects.push_back({ shape->id() });
+        if (other && other->hasPoseOf(shape) && hasPoseOf(shape)) {
+            const auto whole = std::find_if(m_objects.begin(), m_objects.end(), [shape](const AnimatedObject &object) { return object.isOfShape(shape->id(), 0); });
+            int own = mover;
+            if (whole != m_objects.end()) {
+                own = int(whole - m_objects.begin());
+                whole->shape = 0; // its members take its place
+                m_movers.push_back({ own, shape });
+            }
+            addStillObjects(shape->children(), other, own);
+        } else if (!has(shape, true)) {
+            if (!has(shape, false) && movesWithin(shape)) {
+                addStillObjects(shape->children(), other, mover);
+            } else {
+                m_objects.push_back({ shape->id() });
+                m_objects.back().inside = mover;
+            }
+        }
     }
 }
 
@@ -274,6 +301,17 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
     painter->restore();
 }
 
+/// looks: of the objects of the time line.
+ObjectLook SlideScene::lookOf(size_t object, const std::vector<ObjectLook> &looks) const
+{
+    if (object < looks.size())
+        return looks[object];
+    ObjectLook look;
+    if (const int mover = object < m_objects.size() ? m_objects[object].inside : -1; mover >= 0)
+        m_timeLine->moveAlong(&look, m_places[object], looks[size_t(mover)], m_places[size_t(mover)]);
+    return look;
+}
+
 std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media) const
 {
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
@@ -283,7 +321,7 @@ std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedSt
         if (part.medium.shape && !isSeen(m_timeLine->mediaUse(part.medium.shape), medium))
             continue;
         const size_t object = size_t(part.object);
-        PartNow now { part, part.object >= 0 && object < looks.size() ? looks[object] : ObjectLook(),
+        PartNow now { part, part.object >= 0 ? lookOf(object, looks) : ObjectLook(),
             part.object >= 0 ? m_places[object] : QRectF(0, 0, 1, 1), m_ratio };
         if (!now.look.isVisible || now.look.opacity <= 0)
             continue;
@@ -362,7 +400,7 @@ SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const Medi
         const auto whole = std::find_if(m_objects.begin(), m_objects.end(),
             [id = shape->id()](const AnimatedObject &object) { return object.isOfShape(id, 0) && object.isWhole() && object.whole < 0; });
         const size_t object = size_t(whole - m_objects.begin());
-        const ObjectLook look = object < looks.size() ? looks[object] : ObjectLook();
+        const ObjectLook look = lookOf(object, looks);
         QRectF place = m_places[object];
         place.setSize({ place.width() * std::abs(look.scaleX), place.height() * std::abs(look.scaleY) });
         place.moveCenter(m_places[object].center() + look.shift);

@@ -75,8 +75,9 @@ private:
     enum Division { MovingShapes, EachShape };
     SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, std::shared_ptr<const SlideTimeLine> line,
         Division division, const SlideScene *other = nullptr);
-    void addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other);
+    void addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover = -1);
     bool hasPoseOf(const drawing::AbstractShape *group) const;
+    ObjectLook lookOf(size_t object, const std::vector<ObjectLook> &looks) const;
     /// What of a part is seen at one moment.
     struct PartNow {
         SlidePart part;
@@ -97,6 +98,7 @@ private:
     std::shared_ptr<const SlideTimeLine> m_timeLine, m_otherTimeLine;
     std::vector<AnimatedObject> m_objects; ///< those of the time line first
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
+    std::vector<std::pair<int, const drawing::AbstractShape *>> m_movers {}; ///< objects whose groups are taken apart
     std::vector<SlidePart> m_parts;
     std::vector<SlidePart> m_largeParts {}; ///< of what stays larger than it was, so that it stays sharp
     std::map<QString, std::vector<SlidePart>> m_fontParts {}; ///< of texts that get another font

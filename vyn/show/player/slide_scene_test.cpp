@@ -537,6 +537,7 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
 {
     drawing::AbstractShape *body = addBox(slide(), 20, 200), *other = addBox(slide(), 300, 200);
     ASSERT_TRUE(drawing::groupShapes(slide()->getShapeTree(), { body, other }));
+    animateLast(slide(), KEzuEffect::WithPrevious);
     tv_stdptr<ISlide> next;
     ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
     const AbstractModel *group = next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1);
@@ -544,10 +545,10 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
     setPageRect(arm, pageRectOf(arm).translated(0, 100));
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
-    const QImage half = morphed(SlideMorph(from.apart(&generator, &to)->moment({}), to.apart(&generator, &from)->moment({})), 0.5);
-    EXPECT_EQ(from.picture({}).pixel(70, 205), half.pixel(70, 205)) << "the body stays";
-    EXPECT_EQ(from.picture({}).pixel(350, 240), half.pixel(350, 290)) << "the arm is half way there";
-    EXPECT_EQ(from.picture({}).pixel(350, 190), half.pixel(350, 210));
+    const QImage half = morphed(SlideMorph(from.apart(&generator, &to)->moment(from.allSteps()), to.apart(&generator, &from)->moment(to.allSteps())), 0.5);
+    EXPECT_EQ(from.picture(from.allSteps()).pixel(70, 205), half.pixel(70, 205)) << "the body stays";
+    EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 240), half.pixel(350, 290)) << "the arm is half way there";
+    EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 190), half.pixel(350, 210));
 }
 
 TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)

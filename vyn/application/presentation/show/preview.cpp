@@ -11,6 +11,7 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
@@ -100,6 +101,13 @@ HRESULT KVPresentation::runEffectPreview(const KEzuOperation &effects)
     return runPreview("Run Effect Preview", IKPreviewPara::Effects, &effects);
 }
 
+static void hideMarks(bool isPlaying)
+{
+    KEzuDocService &marks = KEzuDocService::get();
+    marks.isPlaying = isPlaying;
+    marks.repaint();
+}
+
 HRESULT KVPresentation::runPreview(const char *name, int parts, const KEzuOperation *timing)
 {
     if (!m_model || m_showWindows->GetCount())
@@ -137,6 +145,7 @@ HRESULT KVPresentation::runPreview(const char *name, int parts, const KEzuOperat
         endPreview();
         return result;
     }
+    hideMarks(true);
     QString operation = QLatin1String(name);
     if (kind == MasterView) // "Run Master Preview" and the like
         operation.remove(QLatin1String("Slide ")).replace(QLatin1String("Run"), QLatin1String("Run Master"));
@@ -154,6 +163,8 @@ HRESULT KVPresentation::endPreview()
         player->stop();
     if (window)
         window->Destroy();
+    if (player)
+        hideMarks(false);
     return player ? S_OK : S_FALSE;
 }
 
