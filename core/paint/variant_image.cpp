@@ -34,8 +34,8 @@ constexpr double ScreenDpi = 96;
 // Beyond the first, only a scaled-down version is decoded; beyond the second, decoding would take too long.
 constexpr qint64 MostPixelsInMemory = 64 << 20;
 constexpr qint64 MostPixelsToDecode = 512 << 20;
-// Of formats that need the whole picture for a small version of it.
-constexpr qint64 MostBytesToDecode = 512 << 20;
+// Of formats that need the whole picture for a small version of it: enough for the largest sheets, scanned in colour.
+constexpr qint64 MostBytesToDecode = 600 << 20;
 constexpr int CacheKilobytes = 256 * 1024;
 constexpr int MostLevels = 8;
 constexpr int Drawn = MostLevels + 1; // stands in the cache for the pixels of a vector picture
@@ -107,7 +107,7 @@ QSizeF dpiOf(const QImage &image)
 /// Strip by strip: scaling makes four bytes of every pixel first, which for a large scan would be gigabytes.
 QImage scaledInStrips(const QImage &image, const QSize &size)
 {
-    constexpr int RowsOfStrip = 64;
+    constexpr qint64 MostPixelsOfStrip = 8 << 20, MostRows = 64;
     if (pixels(image.size()) <= MostPixelsInMemory || size.height() >= image.height())
         return image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     QImage result(size, image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
@@ -116,8 +116,9 @@ QImage scaledInStrips(const QImage &image, const QSize &size)
     result.fill(0);
     QPainter painter(&result);
     painter.setCompositionMode(QPainter::CompositionMode_Source);
-    for (int top = 0; top < size.height(); top += RowsOfStrip) {
-        const int rows = qMin(RowsOfStrip, size.height() - top);
+    const int most = int(qBound<qint64>(1, MostPixelsOfStrip * size.height() / pixels(image.size()), MostRows));
+    for (int top = 0; top < size.height(); top += most) {
+        const int rows = qMin(most, size.height() - top);
         const int from = int(qint64(top) * image.height() / size.height());
         const int to = int(qint64(top + rows) * image.height() / size.height());
         const QImage strip = image.copy(0, from, image.width(), to - from);
@@ -403,8 +404,7 @@ private:
         m_facts.scales = reader.supportsOption(QImageIOHandler::ScaledSize);
         const qint64 count = pixels(m_facts.size);
         const bool isWhole = !isJpeg && !m_facts.header.leavesOutPixels;
-        const bool isHuge = count > MostPixelsToDecode || (count > MostPixelsInMemory && !m_facts.scales)
-            || (isWhole && count / 8 * pixel.bitsPerPixel() > MostBytesToDecode);
+        const bool isHuge = count > MostPixelsToDecode || (isWhole && count / 8 * pixel.bitsPerPixel() > MostBytesToDecode);
         m_facts.state = isHuge ? State::TooLarge : State::Good;
     }
 
@@ -418,7 +418,7 @@ private:
             QImageReader reader(&buffer, m_facts.header.format);
             // Only JPEG scales well and fast while it decodes; others do it to stay within memory.
             const bool early = m_facts.scales && size != m_facts.size
-                && (m_facts.header.format == "jpeg" || pixels(m_facts.size) > MostPixelsInMemory);
+                && (m_facts.header.format == "jpeg" || (m_facts.header.leavesOutPixels && pixels(m_facts.size) > MostPixelsInMemory));
             if (early)
                 reader.setScaledSize(size);
             image = reader.read();

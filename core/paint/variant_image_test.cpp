@@ -104,6 +104,13 @@ TEST(VariantImage, smallTargetsDecodeSmallVersions)
     EXPECT_GE(small.width(), 100);
     EXPECT_LT(small.width(), 300);
     EXPECT_EQ(4000, picture.toImage().width());
+    // A plan of 84 centimetres, scanned in black and white.
+    QImage plan(10000, 7100, QImage::Format_Mono);
+    plan.fill(1);
+    plan.setPixel(0, 0, 0);
+    const QImage seen = VariantImage::fromRawData(encoded(plan, "TIFF")).toImage({ 100, 71 });
+    EXPECT_EQ(QSize(156, 110), seen.size());
+    EXPECT_EQ(0xFFFFFFFF, seen.pixel(80, 50));
 }
 
 TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
