@@ -124,17 +124,28 @@ public:
         std::vector<int> now;
         for (int i = 0; i < document->getSlideCount(CategorySlide); ++i)
             now.push_back(document->getSlide(CategorySlide, i)->getSlideId());
+        std::map<int, std::vector<const drawing::AbstractShape *>> media; ///< by slide
+        std::set<int> music;
         for (const int id : now) {
             ISlideBase *slide = document->getSlideById(id)->getSlide();
-            std::vector<const drawing::AbstractShape *> media;
+            std::vector<const drawing::AbstractShape *> found;
             for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
-                findMedia(slide->getShapeTree()->childAt(i), &media);
-            if (media.empty())
+                findMedia(slide->getShapeTree()->childAt(i), &found);
+            if (found.empty())
                 continue;
             KEzuOperation timing(slide);
-            for (const drawing::AbstractShape *shape : media) {
+            const auto goesOn = [&timing](const drawing::AbstractShape *shape) { return mediaPlayback(timing, shape->id()).slides > 1; };
+            if (std::any_of(found.begin(), found.end(), goesOn))
+                music.insert(id);
+            media.emplace(id, std::move(found));
+        }
+        for (const auto &[id, shapes] : media) {
+            if (!music.count(id))
+                continue;
+            KEzuOperation timing(document->getSlideById(id)->getSlide());
+            for (const drawing::AbstractShape *shape : shapes) {
                 KMovieInformation playback = mediaPlayback(timing, shape->id());
-                const int slides = keptSpan(playback.slides, id, before, now, moved);
+                const int slides = keptSpan(playback.slides, id, before, now, moved, music);
                 if (slides == std::exchange(playback.slides, slides))
                     continue;
                 setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, playback, lengthOfMedium(shape));

@@ -143,14 +143,19 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
         updateMediaPlayDuration(timing, shape, lengthOfStart(playback, milliseconds)); // people may have arranged them
 }
 
-int keptSpan(int slides, int own, const std::vector<int> &before, const std::vector<int> &now, const std::set<int> &moved)
+int keptSpan(int slides, int own, const std::vector<int> &before, const std::vector<int> &now, const std::set<int> &moved,
+    const std::set<int> &music)
 {
     const auto start = std::find(before.begin(), before.end(), own), place = std::find(now.begin(), now.end(), own);
     if (slides < 2 || start == before.end() || place == now.end())
         return slides;
     const auto room = before.end() - start;
-    if (slides >= room) // music to the last slide reaches whatever comes
+    const bool isMoved = moved.count(own);
+    const bool isFollowed = std::any_of(place + 1, now.end(), [&music](int slide) { return music.count(slide) > 0; });
+    if (slides >= room && !isMoved && !isFollowed) // music to the last slide reaches whatever comes
         return std::max(int(now.end() - place), slides > room ? slides : 2);
+    if (slides > room) // people wanted more than there is
+        return slides;
     const auto wasWithin = [&](int slide) {
         const auto former = std::find(before.begin(), before.end(), slide);
         return former != before.end() && former >= start && former - start < slides;
@@ -166,7 +171,6 @@ int keptSpan(int slides, int own, const std::vector<int> &before, const std::vec
         return int(last - place) + 1;
     };
     // A slide that was taken away doesn't draw the music along, unless the music went with it.
-    const bool isMoved = moved.count(own);
     const int span = spanWith(isMoved);
     return isMoved && span < 2 ? spanWith(false) : span;
 }

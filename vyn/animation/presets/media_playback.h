@@ -24,5 +24,7 @@ void setMediaLength(KEzuOperation &timing, unsigned shape, double milliseconds);
 /// With the effects that begin it, alone or with a click on it. milliseconds: how long the medium takes.
 void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const KMovieInformation &playback, double milliseconds);
 /// How many slides a medium of the slide `own` goes on for, now that others came, went or moved: it ends with the same one, or with the
-/// last that is left of those it played on. By ids; moved: those that were taken elsewhere.
-int keptSpan(int slides, int own, const std::vector<int> &before, const std::vector<int> &now, const std::set<int> &moved);
+/// last that is left of those it played on. By ids; moved: those that were taken elsewhere; music: those where music begins that
+/// goes on behind them.
+int keptSpan(int slides, int own, const std::vector<int> &before, const std::vector<int> &now, const std::set<int> &moved,
+    const std::set<int> &music);

@@ -163,13 +163,17 @@ TEST(MediaPlayback, musicEndsWithTheSameSlide)
         { 5, "abCdefgX", "", 6 }, // and to what comes there
         { 6, "abCdefgXY", "", 7 },
         { 5, "abC", "", 2 },
+        { 5, "abCdefgM", "", 5 }, // other music begins there
+        { 6, "abCdefgM", "", 6 },
+        { 5, "CdefgabX", "Cdefg", 5 }, // the whole song was taken elsewhere
         { 999, "abCdef", "", 999 },
+        { 999, "Cabdefg", "C", 999 },
         { 1, "abCXdefg", "", 1 },
     };
     const auto ids = [](const std::string &slides) { return std::vector<int>(slides.begin(), slides.end()); };
     for (const auto &c : cases) {
         const std::vector<int> moved = ids(c.moved);
-        EXPECT_EQ(c.kept, keptSpan(c.slides, 'C', ids(before), ids(c.now), { moved.begin(), moved.end() })) << c.slides << ' ' << c.now;
+        EXPECT_EQ(c.kept, keptSpan(c.slides, 'C', ids(before), ids(c.now), { moved.begin(), moved.end() }, { 'C', 'M' })) << c.slides << ' ' << c.now;
     }
 }
 
