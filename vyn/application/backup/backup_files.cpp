@@ -143,6 +143,18 @@ backup::Place backup::placeOf(const QString &path)
     return { numbers.value(0).toInt(), numbers.value(1).toInt() };
 }
 
+static constexpr char OutdatedAttribute[] = "user.vyn.outdated";
+
+void backup::setOutdated(const QString &path)
+{
+    ::setxattr(QFile::encodeName(path).constData(), OutdatedAttribute, "1", 1, 0);
+}
+
+bool backup::isOutdated(const QString &path)
+{
+    return ::getxattr(QFile::encodeName(path).constData(), OutdatedAttribute, nullptr, 0) > 0;
+}
+
 QStringList backup::findLost(const QString &folder)
 {
     // A document may come twice: people put the question off, went on with the file, and lost that, too.

@@ -27,6 +27,9 @@ struct Place {
 };
 void setPlace(const QString &path, const Place &place);
 Place placeOf(const QString &path);
+/// Others had saved the document since it was opened, so the backup lacks their work though it is newer. Kept like the place.
+void setOutdated(const QString &path);
+bool isOutdated(const QString &path);
 
 /// Backups that nobody holds, the latest first.
 QStringList findLost(const QString &folder);

@@ -576,6 +576,37 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_EQ(backup::findLost(folder), QStringList());
 }
 
+TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), path = program.file("shared.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    QFile theirs(path); // saved by others, before the backup
+    ASSERT_TRUE(theirs.open(QIODevice::ReadWrite) && theirs.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime));
+    theirs.close();
+    edit(made);
+    program.application->backUpPresentations(true);
+    const QStringList copies = QDir(folder).entryList(QDir::Files);
+    ASSERT_EQ(copies.size(), 1);
+    for (int i = 0; i < 200 && !backup::isOutdated(folder + '/' + copies.first()); ++i) {
+        QCoreApplication::processEvents();
+        QThread::msleep(10);
+    }
+    EXPECT_TRUE(backup::isOutdated(folder + '/' + copies.first()));
+    // What the crash would leave behind.
+    const QString lost = backup::nameFor(folder, path, QStringLiteral(".pptx"));
+    made->Close(VARIANT_FALSE);
+    made = program.open(path);
+    ASSERT_EQ(made->writeCopy(lost, FormatPptx), S_OK);
+    backup::setOutdated(lost);
+    made->Close(VARIANT_FALSE);
+    KVPresentation *recovered = program.open(lost);
+    ASSERT_TRUE(recovered);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(recovered->Save(), 0);
+}
+
 TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)
 {
     TestProgram program;

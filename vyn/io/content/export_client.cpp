@@ -169,8 +169,9 @@ bool isShownAsPicture(const AbstractShape *shape)
     const EffectList effects = single ? single->effectsFetcher().effects() : EffectList();
     if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges() || effects.hasFillOverlay()))
         return true;
-    // What lies around members of groups has no room there. Words and films are worth more than a glow.
-    const bool isPlain = !shape->parentGroup() && !shape->hasTable() && !shape->hasMedia() && !(shape->textFrame() && shape->textFrame()->hasText());
+    // What lies around members of groups has no room there. Words, films and places for them are worth more than a glow.
+    const bool isPlain = !shape->parentGroup() && !shape->hasTable() && !shape->hasMedia() && (shape->isPicture() || !shape->isPlaceholder())
+        && !(shape->textFrame() && shape->textFrame()->hasText());
     if (isPlain && !effects.isNull() && (effects.hasGlow() || effects.hasReflection()))
         return true;
     if (!shape->hasTable() && isTextShownAsPicture(shape->textFrame()))

@@ -133,7 +133,9 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
-    if (isFile && !args.untitled && m_autoSave.isRecovering() && QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified())
+    const bool isBehind = isFile && m_autoSave.isRecovering()
+        && (backup::isOutdated(path) || QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified());
+    if (isBehind && !args.untitled)
         m_lock.mistrust(fullPath());
     else if (isFile && !args.untitled)
         m_lock.remember(fullPath());

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/runtime/log.h"
+#include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/status_texts.h"
@@ -231,6 +232,14 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     noteBackedUpDocument(made.path, m_presentation->fullPath());
     backup::setPlace(made.path, placeIn(m_presentation));
     backup::hold(made.path);
+    // The document's server may be silent.
+    inBackground(&m_presentation->notices(), [p = m_presentation, copy = made.path, document = m_presentation->fullPath()] {
+        QFileInfo::exists(document);
+        return [=] {
+            if (p->fileLock().isChangedByOthers(document))
+                backup::setOutdated(copy);
+        };
+    }, m_presentation->fullPath());
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
 }

@@ -6,6 +6,8 @@
 #include <QDialogButtonBox>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 KxDocumentPasswordsDlg::KxDocumentPasswordsDlg(QWidget *parent)
     : KxShellDialog(parent)
 {
@@ -26,7 +28,7 @@ HRESULT KxDocumentPasswordsDlg::dialogUpdate()
     m_fields = new KPasswordFields(presentation);
     static_cast<QVBoxLayout *>(layout())->insertWidget(0, m_fields);
     m_fields->load();
-    resize(px(420), sizeHint().height());
+    resize(px(420), std::max(sizeHint().height(), heightForWidth(px(420)))); // texts take more lines in it
     return S_OK;
 }
 
