@@ -1096,8 +1096,10 @@ static LabelCounts labelsIn(const Workbook &book, const Range &table, bool inCol
     return inColumns ? LabelCounts { hasHead, 1 } : LabelCounts { 1, hasHead };
 }
 
-void replaceExamples(Node &root, const Workbook &workbook, const Range &table, bool inColumns)
+void replaceExamples(Node &root, const Workbook &workbook, const Range &table)
 {
+    // Months or years often run across: nobody wants twelve series of two values.
+    const bool inColumns = familyOf(typeOf(root)) == StockFamily || table.columns() - 1 <= 2 * (table.rows() - 1);
     const LabelCounts labels = labelsIn(workbook, table, inColumns);
     const int old = int(seriesOf(root).size()), now = (inColumns ? table.columns() : table.rows()) - labels.categories;
     // The last series of a combined chart is its line, however many columns there are.

@@ -44,7 +44,7 @@ LabelCounts labelsOf(const Node &root, bool inColumns);
 void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts = {});
 /// The same for a table that takes the place of the examples: its first column names the lines, its first row the others, unless
 /// amounts stand there already.
-void replaceExamples(Node &root, const Workbook &workbook, const Range &table, bool inColumns);
+void replaceExamples(Node &root, const Workbook &workbook, const Range &table);
 /// The same for cells that people choose: in a range that begins where the old one does, names and categories stay what they are.
 void chooseSource(Node &root, const Workbook &workbook, const Range &range);
 /// Rows become columns. False when the data don't form one block.

@@ -218,6 +218,7 @@ TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
         { "Anna\t7\nBen\t9\nCara\t8", "", "Anna Ben Cara", { 7, 9, 8 } },
         { "Where\t2025\t2026\nNorth\t1\t2\nSouth\t3\t4", "2025 2026", "North South", { 1, 3, 2, 4 } },
         { "\tRate\n2025\t12%\n2026\t8%", "Rate", "2025 2026", { 0.12, 0.08 } },
+        { "\tJan\tFeb\tMar\nRain\t49\t36\t47", "Rain", "Jan Feb Mar", { 49, 36, 47 } },
     };
     for (const auto &c : cases) {
         Workbook book;
@@ -235,7 +236,7 @@ TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
                 book.type(sheet, row, column, cells[column]);
         }
         const Range table { sheet, 0, 0, book.rowCount() - 1, book.columnCount() - 1 };
-        replaceExamples(*root, book, table, true);
+        replaceExamples(*root, book, table);
         QStringList names;
         const Source source = read(root->toMarkup());
         for (const Series &series : source.groups[0].series)
@@ -253,9 +254,9 @@ TEST(ChartEdit, theLineOfACombinedChartStaysTheLastColumnOfATable)
         const auto root = newChart(ChartType(0x140001), book);
         const QString sheet = book.sheetNames().first();
         book.clear(sheet);
-        for (int i = 0; i < 3 * (count + 1); ++i)
+        for (int i = 0; i < 4 * (count + 1); ++i)
             book.type(sheet, i / (count + 1), i % (count + 1), (i <= count || i % (count + 1) == 0 ? QStringLiteral("Name %1") : QStringLiteral("%1")).arg(i));
-        replaceExamples(*root, book, { sheet, 0, 0, 2, count }, true);
+        replaceExamples(*root, book, { sheet, 0, 0, 3, count });
         const std::vector<Node *> all = seriesOf(*root);
         ASSERT_EQ(size_t(count), all.size());
         for (int i = 0; i < count; ++i) {

@@ -257,7 +257,7 @@ public:
             m_outdated.removeDuplicates();
             m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
             if (isNew && isTable)
-                replaceExamples(root, book, range, m_inColumns);
+                replaceExamples(root, book, range);
             else
                 show(root, book, range);
         });
