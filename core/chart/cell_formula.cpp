@@ -533,4 +533,42 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
     return result + formula.mid(end);
 }
 
+QString copiedFormula(const QString &formula, int rows, int columns)
+{
+    return withMovedPlaces(formula, [&](CellPlace &place) {
+        place.row += place.keepsRow ? 0 : rows;
+        place.column += place.keepsColumn ? 0 : columns;
+        return true;
+    });
+}
+
+/// The signs of amounts and between arguments change; words between quotation marks and names stay.
+static QString withOtherSigns(const QString &formula, QChar point, QChar newPoint, QChar between, QChar newBetween)
+{
+    const QRegularExpression form(QStringLiteral("\"(?:[^\"]|\"\")*\"|'(?:[^']|'')*'|[\\p{L}_$][\\p{L}\\p{N}_.$]*|[0-9]*[%1][0-9]+|[,;]").arg(point));
+    QString result = formula;
+    for (auto all = form.globalMatch(formula); all.hasNext();) {
+        const QRegularExpressionMatch part = all.next();
+        const int at = part.capturedStart();
+        if (part.capturedLength() == 1)
+            result[at] = formula[at] == between ? newBetween : formula[at];
+        else if (const int sign = formula.indexOf(point, at); (formula[at].isDigit() || formula[at] == point) && sign >= 0 && sign < part.capturedEnd())
+            result[sign] = newPoint;
+    }
+    return result;
+}
+
+QString typedFormula(const QString &formula, const QLocale &signs)
+{
+    const bool hasComma = signs.decimalPoint() == QLatin1Char(',');
+    return QLatin1Char('=') + (hasComma ? withOtherSigns(formula, QLatin1Char('.'), QLatin1Char(','), QLatin1Char(','), QLatin1Char(';')) : formula);
+}
+
+QString storedFormula(const QString &typed, const QLocale &signs)
+{
+    const QString formula = typed.trimmed().mid(1);
+    const bool hasComma = signs.decimalPoint() == QLatin1Char(',');
+    return hasComma ? withOtherSigns(formula, QLatin1Char(','), QLatin1Char('.'), QLatin1Char(';'), QLatin1Char(',')) : formula;
+}
+
 }

@@ -22,5 +22,11 @@ struct CellPlace {
 };
 /// Each place in it goes through `move`; false makes it an error, as its cell is gone.
 QString withMovedPlaces(const QString &formula, const std::function<bool(CellPlace &)> &move);
+/// As it would stand that many cells further on.
+QString copiedFormula(const QString &formula, int rows, int columns);
+
+/// As people type it, where amounts have a comma: "=ROUND(A1*1,05;2)". Files have "ROUND(A1*1.05,2)".
+QString typedFormula(const QString &formula, const QLocale &signs);
+QString storedFormula(const QString &typed, const QLocale &signs);
 
 }

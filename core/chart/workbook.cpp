@@ -84,16 +84,6 @@ QByteArray escaped(const QString &text)
     return clean.toHtmlEscaped().toUtf8();
 }
 
-/// As it would stand that many cells further on.
-QString copied(const QString &formula, int rows, int columns)
-{
-    return withMovedPlaces(formula, [&](CellPlace &place) {
-        place.row += place.keepsRow ? 0 : rows;
-        place.column += place.keepsColumn ? 0 : columns;
-        return true;
-    });
-}
-
 const Cell kNoCell;
 
 }
@@ -291,7 +281,7 @@ bool Workbook::read(const QByteArray &file)
                             if (!number.isEmpty() && !cell.formula.isEmpty())
                                 sharedFormulas[number] = { cell.formula, { ownRow, ownColumn } };
                             else if (const auto shared = sharedFormulas.constFind(number); shared != sharedFormulas.constEnd())
-                                cell.formula = copied(shared->first, ownRow - shared->second.first, ownColumn - shared->second.second);
+                                cell.formula = copiedFormula(shared->first, ownRow - shared->second.first, ownColumn - shared->second.second);
                         } else if (data.name() == "is"_x) {
                             cell.text = richText(data);
                             cell.kind = Cell::Text;
@@ -846,6 +836,31 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         setFormat({ sheet, row, column, row, column }, amount->pattern.isNull() ? QStringLiteral("General") : amount->pattern);
     else if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign)))
         setFormat({ sheet, row, column, row, column }, amount->pattern);
+}
+
+bool Workbook::setFormula(const QString &name, int row, int column, const QString &formula)
+{
+    const QString own = sheet(name).name;
+    std::optional<Cell> result = calculated(formula, own, *this);
+    // A mistake in the cell must not come back to it: then it would ask for itself.
+    Workbook other = *this;
+    other.set(own, row, column, QStringLiteral("#N/A"));
+    other.calculate(*this);
+    if (!result || !calculated(formula, own, other))
+        return false;
+    result->formula = formula;
+    result->style = cell(own, row, column).style;
+    edit(own)[{ row, column }] = *result;
+    // Amounts look like those that they are made of, but shares of them don't.
+    QString pattern = formula.contains(QLatin1Char('/')) ? QStringLiteral("") : QString();
+    withMovedPlaces(formula, [&](CellPlace &place) {
+        if (pattern.isNull())
+            pattern = formatOf(cell(place.sheet.isEmpty() ? own : place.sheet, place.row, place.column));
+        return true;
+    });
+    if (!pattern.isEmpty() && formatOf(cell(own, row, column)) == QLatin1String("General"))
+        setFormat({ own, row, column, row, column }, pattern);
+    return true;
 }
 
 void Workbook::shift(const QString &name, int at, int count, bool rows)

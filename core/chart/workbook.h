@@ -88,6 +88,8 @@ public:
     QString typedDate(const Cell &cell) const;
     void set(const QString &sheet, int row, int column, double number);
     void set(const QString &sheet, int row, int column, const QString &text);
+    /// False when it can't be worked out, or asks for its own cell.
+    bool setFormula(const QString &sheet, int row, int column, const QString &formula);
     /// Its style stays.
     void clear(const QString &sheet, int row, int column);
     /// All cells with their styles.

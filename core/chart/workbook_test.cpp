@@ -309,6 +309,34 @@ TEST(ChartWorkbook, worksFormulasOut)
     EXPECT_FALSE(calculated(QString(100000, QLatin1Char('(')), sheet, book));
 }
 
+TEST(ChartWorkbook, typedFormulasAreWorkedOutUnlessTheyAskForThemselves)
+{
+    Workbook book;
+    const QString sheet = book.sheetNames().first();
+    book.type(sheet, 0, 0, QStringLiteral("250.50 €"), QLocale::c());
+    book.set(sheet, 0, 1, 2);
+    EXPECT_TRUE(book.setFormula(sheet, 1, 0, QStringLiteral("A1*$B$1")));
+    EXPECT_TRUE(book.setFormula(sheet, 2, 0, copiedFormula(book.cell(1, 0).formula, 1, 0)));
+    EXPECT_DOUBLE_EQ(1002, book.cell(2, 0).number);
+    EXPECT_EQ(book.formatOf(book.cell(0, 0)), book.formatOf(book.cell(2, 0)));
+    for (const char *refused : { "A1+SUM(A1:A4)", "SUMME(A1:A2)", "A1/0" })
+        EXPECT_FALSE(book.setFormula(sheet, 3, 0, QString::fromLatin1(refused))) << refused;
+    EXPECT_FALSE(book.setFormula(sheet, 0, 1, QStringLiteral("A3/2"))) << "which asks for this cell";
+}
+
+TEST(ChartWorkbook, formulasAreTypedWithTheSignsOfAmounts)
+{
+    const QLocale german(QLocale::German, QLocale::Germany), english(QLocale::English, QLocale::UnitedStates);
+    const struct {
+        const char *stored, *typed;
+    } cases[] = { { "ROUND(A1*1.05,2)", "=ROUND(A1*1,05;2)" }, { "MAX(A1,.5,B2)", "=MAX(A1;,5;B2)" }, { "IF(A1=\"1.5,a\",'Q1.5'!B2,STDEV.S(A1:A3))", "=IF(A1=\"1.5,a\";'Q1.5'!B2;STDEV.S(A1:A3))" } };
+    for (const auto &c : cases) {
+        EXPECT_EQ(c.typed, typedFormula(c.stored, german).toStdString());
+        EXPECT_EQ(c.stored, storedFormula(c.typed, german).toStdString());
+        EXPECT_EQ(c.stored, storedFormula(typedFormula(c.stored, english), english).toStdString());
+    }
+}
+
 TEST(ChartWorkbook, formulasFollowTheirCells)
 {
     Workbook book;

@@ -371,7 +371,7 @@ TEST_F(EditCommandsTest, namesInTheDataOfChartsAreReplacedToo)
     what.text = category;
     KVFindReplaceIterator search;
     EXPECT_FALSE(search.next(what));
-    EXPECT_EQ(1u, pagesWithChartData(selection::presentation(), what).size());
+    EXPECT_EQ(1u, pagesWithUnseenText(selection::presentation(), what).size());
     EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "Poland"));
     what.text = series;
     EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "Ships"));
@@ -382,6 +382,20 @@ TEST_F(EditCommandsTest, namesInTheDataOfChartsAreReplacedToo)
     second->undo().Undo(0, 1);
     second->undo().Undo(0, 1);
     EXPECT_EQ(before, layer->dataNames());
+}
+
+TEST_F(EditCommandsTest, alternativeTextsAreReplacedToo)
+{
+    drawing::AbstractShape *box = placeholder(0, 0);
+    box->setTitle("Offer for Hansen");
+    box->setDescription("Hansen and hansen");
+    KFindTextMatcher what;
+    what.text = "Hansen";
+    EXPECT_EQ(1u, pagesWithUnseenText(selection::presentation(), what).size());
+    EXPECT_EQ(3, KVFindReplaceIterator::replaceAll(what, "Okonkwo"));
+    EXPECT_EQ("Offer for Okonkwo, Okonkwo and Okonkwo", box->title() + ", " + box->description());
+    second->undo().Undo(0, 1);
+    EXPECT_EQ("Offer for Hansen, Hansen and hansen", box->title() + ", " + box->description());
 }
 
 TEST_F(EditCommandsTest, dataOfChartsBelongToTheirPresentationAlsoWhileAnotherIsInFront)

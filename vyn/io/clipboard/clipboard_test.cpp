@@ -485,14 +485,14 @@ TEST_F(ClipboardTest, lettersOfSymbolFontsArePlainTextAsTheyLook)
 TEST_F(ClipboardTest, pointsOfPlainLinesAreNotWrittenTwiceInLists)
 {
     QMimeData data;
-    data.setText(QStringLiteral("\uF0B7\tone \uF06Dg\n\t\u2013 two\n\uF0A3 5 mg\n- 5 mg\n\uF0A7")); // the codes come out of PDFs
+    data.setText(QStringLiteral("\uF0B7\tone \uF06Dg \uF0FB\uF0FC\uF0FE\n\t\u2013 two\n\uF0A3 5 mg\n- 5 mg\n\uF0A7")); // the codes come out of PDFs
     for (const bool isList : { true, false }) {
         const auto target = box();
         KTextStreamBase *text = textOf(target.get());
         ASSERT_GT(insertHtml(text, 0, isList ? "<ul><li>0</li></ul>" : "<p>0</p>"), 0);
         int added = 0;
         ASSERT_EQ(S_OK, pasteText(&data, text, { 0, 1 }, PasteMode::Usual, &added));
-        EXPECT_EQ(isList ? "one \u03BCg\rtwo\r\u2264 5 mg\r- 5 mg\r\u25AA\r" : "\u2022\tone \u03BCg\r\t\u2013 two\r\u2264 5 mg\r- 5 mg\r\u25AA\r", text->data().text.toStdString());
+        EXPECT_EQ(isList ? "one \u03BCg \u2717\u2713\u2611\rtwo\r\u2264 5 mg\r- 5 mg\r\u25AA\r" : "\u2022\tone \u03BCg \u2717\u2713\u2611\r\t\u2013 two\r\u2264 5 mg\r- 5 mg\r\u25AA\r", text->data().text.toStdString());
         EXPECT_EQ(text->GetLength() - 1, added);
     }
 }

@@ -24,6 +24,7 @@
 
 #include <QHash>
 #include <QMimeData>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -209,17 +210,21 @@ static void followNewLetters(KTextStreamBase *text, const TxBeanGCPRange &added)
     }
 }
 
-/// Text out of PDFs has codes of symbol fonts without their names: mostly "µ" and "≤" of Symbol, and the points of Wingdings.
-/// Icons that come without words are meant for the font that is there.
+/// Text out of PDFs has codes of symbol fonts without their names: mostly "µ" and "≤" of Symbol, and the points, ticks and crosses
+/// of Wingdings. Icons that come without words are meant for the font that is there.
 static QString withKnownSigns(const QString &plain)
 {
-    static const QString points = QStringLiteral("\uF0A7\uF0A8\uF0D8\uF0E0\uF0E8\uF0FC");
+    static const QString points = QStringLiteral("\uF0A7\uF0A8\uF0D8\uF0E0\uF0E8"), marks = QStringLiteral("\uF0FB\uF0FC\uF0FD\uF0FE");
+    // Marks share their codes with the ends of tall brackets, whose other pieces come along.
+    static const QRegularExpression bracket(QStringLiteral("[\uF0E6\uF0E7\uF0E9-\uF0EF\uF0F6-\uF0FA]"));
+    const bool hasMarks = !plain.contains(bracket);
     if (std::none_of(plain.begin(), plain.end(), [](QChar c) { return c.isLetterOrNumber(); }))
         return plain;
     QString known;
     for (const QChar c : plain) {
         const bool isCode = c >= QChar(0xF020) && c <= QChar(0xF0FF);
-        known += isCode ? TxFonts::withoutSymbolFont(points.contains(c) ? QStringLiteral("Wingdings") : QStringLiteral("Symbol"), c) : QString(c);
+        const bool isPoint = points.contains(c) || (hasMarks && marks.contains(c));
+        known += isCode ? TxFonts::withoutSymbolFont(isPoint ? QStringLiteral("Wingdings") : QStringLiteral("Symbol"), c) : QString(c);
     }
     return known;
 }

@@ -15,6 +15,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -333,19 +334,26 @@ static std::vector<chart::KCTChartLayer *> chartsOf(ISlideBase *page)
     return charts;
 }
 
-std::vector<ISlideBase *> pagesWithChartData(IPresentation *presentation, const KFindTextMatcher &what)
+std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const KFindTextMatcher &what)
 {
     std::vector<ISlideBase *> found;
     for (ISlideBase *page : allPages(presentation)) {
-        const std::vector<chart::KCTChartLayer *> charts = chartsOf(page);
-        const bool hasIt = std::any_of(charts.begin(), charts.end(), [&what](const chart::KCTChartLayer *chart) {
-            const QStringList names = chart->dataNames();
-            return std::any_of(names.begin(), names.end(), [&what](const QString &name) { return !what.matchesIn(name).empty(); });
-        });
-        if (hasIt)
+        QStringList unseen;
+        for (const chart::KCTChartLayer *chart : chartsOf(page))
+            unseen += chart->dataNames();
+        visitShapes(page->getShapeTree(), [&unseen](const drawing::AbstractShape *shape) { unseen << shape->title() << shape->description(); });
+        if (std::any_of(unseen.begin(), unseen.end(), [&what](const QString &text) { return !what.matchesIn(text).empty(); }))
             found.push_back(page);
     }
     return found;
+}
+
+static int replaceIn(QString &unseen, const KFindTextMatcher &what, const QString &text)
+{
+    const std::vector<TxBeanGCPRange> matches = what.matchesIn(unseen);
+    for (auto match = matches.rbegin(); match != matches.rend(); ++match)
+        unseen.replace(match->start, match->length, text);
+    return int(matches.size());
 }
 
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text)
@@ -354,13 +362,17 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
     for (ISlideBase *page : allPages(presentation)) {
         for (chart::KCTChartLayer *chart : chartsOf(page)) {
             count += chart->renameData([&](QString name) {
-                const std::vector<TxBeanGCPRange> matches = what.matchesIn(name);
-                for (auto match = matches.rbegin(); match != matches.rend(); ++match)
-                    name.replace(match->start, match->length, text);
+                replaceIn(name, what, text);
                 return name;
             });
         }
     }
+    visitAllShapes(presentation, [&](drawing::AbstractShape *shape) {
+        QString title = shape->title(), description = shape->description();
+        count += replaceIn(title, what, text) + replaceIn(description, what, text);
+        shape->setTitle(title);
+        shape->setDescription(description);
+    });
     for (AbstractTextFrame *frame : textsOf(presentation)) {
         const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
         const int before = count;

@@ -50,7 +50,7 @@ KFoundText findText(const std::vector<drawing::AbstractTextFrame *> &texts, cons
 /// Within the caller's step. The new text looks like the first character of the old one. E_ACCESSDENIED in
 /// texts that can't be changed.
 HRESULT replaceText(const KFoundText &found, const QString &text);
-/// Answers how many, with those in the data of charts: their names of series and categories.
+/// Answers how many, with those that nobody sees: alternative texts, and the names of series and categories in the data of charts.
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text);
-/// With charts whose data hold it, where no search can stop.
-std::vector<ISlideBase *> pagesWithChartData(IPresentation *presentation, const KFindTextMatcher &what);
+/// Where no search can stop: in alternative texts and the data of charts.
+std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const KFindTextMatcher &what);

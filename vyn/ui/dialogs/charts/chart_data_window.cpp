@@ -29,6 +29,7 @@
 #include <QAbstractTableModel>
 #include <QApplication>
 #include <QClipboard>
+#include <QDataStream>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
@@ -138,25 +139,35 @@ public:
         switch (role) {
         case Qt::DisplayRole: return m_book.shownText(cell);
         case Qt::EditRole:
-            if (const QString date = m_book.typedDate(cell); !date.isNull())
-                return date;
-            return cell.kind == Cell::Number ? QLocale().toString(cell.number, 'g', 15).remove(QLocale().groupSeparator()) : cell.text;
+            if (!cell.formula.isEmpty())
+                return typedFormula(cell.formula, currentLocale());
+            return valueAt(index.row(), index.column());
         case Qt::TextAlignmentRole: return int(Qt::AlignVCenter | (cell.kind == Cell::Number ? Qt::AlignRight : Qt::AlignLeft));
         case Qt::BackgroundRole: return tintOf(index.row(), index.column());
         case Qt::ForegroundRole: return QColor(Qt::black);
         default: return {};
         }
     }
+    /// As people would type it.
+    QString valueAt(int row, int column) const
+    {
+        const Cell &cell = m_book.cell(m_range.sheet, row, column);
+        if (const QString date = m_book.typedDate(cell); !date.isNull())
+            return date;
+        return cell.kind == Cell::Number ? QLocale().toString(cell.number, 'g', 15).remove(QLocale().groupSeparator()) : cell.text;
+    }
     bool setData(const QModelIndex &index, const QVariant &value, int) override
     {
         if (value.toString() == data(index, Qt::EditRole).toString())
             return false;
         if (const QString text = value.toString().trimmed(); text.size() > 1 && text.startsWith(QLatin1Char('='))) {
+            const QString formula = storedFormula(text, currentLocale());
+            if (Workbook(m_book).setFormula(m_range.sheet, index.row(), index.column(), formula)) {
+                write({ { QLatin1Char('=') + formula } }, index.row(), index.column());
+                return true;
+            }
             // As a word it would take the value out of the chart without notice. The editor closes first.
-            QTimer::singleShot(0, qApp, [text] {
-                KxApplication::messageBox(QCoreApplication::translate("Charts", "The cells of a chart hold numbers and words, but can't calculate. "
-                                                                                "Type the result of “%1” instead.").arg(text), BoxInformation);
-            });
+            QTimer::singleShot(0, qApp, [text] { KxApplication::messageBox(words("“%1” can't be worked out here. Type its result instead.").arg(text), BoxInformation); });
             return false;
         }
         write({ { value.toString() } }, index.row(), index.column());
@@ -236,6 +247,8 @@ public:
                 book.clear(m_range.sheet);
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k) {
+                    if (lines[i][k].startsWith(QLatin1Char('=')) && book.setFormula(m_range.sheet, row + i, column + k, lines[i][k].mid(1)))
+                        continue;
                     if (amounts[i][k].isEmpty() && !lines[i][k].trimmed().isEmpty()) {
                         if (!book.typeDate(m_range.sheet, row + i, column + k, lines[i][k]))
                             book.set(m_range.sheet, row + i, column + k, lines[i][k]);
@@ -444,6 +457,41 @@ private:
     QStringList m_outdated;
 };
 
+/// The formulas of copied cells, with the place that they come from.
+struct CopiedFormulas {
+    static constexpr char kType[] = "application/x-vyn-chart-formulas";
+    int top = 0, left = 0;
+    bool moves = false;
+    QVector<QStringList> lines;
+
+    QByteArray toBytes() const
+    {
+        QByteArray bytes;
+        QDataStream(&bytes, QIODevice::WriteOnly) << top << left << moves << lines;
+        return bytes;
+    }
+    static CopiedFormulas from(const QMimeData &data)
+    {
+        CopiedFormulas copied;
+        QDataStream stream(data.data(QLatin1String(kType)));
+        stream >> copied.top >> copied.left >> copied.moves >> copied.lines;
+        return copied;
+    }
+    /// In place of their values, where they can be worked out.
+    void putInto(QVector<QStringList> &values, const Range &target, const Workbook &book) const
+    {
+        for (int i = 0; i < values.size() && !lines.isEmpty(); ++i) {
+            for (int k = 0; k < values[i].size(); ++k) {
+                const int row = i % lines.size(), column = k % std::max(1, lines[row].size());
+                const QString own = lines[row].value(column);
+                const QString formula = moves ? own : copiedFormula(own, target.top + i - top - row, target.left + k - left - column);
+                if (!own.isEmpty() && calculated(formula, target.sheet, book))
+                    values[i][k] = QLatin1Char('=') + formula;
+            }
+        }
+    }
+};
+
 class SheetView final : public QTableView {
 public:
     using QTableView::QTableView;
@@ -463,18 +511,27 @@ public:
         }
         return range;
     }
-    void copy() const
+    /// Others get the values, other cells the formulas, which ask for what lies around them unless they move.
+    void copy(bool moves = false) const
     {
         const Range range = selected();
+        if (range.isEmpty())
+            return;
         QStringList lines;
+        CopiedFormulas formulas { range.top, range.left, moves, {} };
         for (int row = range.top; row <= range.bottom; ++row) {
-            QStringList line;
-            for (int column = range.left; column <= range.right; ++column)
-                line.append(sheet()->data(sheet()->index(row, column), Qt::EditRole).toString());
+            QStringList line, own;
+            for (int column = range.left; column <= range.right; ++column) {
+                line.append(sheet()->valueAt(row, column));
+                own.append(sheet()->book().cell(range.sheet, row, column).formula);
+            }
             lines.append(line.join(QLatin1Char('\t')));
+            formulas.lines.append(own);
         }
-        if (!range.isEmpty())
-            QApplication::clipboard()->setText(lines.join(QLatin1Char('\n')));
+        auto *data = new QMimeData;
+        data->setText(lines.join(QLatin1Char('\n')));
+        data->setData(QLatin1String(CopiedFormulas::kType), formulas.toBytes());
+        QApplication::clipboard()->setMimeData(data);
     }
     void clear()
     {
@@ -512,8 +569,23 @@ public:
             count += lines[rows++].size();
         lines.resize(rows);
         splitAtSemicolons(lines);
-        if (!lines.isEmpty())
-            sheet()->write(lines, range.top, range.left, exactNumbers(htmlIn(copied), lines));
+        if (lines.isEmpty())
+            return;
+        // One cell fills all that are selected, and so does one row or column; whole rows and columns are only where it begins.
+        const bool isOneWide = std::all_of(lines.begin(), lines.end(), [](const QStringList &line) { return line.size() == 1; });
+        const int down = lines.size() == 1 && range.bottom + 1 < sheet()->rowCount() ? range.rows() : 1,
+                  right = isOneWide && range.right + 1 < sheet()->columnCount() ? range.columns() : 1;
+        QVector<QStringList> exact = exactNumbers(htmlIn(copied), lines);
+        for (QVector<QStringList> *block : { &lines, &exact }) {
+            for (int i = 1; i < down && !block->isEmpty(); ++i)
+                block->append(block->first());
+            for (QStringList &line : *block) {
+                for (int i = 1; i < right; ++i)
+                    line.append(line.first());
+            }
+        }
+        CopiedFormulas::from(*copied).putInto(lines, range, sheet()->book());
+        sheet()->write(lines, range.top, range.left, exact);
     }
 
 protected:
@@ -523,7 +595,7 @@ protected:
         if (event->matches(QKeySequence::Copy))
             copy();
         else if (event->matches(QKeySequence::Cut))
-            copy(), clear();
+            copy(true), clear();
         else if (event->matches(QKeySequence::Paste))
             paste();
         else if (history && event->matches(QKeySequence::Undo))

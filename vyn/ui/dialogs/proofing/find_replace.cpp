@@ -210,8 +210,8 @@ void KxFindReplaceDlg::tell(const QString &text)
     zMessageBox(this, text, {}, BoxInformation);
 }
 
-/// The numbers of slides whose charts have it in their data, where nothing can be selected.
-static QString slidesWithChartData(const KFindTextMatcher &what)
+/// The numbers of slides that have it in alternative texts or the data of charts, where nothing can be selected.
+static QString slidesWithUnseenText(const KFindTextMatcher &what)
 {
     IPresentation *presentation = selection::presentation();
     QStringList numbers;
@@ -219,7 +219,7 @@ static QString slidesWithChartData(const KFindTextMatcher &what)
     if (!presentation)
         return {};
     presentation->pageSetup()->getFirstSlideNumber(&first);
-    for (ISlideBase *page : pagesWithChartData(presentation, what)) {
+    for (ISlideBase *page : pagesWithUnseenText(presentation, what)) {
         int index = 0;
         if (dynamic_cast<ISlide *>(page) && SUCCEEDED(page->getIndex(&index)))
             numbers.append(QString::number(first + index));
@@ -231,8 +231,8 @@ void KxFindReplaceDlg::findNext()
 {
     addToHistory(m_find);
     if (!m_search.next(wanted())) {
-        const QString finished = tr("Qiv Presentation has finished searching the document."), slides = slidesWithChartData(wanted());
-        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("The data of charts hold it, too, and Replace All changes it there: slides %1.").arg(slides));
+        const QString finished = tr("Qiv Presentation has finished searching the document."), slides = slidesWithUnseenText(wanted());
+        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("Alternative texts or the data of charts hold it, too, and Replace All changes it there: slides %1.").arg(slides));
     }
     stayAside();
     activateWindow();
