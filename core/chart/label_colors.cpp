@@ -12,7 +12,8 @@ namespace chart {
 namespace {
 
 constexpr char kFormat[] = "c:txPr/a:p/a:pPr/a:defRPr",
-               kBefore[] = "c:before"; ///< what "c:txPr" was: under that name, others would take it for the one that counts
+               kBefore[] = "c:before", ///< what "c:txPr" was: under that name, others would take it for the one that counts
+    kLookBefore[] = "c:lookBefore"; ///< and "c:spPr", where the label got a ground
 constexpr char kMade[] = "c:made"; ///< the whole label is there for its colour alone
 
 bool hasOwnColor(const Node &label)
@@ -21,16 +22,43 @@ bool hasOwnColor(const Node &label)
     return label.find("c:tx") || (format && (format->find("a:solidFill") || format->find("a:gradFill") || format->find("a:pattFill") || format->find("a:noFill")));
 }
 
-void nameColor(Node &label, const QByteArray &fill, bool isMade)
+void keep(const Node &label, const char *part, Node &before, const char *name)
+{
+    if (const Node *said = label.find(part))
+        before.put(said->clone())->rename(name);
+    else
+        before.make(name);
+}
+
+void bringBack(Node &label, const char *part, Node &before, const char *name)
+{
+    label.remove(part);
+    if (Node *said = before.find(name); said && !said->children().empty()) {
+        said->rename(part);
+        label.put(before.take(said));
+    }
+}
+
+struct Shown {
+    QByteArray color;
+    QByteArray ground; ///< empty for most
+    bool isFound;
+};
+
+void nameColors(Node &label, const Shown &shown, bool isMade)
 {
     Node *before = extensionOf(label, kFoundColorExtension, true);
-    if (const Node *said = isMade ? nullptr : label.find("c:txPr"))
-        before->put(said->clone())->rename(kBefore);
+    if (isMade)
+        before->make(kMade);
     else
-        before->make(isMade ? kMade : kBefore);
+        keep(label, "c:txPr", *before, kBefore);
+    if (!isMade && !shown.ground.isEmpty())
+        keep(label, "c:spPr", *before, kLookBefore);
+    if (!shown.ground.isEmpty())
+        setFill(label, shown.ground);
     for (const char *part : { "c:txPr/a:bodyPr", "c:txPr/a:lstStyle" })
         label.make(part);
-    setFillIn(*label.make(kFormat), fill);
+    setFillIn(*label.make(kFormat), shown.color);
 }
 
 /// What the words of a text take when nothing better is found for them.
@@ -43,16 +71,13 @@ QByteArray usualColor(const SceneText &text)
 /// False when all labels show the colour that the file gives them anyway.
 bool nameLabelColors(Node &root, const KCTChartLayer *chart)
 {
-    struct Shown {
-        QByteArray color;
-        bool isFound;
-    };
     std::map<int, std::map<int, Shown>> all;
     for (const SceneText *text : chart->wordsOf({ Part::ChartArea })) {
         if (text->of.part != Part::Labels || text->of.point < 0)
             continue;
-        const char *found = foundColorOf(*text, chart->theme());
-        all[text->of.series][text->of.point] = { found ? "<a:solidFill>" + QByteArray(found) + "</a:solidFill>" : usualColor(*text), found != nullptr };
+        const FoundColors found = foundColorsOf(*text, chart->theme());
+        const auto fill = [](const char *color) { return color ? "<a:solidFill>" + QByteArray(color) + "</a:solidFill>" : QByteArray(); };
+        all[text->of.series][text->of.point] = { found.text ? fill(found.text) : usualColor(*text), fill(found.ground), found.text || found.ground };
     }
     bool isNamed = false;
     for (const auto &[series, points] : all) {
@@ -67,11 +92,11 @@ bool nameLabelColors(Node &root, const KCTChartLayer *chart)
         const QByteArray most = std::max_element(counts.begin(), counts.end(), [](const auto &a, const auto &b) { return a.second < b.second; })->first;
         for (const auto &[point, shown] : points) {
             const bool isMade = !elementOf(root, { Part::Labels, series, point });
-            Node *label = isMade && shown.color == most ? nullptr : elementOf(root, { Part::Labels, series, point }, true);
+            Node *label = isMade && shown.color == most && shown.ground.isEmpty() ? nullptr : elementOf(root, { Part::Labels, series, point }, true);
             if (label && !hasOwnColor(*label))
-                nameColor(*label, shown.color, isMade);
+                nameColors(*label, shown, isMade);
         }
-        nameColor(*labels, most, false);
+        nameColors(*labels, { most, {}, true }, false);
         isNamed = true;
     }
     return isNamed;
@@ -96,12 +121,11 @@ void forgetLabelColors(Node &node)
     }
     if (Node *before = extensionOf(node, kFoundColorExtension)) {
         if (isStillFound(node)) {
-            node.remove("c:txPr");
-            if (Node *said = before->find(kBefore); said && !said->children().empty()) {
-                said->rename("c:txPr");
-                node.put(before->take(said));
-            }
+            bringBack(node, "c:txPr", *before, kBefore);
+            if (before->find(kLookBefore))
+                bringBack(node, "c:spPr", *before, kLookBefore);
         }
+        before->remove(kLookBefore);
         removeFromExtension(node, kFoundColorExtension, kBefore);
     }
     for (const auto &child : node.children())

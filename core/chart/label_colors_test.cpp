@@ -47,3 +47,32 @@ TEST(ChartLabelColors, standInFilesAndAreFoundAnewWhenTheyComeBack)
     opened.edit(colorSeries("E0E0E0"));
     EXPECT_FALSE(chartIn(partsWithLabelColors(opened.parts(), &opened)).contains("FFFFFF")) << "nothing dark is left in this series";
 }
+
+TEST(ChartLabelColors, wordsWiderThanTheirColumnGetAGround)
+{
+    Workbook book;
+    KCTChartLayer chart;
+    chart.setMarkup(newChart(ChartType(0xD3000), book)->toMarkup());
+    const auto color = [](const char *fill) {
+        return [fill](Node &root) {
+            setLabels(root, -1, "ctr");
+            elementOf(root, { Part::Labels, 0 })->set("c:showSerName", true);
+            elementOf(root, { Part::Labels, 0 })->set("c:showCatName", true);
+            setFill(*seriesOf(root)[0], "<a:solidFill><a:srgbClr val=\"" + QByteArray(fill) + "\"/></a:solidFill>");
+            return S_OK;
+        };
+    };
+    chart.edit(color("202060"));
+    const QByteArray before = chart.markup();
+    const zav::RawParts saved = partsWithLabelColors(chart.parts(), &chart);
+    const auto file = Node::parse(chartIn(saved));
+    const Node *label = elementOf(*file, { Part::Labels, 0, 0 });
+    ASSERT_TRUE(label);
+    EXPECT_TRUE(label->find("c:spPr/a:solidFill")) << "white ends would vanish beside the column";
+    EXPECT_FALSE(label->find("c:txPr")->toFragment().contains("FFFFFF"));
+
+    KCTChartLayer opened;
+    opened.setParts(saved);
+    opened.noteAsRead();
+    EXPECT_EQ(before, opened.markup());
+}
