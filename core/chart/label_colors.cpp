@@ -3,6 +3,7 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/extensions.h"
+#include "core/chart/scene_builder.h"
 
 #include <algorithm>
 #include <map>
@@ -14,7 +15,8 @@ namespace {
 constexpr char kFormat[] = "c:txPr/a:p/a:pPr/a:defRPr",
                kBefore[] = "c:before", ///< what "c:txPr" was: under that name, others would take it for the one that counts
     kLookBefore[] = "c:lookBefore"; ///< and "c:spPr", where the label got a ground
-constexpr char kMade[] = "c:made"; ///< the whole label is there for its colour alone
+constexpr char kMade[] = "c:made", ///< the whole label is there for its colour alone
+    kMadeForFormat[] = "c:madeForFormat", kGotFormat[] = "c:gotFormat";
 
 bool hasOwnColor(const Node &label)
 {
@@ -102,6 +104,34 @@ bool nameLabelColors(Node &root, const KCTChartLayer *chart)
     return isNamed;
 }
 
+/// Other programs know one format for a whole series: 0.45% among 9.1% would be 0.4% there, and a time among amounts 0.03.
+bool nameLabelFormats(Node &root, const Source &source)
+{
+    bool isNamed = false;
+    for (const Group &group : source.groups) {
+        for (const Series &series : group.series) {
+            for (const auto &[point, format] : series.pointFormats) {
+                const auto own = series.pointLabels.find(point);
+                const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
+                const double value = size_t(point) < series.values.size() ? series.values[size_t(point)] : Missing;
+                if (label.deleted || !label.value || label.percent || !label.format.isEmpty() || withFormat(value, format) == withFormat(value, series.format))
+                    continue;
+                const PartRef part { Part::Labels, series.index, point };
+                const bool isMade = !elementOf(root, part);
+                Node *named = elementOf(root, part, true);
+                if (!named)
+                    continue;
+                extensionOf(*named, kFoundColorExtension, true)->make(isMade ? kMadeForFormat : kGotFormat);
+                Node *shown = named->make("c:numFmt");
+                shown->setAttribute("formatCode", format);
+                shown->setAttribute("sourceLinked", "0");
+                isNamed = true;
+            }
+        }
+    }
+    return isNamed;
+}
+
 /// Somebody may have chosen another one elsewhere.
 bool isStillFound(const Node &label)
 {
@@ -116,7 +146,7 @@ void forgetLabelColors(Node &node)
 {
     for (const Node *label : node.all("c:dLbl")) {
         const Node *before = extensionOf(*label, kFoundColorExtension);
-        if (before && before->find(kMade) && isStillFound(*label))
+        if (before && (before->find(kMadeForFormat) || (before->find(kMade) && isStillFound(*label))))
             node.remove(label);
     }
     if (Node *before = extensionOf(node, kFoundColorExtension)) {
@@ -125,7 +155,10 @@ void forgetLabelColors(Node &node)
             if (before->find(kLookBefore))
                 bringBack(node, "c:spPr", *before, kLookBefore);
         }
+        if (before->find(kGotFormat))
+            node.remove("c:numFmt");
         before->remove(kLookBefore);
+        before->remove(kGotFormat);
         removeFromExtension(node, kFoundColorExtension, kBefore);
     }
     for (const auto &child : node.children())
@@ -142,7 +175,7 @@ zav::RawParts partsWithLabelColors(zav::RawParts parts, const KCTChartLayer *cha
         const std::unique_ptr<Node> root = each.owner == part->owner ? Node::parse(each.bytes->read()) : nullptr;
         if (root)
             forgetLabelColors(*root);
-        const bool isNamed = root && nameLabelColors(*root, chart);
+        const bool hasColors = root && nameLabelColors(*root, chart), isNamed = (root && nameLabelFormats(*root, *chart->source())) || hasColors;
         named.append(isNamed ? zav::RawParts::Part { each.owner, each.name, each.contentType, zbase::byteSource(root->toMarkup(), each.bytes->name()) } : each);
     }
     return named;

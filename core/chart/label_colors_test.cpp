@@ -76,3 +76,32 @@ TEST(ChartLabelColors, wordsWiderThanTheirColumnGetAGround)
     opened.noteAsRead();
     EXPECT_EQ(before, opened.markup());
 }
+
+TEST(ChartLabelColors, valuesKeepTheirOwnFormatsInOtherPrograms)
+{
+    Workbook book;
+    KCTChartLayer chart;
+    const auto root = newChart(ColumnClustered, book);
+    const char *const typed[] = { "9.1%", "0.45%", "12.5%", "0:45" };
+    for (int i = 0; i < 4; ++i)
+        book.type(book.sheetNames().first(), i + 1, 1, QLatin1String(typed[i]));
+    refreshValues(*root, book);
+    setLabels(*root, -1, "outEnd");
+    chart.setMarkup(root->toMarkup());
+    chart.edit([](Node &) { return S_OK; });
+    const QByteArray before = chart.markup();
+    const zav::RawParts saved = partsWithLabelColors(chart.parts(), &chart);
+    const auto file = Node::parse(chartIn(saved));
+    const auto formatOf = [&file](int point) {
+        const Node *label = elementOf(*file, { Part::Labels, 0, point }), *format = label ? label->find("c:numFmt") : nullptr;
+        return format ? format->attribute("formatCode") : QString();
+    };
+    EXPECT_EQ(QString(), formatOf(0));
+    EXPECT_EQ(QStringLiteral("0.00%"), formatOf(1));
+    EXPECT_EQ(QStringLiteral("[h]:mm"), formatOf(3));
+
+    KCTChartLayer opened;
+    opened.setParts(saved);
+    opened.noteAsRead();
+    EXPECT_EQ(before, opened.markup());
+}
