@@ -135,14 +135,23 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
         return own == QLatin1String("m/d/yyyy") && !oldFormat.isEmpty() ? oldFormat : own;
     };
     QStringList values;
-    QString format;
+    QStringList formats;
     for (const Cell *cell : cells) {
         // Words among numbers count as nothing, but leave no gap. Errors do: people write #N/A where a line shall have no point.
         const bool isWord = cell->kind == Cell::Text && !cell->isError();
         values.append(cell->kind == Cell::Empty ? QString() : isWord ? QStringLiteral("0") : cell->value());
-        if (format.isEmpty() && cell->kind == Cell::Number)
-            format = formatOf(*cell);
+        if (cell->kind == Cell::Number && !formats.contains(formatOf(*cell)))
+            formats.append(formatOf(*cell));
     }
+    // Axes and other programs know one for all: that in which most look as they do. A small number above thousands has no say.
+    const auto suits = [&](const QString &format) {
+        const NumberFormat shown(format);
+        return std::count_if(cells.begin(), cells.end(), [&](const Cell *cell) {
+            return cell->kind == Cell::Number && shown.format(cell->number, currentLocale()) == book.shownText(*cell);
+        });
+    };
+    const auto best = formats.size() > 1 ? std::max_element(formats.begin(), formats.end(), [&](const QString &a, const QString &b) { return suits(a) < suits(b); }) : formats.begin();
+    const QString format = formats.isEmpty() ? QString() : *best;
     setNumberTexts(data, values, Range::toFormula(ranges), format);
     for (Node *point : data.make("c:numRef/c:numCache")->all("c:pt")) {
         const Cell &cell = *cells[size_t(point->attribute("idx").toInt())];

@@ -330,7 +330,7 @@ void applyPalette(Node &root, int palette)
                 const char *line = group->name().contains("bar") ? "" : "<a:ln w=\"19050\"><a:solidFill><a:schemeClr val=\"bg1\"/></a:solidFill></a:ln>";
                 for (int i = 0; i < points; ++i)
                     colorPoint(*series, i, paletteColor(palette, i, points), line);
-            } else {
+            } else if (drawsLines(group->name()) || !series->find("c:spPr/a:noFill")) { // what carries floating bars stays unseen
                 colorSeries(*series, group->name(), paletteColor(palette, int(series->number("c:idx")), count));
             }
         }

@@ -86,6 +86,12 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_EQ(QStringLiteral("General"), source.groups[0].series[0].formatAt(0));
     EXPECT_EQ(QStringLiteral("0.0%"), source.groups[0].series[0].formatAt(1));
 
+    const char *const thousands[] = { "0", "4,200", "350", "1,220" };
+    for (int i = 0; i < 4; ++i)
+        book.type(sheet, i + 1, 2, QLatin1String(thousands[i]));
+    refreshValues(*root, book);
+    EXPECT_EQ(QStringLiteral("#,##0"), seriesOf(*root)[1]->find("c:val/c:numRef/c:numCache/c:formatCode")->text());
+
     ++range.right;
     book.type(sheet, 0, 4, QStringLiteral("New"));
     setSource(*root, book, range, true);
@@ -333,6 +339,16 @@ TEST(ChartEdit, newSlicesLookLikeTheirNeighbours)
         EXPECT_EQ(hasOneLook ? 1 : 6, fills.size());
         EXPECT_EQ(1, lines.size());
     }
+}
+
+TEST(ChartEdit, otherColoursLeaveInvisibleColumnsAlone)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    setFill(*seriesOf(*root)[0], "<a:noFill/>");
+    applyPalette(*root, 7);
+    EXPECT_TRUE(seriesOf(*root)[0]->find("c:spPr/a:noFill"));
+    EXPECT_FALSE(seriesOf(*root)[0]->find("c:spPr/a:solidFill"));
 }
 
 TEST(ChartEdit, labelsGoToTheSelectedPointAlone)

@@ -123,6 +123,20 @@ Found readableOn(const Fill &under, const Fill &ink, const SchemeColorInterprete
     return contrast(light.color, ground) >= Readable || contrast(light.color, ground) >= contrast(dark.color, ground) ? light : dark;
 }
 
+constexpr char kGround[] = "<a:schemeClr val=\"bg1\"><a:alpha val=\"75000\"/></a:schemeClr>";
+
+/// Of words that reach over the edge of what they can't be read on; else null.
+Fill groundOf(const SceneText &text, const SchemeColorInterpreter &scheme)
+{
+    if (!text.reachesOver || text.runs.empty() || !readableOn(text.under, text.runs.front().fill, scheme).markup)
+        return {};
+    Color page(Color::Background1);
+    if (!page.toRgb(scheme).isValid())
+        page = Color::fromRgb(0xFFFFFF);
+    page.addTransform(Color::Alpha, 0.75);
+    return Fill(page);
+}
+
 /// Black ink has no colours to tell series and slices apart: areas are hatched and lines dashed instead, alike where the
 /// colour is, so that the legend still says which is which.
 class Hatching {
@@ -178,6 +192,7 @@ private:
 void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 {
     const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
+    const Fill ground = groundOf(text, scheme);
     QVector<TxBlock::Run> runs;
     bool isAligned = false;
     for (const SceneText::Run &run : text.runs) {
@@ -187,7 +202,7 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
         out.size = run.size / 5.0; // from hundredths of a point
         out.bold = run.bold;
         out.italic = run.italic;
-        out.color = readableOn(text.under, run.fill, scheme).color;
+        out.color = readableOn(ground.isNull() ? text.under : ground, run.fill, scheme).color;
         out.align = run.align ? alignmentOf(run.align) : -1;
         isAligned |= run.align != 0;
         if (run.details || run.fill.type() != FillSolid)
@@ -209,15 +224,21 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
     const double left = text.align == 'l' ? -text.box.width() / 2 : text.align == 'r' ? text.box.width() / 2 - size.width() : -size.width() / 2;
     const double top = text.anchor == 't' ? -text.box.height() / 2 : text.anchor == 'b' ? text.box.height() / 2 - size.height() : -size.height() / 2;
     painter->translate(left, top);
+    if (!ground.isNull())
+        painter->fillRect(QRectF({}, size), FillFetcher(scheme, ground).fillColor());
     block.draw(painter);
     painter->restore();
 }
 
 }
 
-const char *foundColorOf(const SceneText &text, IThemeAgent *theme)
+FoundColors foundColorsOf(const SceneText &text, IThemeAgent *theme)
 {
-    return text.runs.empty() ? nullptr : readableOn(text.under, text.runs.front().fill, theme ? theme->colorInterpreter() : SchemeColorInterpreter()).markup;
+    if (text.runs.empty())
+        return {};
+    const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
+    const Fill ground = groundOf(text, scheme);
+    return { readableOn(ground.isNull() ? text.under : ground, text.runs.front().fill, scheme).markup, ground.isNull() ? nullptr : kGround };
 }
 
 void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment, const PartRef &without, const Ground &ground)

@@ -18,9 +18,14 @@ struct Ground {
     drawing::FillArea area;
 };
 
-/// Words on a bar or slice take the page's colour, or that of its texts, where their own would hardly be seen: a colour as
-/// files write it, or null for their own.
-const char *foundColorOf(const SceneText &text, drawing::IThemeAgent *theme);
+/// As files write them; null for the words' own.
+struct FoundColors {
+    const char *text = nullptr, *ground = nullptr;
+};
+
+/// Words on a bar or slice take the page's colour, or that of its texts, where their own would hardly be seen. Those that
+/// reach over its edge would vanish beside it: they get a piece of the page below them instead.
+FoundColors foundColorsOf(const SceneText &text, drawing::IThemeAgent *theme);
 
 /// Twips from the painter's origin. The theme may be null: then scheme colours are black. without: words that are left out.
 void paintScene(QPainter *painter, const Scene &scene, drawing::IThemeAgent *theme, const KDrawingEnvParam &environment = {},

@@ -327,7 +327,7 @@ static QPointF besideEdge(const QPointF &edge, const QPointF &point, const QSize
 /// position: where labels go that don't say it; "away" is beyond `at`, as seen from the edge. edge: where lines to moved
 /// labels begin.
 void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge,
-    const Paint *under)
+    const Paint *under, const QPainterPath &shape)
 {
     const auto own = series.pointLabels.find(point);
     const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
@@ -441,8 +441,12 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
     if (text != whole && paragraphs.isEmpty() && m_scene.texts.size() > before)
         m_scene.texts.back().whole = whole;
-    if (under && moved.isNull() && label.text.fill.isEmpty() && !paragraphs.contains("Fill") && !shows(label.look.fill) && m_scene.texts.size() > before)
+    if (under && moved.isNull() && label.text.fill.isEmpty() && !paragraphs.contains("Fill") && !shows(label.look.fill) && m_scene.texts.size() > before) {
         m_scene.texts.back().under = formOf(under->look, under->style).fill;
+        const QRectF ink = QTransform().rotate(turn / 60000.0).mapRect(QRectF(-upright.width() / 2 + 3, -upright.height() / 4, upright.width() - 6, upright.height() / 2)).translated(upright.center());
+        const QPointF middle = ink.center(), ends[] = { { ink.left(), middle.y() }, { ink.right(), middle.y() }, { middle.x(), ink.top() }, { middle.x(), ink.bottom() } };
+        m_scene.texts.back().reachesOver = !shape.isEmpty() && !std::all_of(std::begin(ends), std::end(ends), [&](const QPointF &end) { return shape.contains(end); });
+    }
 }
 
 // -------------------------------------------------------------------------------------------------- what lies around

@@ -83,6 +83,7 @@ struct SceneText {
     QByteArray look; ///< of words that can be typed: the run properties that count where its words say nothing
     QString whole; ///< of words that were broken to stay narrow: without these breaks
     drawing::Fill under; ///< of the bar or slice that they lie on; null where somebody chose their colour
+    bool reachesOver = false; ///< its edge: no colour can be read on both sides
 };
 
 struct Scene {

@@ -3,6 +3,7 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/extensions.h"
+#include "core/chart/scene_builder.h"
 
 #include <algorithm>
 #include <map>
@@ -12,8 +13,10 @@ namespace chart {
 namespace {
 
 constexpr char kFormat[] = "c:txPr/a:p/a:pPr/a:defRPr",
-               kBefore[] = "c:before"; ///< what "c:txPr" was: under that name, others would take it for the one that counts
-constexpr char kMade[] = "c:made"; ///< the whole label is there for its colour alone
+               kBefore[] = "c:before", ///< what "c:txPr" was: under that name, others would take it for the one that counts
+    kLookBefore[] = "c:lookBefore"; ///< and "c:spPr", where the label got a ground
+constexpr char kMade[] = "c:made", ///< the whole label is there for its colour alone
+    kMadeForFormat[] = "c:madeForFormat", kGotFormat[] = "c:gotFormat";
 
 bool hasOwnColor(const Node &label)
 {
@@ -21,16 +24,43 @@ bool hasOwnColor(const Node &label)
     return label.find("c:tx") || (format && (format->find("a:solidFill") || format->find("a:gradFill") || format->find("a:pattFill") || format->find("a:noFill")));
 }
 
-void nameColor(Node &label, const QByteArray &fill, bool isMade)
+void keep(const Node &label, const char *part, Node &before, const char *name)
+{
+    if (const Node *said = label.find(part))
+        before.put(said->clone())->rename(name);
+    else
+        before.make(name);
+}
+
+void bringBack(Node &label, const char *part, Node &before, const char *name)
+{
+    label.remove(part);
+    if (Node *said = before.find(name); said && !said->children().empty()) {
+        said->rename(part);
+        label.put(before.take(said));
+    }
+}
+
+struct Shown {
+    QByteArray color;
+    QByteArray ground; ///< empty for most
+    bool isFound;
+};
+
+void nameColors(Node &label, const Shown &shown, bool isMade)
 {
     Node *before = extensionOf(label, kFoundColorExtension, true);
-    if (const Node *said = isMade ? nullptr : label.find("c:txPr"))
-        before->put(said->clone())->rename(kBefore);
+    if (isMade)
+        before->make(kMade);
     else
-        before->make(isMade ? kMade : kBefore);
+        keep(label, "c:txPr", *before, kBefore);
+    if (!isMade && !shown.ground.isEmpty())
+        keep(label, "c:spPr", *before, kLookBefore);
+    if (!shown.ground.isEmpty())
+        setFill(label, shown.ground);
     for (const char *part : { "c:txPr/a:bodyPr", "c:txPr/a:lstStyle" })
         label.make(part);
-    setFillIn(*label.make(kFormat), fill);
+    setFillIn(*label.make(kFormat), shown.color);
 }
 
 /// What the words of a text take when nothing better is found for them.
@@ -43,16 +73,13 @@ QByteArray usualColor(const SceneText &text)
 /// False when all labels show the colour that the file gives them anyway.
 bool nameLabelColors(Node &root, const KCTChartLayer *chart)
 {
-    struct Shown {
-        QByteArray color;
-        bool isFound;
-    };
     std::map<int, std::map<int, Shown>> all;
     for (const SceneText *text : chart->wordsOf({ Part::ChartArea })) {
         if (text->of.part != Part::Labels || text->of.point < 0)
             continue;
-        const char *found = foundColorOf(*text, chart->theme());
-        all[text->of.series][text->of.point] = { found ? "<a:solidFill>" + QByteArray(found) + "</a:solidFill>" : usualColor(*text), found != nullptr };
+        const FoundColors found = foundColorsOf(*text, chart->theme());
+        const auto fill = [](const char *color) { return color ? "<a:solidFill>" + QByteArray(color) + "</a:solidFill>" : QByteArray(); };
+        all[text->of.series][text->of.point] = { found.text ? fill(found.text) : usualColor(*text), fill(found.ground), found.text || found.ground };
     }
     bool isNamed = false;
     for (const auto &[series, points] : all) {
@@ -67,12 +94,40 @@ bool nameLabelColors(Node &root, const KCTChartLayer *chart)
         const QByteArray most = std::max_element(counts.begin(), counts.end(), [](const auto &a, const auto &b) { return a.second < b.second; })->first;
         for (const auto &[point, shown] : points) {
             const bool isMade = !elementOf(root, { Part::Labels, series, point });
-            Node *label = isMade && shown.color == most ? nullptr : elementOf(root, { Part::Labels, series, point }, true);
+            Node *label = isMade && shown.color == most && shown.ground.isEmpty() ? nullptr : elementOf(root, { Part::Labels, series, point }, true);
             if (label && !hasOwnColor(*label))
-                nameColor(*label, shown.color, isMade);
+                nameColors(*label, shown, isMade);
         }
-        nameColor(*labels, most, false);
+        nameColors(*labels, { most, {}, true }, false);
         isNamed = true;
+    }
+    return isNamed;
+}
+
+/// Other programs know one format for a whole series: 0.45% among 9.1% would be 0.4% there, and a time among amounts 0.03.
+bool nameLabelFormats(Node &root, const Source &source)
+{
+    bool isNamed = false;
+    for (const Group &group : source.groups) {
+        for (const Series &series : group.series) {
+            for (const auto &[point, format] : series.pointFormats) {
+                const auto own = series.pointLabels.find(point);
+                const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
+                const double value = size_t(point) < series.values.size() ? series.values[size_t(point)] : Missing;
+                if (label.deleted || !label.value || label.percent || !label.format.isEmpty() || withFormat(value, format) == withFormat(value, series.format))
+                    continue;
+                const PartRef part { Part::Labels, series.index, point };
+                const bool isMade = !elementOf(root, part);
+                Node *named = elementOf(root, part, true);
+                if (!named)
+                    continue;
+                extensionOf(*named, kFoundColorExtension, true)->make(isMade ? kMadeForFormat : kGotFormat);
+                Node *shown = named->make("c:numFmt");
+                shown->setAttribute("formatCode", format);
+                shown->setAttribute("sourceLinked", "0");
+                isNamed = true;
+            }
+        }
     }
     return isNamed;
 }
@@ -91,17 +146,19 @@ void forgetLabelColors(Node &node)
 {
     for (const Node *label : node.all("c:dLbl")) {
         const Node *before = extensionOf(*label, kFoundColorExtension);
-        if (before && before->find(kMade) && isStillFound(*label))
+        if (before && (before->find(kMadeForFormat) || (before->find(kMade) && isStillFound(*label))))
             node.remove(label);
     }
     if (Node *before = extensionOf(node, kFoundColorExtension)) {
         if (isStillFound(node)) {
-            node.remove("c:txPr");
-            if (Node *said = before->find(kBefore); said && !said->children().empty()) {
-                said->rename("c:txPr");
-                node.put(before->take(said));
-            }
+            bringBack(node, "c:txPr", *before, kBefore);
+            if (before->find(kLookBefore))
+                bringBack(node, "c:spPr", *before, kLookBefore);
         }
+        if (before->find(kGotFormat))
+            node.remove("c:numFmt");
+        before->remove(kLookBefore);
+        before->remove(kGotFormat);
         removeFromExtension(node, kFoundColorExtension, kBefore);
     }
     for (const auto &child : node.children())
@@ -118,7 +175,7 @@ zav::RawParts partsWithLabelColors(zav::RawParts parts, const KCTChartLayer *cha
         const std::unique_ptr<Node> root = each.owner == part->owner ? Node::parse(each.bytes->read()) : nullptr;
         if (root)
             forgetLabelColors(*root);
-        const bool isNamed = root && nameLabelColors(*root, chart);
+        const bool hasColors = root && nameLabelColors(*root, chart), isNamed = (root && nameLabelFormats(*root, *chart->source())) || hasColors;
         named.append(isNamed ? zav::RawParts::Part { each.owner, each.name, each.contentType, zbase::byteSource(root->toMarkup(), each.bytes->name()) } : each);
     }
     return named;

@@ -1,6 +1,6 @@
 #pragma once
 // Labels that nobody gave a colour are shown in one that can be read where they lie. Files name it, as other programs don't
-// look for one.
+// look for one. The same goes for values with a format of their own.
 #include "core/chart/chart_layer.h"
 
 namespace chart {

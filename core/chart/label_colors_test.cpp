@@ -47,3 +47,61 @@ TEST(ChartLabelColors, standInFilesAndAreFoundAnewWhenTheyComeBack)
     opened.edit(colorSeries("E0E0E0"));
     EXPECT_FALSE(chartIn(partsWithLabelColors(opened.parts(), &opened)).contains("FFFFFF")) << "nothing dark is left in this series";
 }
+
+TEST(ChartLabelColors, wordsWiderThanTheirColumnGetAGround)
+{
+    Workbook book;
+    KCTChartLayer chart;
+    chart.setMarkup(newChart(ChartType(0xD3000), book)->toMarkup());
+    const auto color = [](const char *fill) {
+        return [fill](Node &root) {
+            setLabels(root, -1, "ctr");
+            elementOf(root, { Part::Labels, 0 })->set("c:showSerName", true);
+            elementOf(root, { Part::Labels, 0 })->set("c:showCatName", true);
+            setFill(*seriesOf(root)[0], "<a:solidFill><a:srgbClr val=\"" + QByteArray(fill) + "\"/></a:solidFill>");
+            return S_OK;
+        };
+    };
+    chart.edit(color("202060"));
+    const QByteArray before = chart.markup();
+    const zav::RawParts saved = partsWithLabelColors(chart.parts(), &chart);
+    const auto file = Node::parse(chartIn(saved));
+    const Node *label = elementOf(*file, { Part::Labels, 0, 0 });
+    ASSERT_TRUE(label);
+    EXPECT_TRUE(label->find("c:spPr/a:solidFill")) << "white ends would vanish beside the column";
+    EXPECT_FALSE(label->find("c:txPr")->toFragment().contains("FFFFFF"));
+
+    KCTChartLayer opened;
+    opened.setParts(saved);
+    opened.noteAsRead();
+    EXPECT_EQ(before, opened.markup());
+}
+
+TEST(ChartLabelColors, valuesKeepTheirOwnFormatsInOtherPrograms)
+{
+    Workbook book;
+    KCTChartLayer chart;
+    const auto root = newChart(ColumnClustered, book);
+    const char *const typed[] = { "9.1%", "0.45%", "12.5%", "0:45" };
+    for (int i = 0; i < 4; ++i)
+        book.type(book.sheetNames().first(), i + 1, 1, QLatin1String(typed[i]));
+    refreshValues(*root, book);
+    setLabels(*root, -1, "outEnd");
+    chart.setMarkup(root->toMarkup());
+    chart.edit([](Node &) { return S_OK; });
+    const QByteArray before = chart.markup();
+    const zav::RawParts saved = partsWithLabelColors(chart.parts(), &chart);
+    const auto file = Node::parse(chartIn(saved));
+    const auto formatOf = [&file](int point) {
+        const Node *label = elementOf(*file, { Part::Labels, 0, point }), *format = label ? label->find("c:numFmt") : nullptr;
+        return format ? format->attribute("formatCode") : QString();
+    };
+    EXPECT_EQ(QString(), formatOf(0));
+    EXPECT_EQ(QStringLiteral("0.00%"), formatOf(1));
+    EXPECT_EQ(QStringLiteral("[h]:mm"), formatOf(3));
+
+    KCTChartLayer opened;
+    opened.setParts(saved);
+    opened.noteAsRead();
+    EXPECT_EQ(before, opened.markup());
+}

@@ -59,9 +59,9 @@ private:
     void sheet(const Group &group, const GroupSpace &space);
     Paint stepPaint(const Group &group, int step) const;
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
-    /// under: what it lies on, if anything.
+    /// under, shape: what it lies on, if anything.
     void label(const Group &, const Series &, int point, const QPointF &at, const char *position, const QPointF *edge = nullptr,
-        const Paint *under = nullptr);
+        const Paint *under = nullptr, const QPainterPath &shape = {});
     void markers(const Series &, const std::vector<MarkedPoint> &points);
     void unitLabel(const AxisPlace &place);
 

@@ -340,8 +340,10 @@ void SceneBuilder::bars(const Group &group)
             if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
                 const Series shown = withoutPlaces(series);
                 const Paint paint = pointPaint(group, series, i);
+                QPainterPath shape;
+                shape.addRect(box);
                 label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"), nullptr,
-                    outside ? nullptr : &paint);
+                    outside ? nullptr : &paint, shape);
             }
         }
         addTogether();
@@ -691,7 +693,7 @@ void SceneBuilder::pie(const Group &group)
                 constexpr double Inside = 3;
                 const bool isAtRim = place == "inEnd" && inner == 0;
                 const double far = isAtRim ? outer - Inside : place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
-                label(group, withoutPlaces(series), int(i), center + unit * far, isAtRim ? "away" : "ctr", &edge, &paint);
+                label(group, withoutPlaces(series), int(i), center + unit * far, isAtRim ? "away" : "ctr", &edge, &paint, slice);
             }
             begin -= angle;
         }
@@ -730,11 +732,11 @@ void SceneBuilder::scatter(const Group &group)
             const QByteArray place = own == series.pointLabels.end() ? series.labels.position : own->second.position;
             QPointF at = points.back();
             Paint paint;
+            QPainterPath bubble;
             if (group.kind == Group::Bubbles && largest > 0 && i < series.sizes.size() && series.sizes[i] > 0) {
                 const double share = series.sizes[i] / largest;
                 const double radius = std::min(plot.width(), plot.height()) * LargestBubble * group.bubbleScale / 100
                     * (group.sizeIsWidth ? share : std::sqrt(share));
-                QPainterPath bubble;
                 bubble.addEllipse(points.back(), radius, radius);
                 paint = pointPaint(group, series, int(i));
                 constexpr double Near = 5; // labels keep a distance for the signs of other charts
@@ -744,7 +746,7 @@ void SceneBuilder::scatter(const Group &group)
                 if (series.bulges)
                     add(bubble, kBall + kNoLine);
             }
-            label(group, series, int(i), at, "r", nullptr, place == "ctr" && !paint.look.isEmpty() ? &paint : nullptr);
+            label(group, series, int(i), at, "r", nullptr, place == "ctr" && !paint.look.isEmpty() ? &paint : nullptr, bubble);
         }
         trendlines(series, space, true);
         errorBars(series, space, ends, true);
