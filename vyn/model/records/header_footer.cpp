@@ -205,6 +205,10 @@ BOOL KMasterHeaderFooter::shows(PlaceholderType type)
     tv_stdptr<DKHeaderFooter> record;
     if (SUCCEEDED(m_slide->getHeaderFooterRecord(record.put(), false)))
         return (record->dl_GetFlags() & recordFlag(type)) != 0;
+    // Handouts whose master says nothing show all that it holds.
+    VynIndividualShape *own = find(type);
+    if (m_slide->getCategory() == CategoryHandoutMaster)
+        return own && !shapeText(own).isEmpty();
     // A layout that says nothing goes with its master.
     const auto master = followedSettings();
     return master && isShown(master.get(), type);
@@ -212,18 +216,16 @@ BOOL KMasterHeaderFooter::shows(PlaceholderType type)
 
 HRESULT KMasterHeaderFooter::setShown(PlaceholderType type, BOOL show)
 {
-    // A new record begins with what showed until now: on a master nothing, on a layout what the master shows.
-    const auto inherited = followedSettings();
+    // A new record begins with what showed until now.
+    int hidden = 0;
+    for (const PlaceholderType other : { PlaceholderDate, PlaceholderSlideNumber, PlaceholderHeader, PlaceholderFooter })
+        hidden |= shows(other) ? 0 : recordFlag(other);
     tv_stdptr<DKHeaderFooter> record;
     const bool isNew = FAILED(m_slide->getHeaderFooterRecord(record.put(), false));
     const HRESULT hr = isNew ? m_slide->getHeaderFooterRecord(record.put(), true) : S_OK;
     if (FAILED(hr))
         return hr;
-    int flags = record->dl_GetFlags();
-    for (const PlaceholderType other : { PlaceholderDate, PlaceholderSlideNumber, PlaceholderHeader, PlaceholderFooter }) {
-        if (isNew && !(inherited && isShown(inherited.get(), other)))
-            flags &= ~recordFlag(other);
-    }
+    int flags = record->dl_GetFlags() & ~(isNew ? hidden : 0);
     flags = show ? flags | recordFlag(type) : flags & ~recordFlag(type);
     record->dl_SetFlags(static_cast<uint16_t>(flags));
     markChanged();

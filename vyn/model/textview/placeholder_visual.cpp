@@ -9,6 +9,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
@@ -61,6 +62,12 @@ bool PlaceholderVisual::visibleSelf() const
     const auto *context = dynamic_cast<const SlideContext *>(getContext());
     VynIndividualShape *own = shape();
     if (!own || (context && context->getSlide() != own->getSlideBase()))
+        return false;
+    // Handouts are painted from their master itself, and show only what it is told to show.
+    ISlideBase *page = own->getSlideBase();
+    if (page && page->getCategory() == CategoryHandoutMaster && getContext()->getLayoutType() != HandoutMasterView
+        && isHeaderFooterType(own->placeholderType())
+        && !isShown(zbase::adoptPtr(createHeaderFooter(page)).get(), own->placeholderType()))
         return false;
     return (hasText() || !showsFinishedSlides(getContext()->getLayoutType())) && VynTextFrameVisual::visibleSelf();
 }

@@ -91,7 +91,7 @@ void KxHeaderFooterDlg::dialogUserdataChanged()
         m_slide->compare(settingsFor(other).get());
     m_notOnTitle->setChecked(!own->headerFooterOnTitleSlide());
     ISlideBase *notesMaster = own->notesMaster();
-    m_notes->read(settingsOf(shown->notes ? shown->notes : notesMaster).get(), notesMaster);
+    m_notes->read(settingsOf(shown->notes ? shown->notes : notesMaster).get(), notesMaster, settingsOf(own->handoutMaster()).get());
     m_tabs->setCurrentIndex(shown->startsWithNotes);
     updateButtons();
 }

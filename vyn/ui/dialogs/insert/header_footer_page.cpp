@@ -184,24 +184,27 @@ void KHeaderFooterPage::addBelowPreview(QWidget *widget)
     m_side->insertWidget(1, widget);
 }
 
-void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed)
+void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed, IHeaderFooter *also)
 {
     if (!settings)
         return setEnabled(false);
+    const auto showing = [=](BOOL (IHeaderFooter::*flag)()) { return also && !(settings->*flag)() && (also->*flag)() ? also : settings; };
+    IHeaderFooter *const ofDate = showing(&IHeaderFooter::GetDateFlag), *const ofNumber = showing(&IHeaderFooter::GetSlideNumberFlag),
+                  *const ofHeader = showing(&IHeaderFooter::GetHeaderFlag), *const ofFooter = showing(&IHeaderFooter::GetFooterFlag);
     zbase::tv_bstr date, header, footer;
-    settings->GetUserDate(date.put());
-    settings->GetHeader(header.put());
-    settings->GetFooter(footer.put());
-    fillWithLanguages(m_language, settings->GetDateLanguage());
-    m_format->setCurrentIndex(qBound(0, settings->GetFormatId(), m_format->count() - 1));
+    ofDate->GetUserDate(date.put());
+    ofHeader->GetHeader(header.put());
+    ofFooter->GetFooter(footer.put());
+    fillWithLanguages(m_language, ofDate->GetDateLanguage());
+    m_format->setCurrentIndex(qBound(0, ofDate->GetFormatId(), m_format->count() - 1));
     for (QCheckBox *check : { m_date, m_number, m_header, m_footer })
         check->setTristate(false);
-    m_date->setChecked(settings->GetDateFlag());
-    m_number->setChecked(settings->GetSlideNumberFlag());
-    m_header->setChecked(settings->GetHeaderFlag());
-    m_footer->setChecked(settings->GetFooterFlag());
-    (settings->GetTodayDateFlag() || date.empty() ? m_updates : m_fixed)->setChecked(true);
-    m_fixedText->setText(settings->GetTodayDateFlag() ? QString() : date.toQString());
+    m_date->setChecked(ofDate->GetDateFlag());
+    m_number->setChecked(ofNumber->GetSlideNumberFlag());
+    m_header->setChecked(ofHeader->GetHeaderFlag());
+    m_footer->setChecked(ofFooter->GetFooterFlag());
+    (ofDate->GetTodayDateFlag() || date.empty() ? m_updates : m_fixed)->setChecked(true);
+    m_fixedText->setText(ofDate->GetTodayDateFlag() ? QString() : date.toQString());
     m_headerText->setText(header.toQString());
     m_footerText->setText(footer.toQString());
     m_first = { m_date->isChecked(), m_number->isChecked(), m_footer->isChecked(), m_fixedText->text(), m_footerText->text() };

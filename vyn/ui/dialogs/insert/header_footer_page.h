@@ -38,7 +38,8 @@ class KHeaderFooterPage : public QWidget {
     Q_OBJECT
 public:
     KHeaderFooterPage(bool hasHeader, const QString &title, const QString &number, QWidget *parent = nullptr);
-    void read(IHeaderFooter *settings, ISlideBase *previewed);
+    /// What only the other settings show counts, too: the tab stands for both.
+    void read(IHeaderFooter *settings, ISlideBase *previewed, IHeaderFooter *also = nullptr);
     /// Of one more page: what it has otherwise than the first is mixed.
     void compare(IHeaderFooter *settings);
     /// What stands on the tab. What is mixed stays as it is, or becomes that of the first page where all get the same.

@@ -6,6 +6,7 @@
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/command_ids.h"
+#include "core/paint/painter_ext.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/links.h"
@@ -19,6 +20,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/header_footer.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_master.h"
@@ -26,6 +28,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/view/printing/print_agent.h"
 
 #include <QAction>
 #include <QCheckBox>
@@ -159,6 +162,51 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
         }));
         EXPECT_TRUE(told.contains(QStringLiteral("\n%1: %2\n").arg(label, pages))) << told.toStdString();
     }
+}
+
+TEST_F(InsertDialogsTest, handoutsShowWhatIsTicked)
+{
+    const auto printed = [this] { // in the margins above and below the slides
+        tv_stdptr<IPrintOption> options;
+        second->coreDocument()->getPrintOptions(options.put());
+        options->setOutputType(int(PrintSheet::Handouts6));
+        tv_stdptr<IPrintService> pages;
+        EXPECT_EQ(S_OK, _vyCreatePrintService(second->coreDocument(), {}, pages.put()));
+        const QSize size = (pages->GetPageSize() / 15).toSize();
+        zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
+        painter.setupPageCoordinate();
+        pages->DrawPage(0, &painter);
+        painter.end();
+        const QImage sheet = painter.image();
+        const auto isMarked = [&](int y) {
+            const QImage margin = sheet.copy(0, y, size.width(), size.height() / 16);
+            QImage empty = margin;
+            empty.fill(Qt::white);
+            return margin != empty;
+        };
+        return std::pair(isMarked(0), isMarked(size.height() * 15 / 16));
+    };
+    const auto click = [this](const char *box, bool wasTicked) {
+        EXPECT_EQ(S_OK, run(HeaderFooter, [=](QDialog *dialog) {
+            auto *tabs = dialog->findChild<QTabWidget *>();
+            tabs->setCurrentIndex(1);
+            auto *found = find<QCheckBox>(tabs->currentWidget(), box);
+            EXPECT_EQ(wasTicked, found->isChecked()) << box;
+            found->click();
+            for (QLineEdit *edit : tabs->currentWidget()->findChildren<QLineEdit *>()) {
+                if (edit->isEnabled())
+                    edit->setText("Draft");
+            }
+            find<QPushButton>(dialog, "Apply to All")->click();
+        }));
+    };
+    EXPECT_EQ(printed(), std::pair(false, true)) << "new handouts have numbers";
+    click("Page number", true);
+    EXPECT_EQ(printed(), std::pair(false, false));
+    click("Header", false);
+    EXPECT_EQ(printed(), std::pair(true, false));
+    click("Header", true);
+    EXPECT_EQ(printed(), std::pair(false, false)) << "though its text is kept";
 }
 
 TEST_F(InsertDialogsTest, anEmptyTitleSlideTakesNoFootersFromOthers)
