@@ -8,6 +8,7 @@
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/store/block.h"
+#include "core/text/fonts.h"
 #include "core/text/math_face.h"
 #include "core/text/text_block.h"
 #include "core/text/text_estimate.h"
@@ -342,6 +343,19 @@ TEST(TextLayout, separateAccentsStandOnTheirLetters)
     const auto whole = Text(names).layOut(0), separate = Text(apart).layOut(0);
     EXPECT_NEAR(whole->naturalWidth(), separate->naturalWidth(), 1);
     EXPECT_NEAR(whole->caret(names.size()).x(), separate->caret(apart.size()).x(), 1);
+}
+
+TEST(TextLayout, phoneticSignsAndTheirAccentsAreOfOneFont)
+{
+    const QString lender = QStringLiteral("Noto Sans");
+    if (TxFonts::installedFamily(lender).isEmpty())
+        GTEST_SKIP();
+    for (const char *word : { "b\u025B\u0303", "b\u0254\u0303" }) {
+        const auto cache = Text(QString::fromUtf8(word)).layOut(0);
+        const TxSegment sign = cache->paragraphs()[0].layout->source().segments.last();
+        EXPECT_EQ(lender, sign.family) << word;
+        EXPECT_EQ(2, sign.length) << word;
+    }
 }
 
 TEST(TextLayout, tabsBehindTheEdgeGoOnInTheNextLine)

@@ -537,6 +537,26 @@ static void composeAccents(QString &text, int from, int last, const QString &fam
     std::fill(text.begin() + letter + 1, text.begin() + last + 1, joiner);
 }
 
+/// Phonetic signs have accents that few fonts know, and some put them below the letter instead of above; this one doesn't.
+static const QString PhoneticFont = QStringLiteral("Noto Sans");
+
+/// The font can't write the letter with the accents from a position on, and the phonetic one can.
+static bool lacksAccents(const QString &text, int letter, int from, const QString &family)
+{
+    const auto isVariation = [](QChar c) { return c.unicode() >= 0xFE00 && c.unicode() <= 0xFE0F; };
+    int end = from;
+    while (end < text.size() && text.at(end).isMark() && !isVariation(text.at(end)))
+        ++end;
+    if (end == from)
+        return false;
+    const QString sign = text.mid(letter, end - letter), whole = sign.normalized(QString::NormalizationForm_C);
+    const auto canWrite = [](const QString &font, const QString &signs) {
+        return std::all_of(signs.begin(), signs.end(), [&](QChar c) { return TxFonts::hasCharacter(font, c.unicode()); });
+    };
+    return !canWrite(family, sign) && !(whole.size() == 1 && canWrite(family, whole)) && !TxFonts::installedFamily(PhoneticFont).isEmpty()
+        && canWrite(PhoneticFont, sign);
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
@@ -640,6 +660,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             constexpr ushort AnyHan = 0x4E00;
             if (isShared && script == TxFonts::Asian && !TxFonts::hasCharacter(now.family, AnyHan))
                 now.family = TxFonts::familyFor(AnyHan, now.family, isJapanese());
+            if (script != TxFonts::Emoji && lacksAccents(out.text, i, i + length, now.family))
+                now.family = PhoneticFont;
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
                 now.family = TxFonts::familyFor(c, now.family, isJapanese() || TxFonts::isKana(first));
                 now.size = TxFonts::lentSize(now.family, f.bold);

@@ -52,6 +52,17 @@ void KShowView::updateCursor()
 
 // ---- Places that do something ----
 
+unsigned KShowView::shapeAt(const QPoint &point, const SlideAction *above) const
+{
+    if (!m_scene)
+        return 0;
+    const QRect slide = slideRect();
+    const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
+    const auto isShown = [this](unsigned one) { return m_scene->isShown(one, m_played, 0, mediumLooks()); };
+    const auto begins = [this](unsigned one) { return m_scene->timeLine().sequenceOfShape(one) > 0; };
+    return ::shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale, isShown, begins, above);
+}
+
 const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event event)
 {
     const QRect slide = slideRect();
@@ -64,7 +75,7 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
     for (const SlideAction &action : *m_actions) {
         if (action.event == event && action.place.containsPoint(twips, Qt::WindingFill)
             && (!m_scene || m_scene->isShown(action.shape ? action.shape : action.textOf, m_played, action.pagesAbove, mediumLooks(), action.paragraph)))
-            return &action;
+            return shapeAt(point, &action) ? nullptr : &action;
     }
     return nullptr;
 }
@@ -289,14 +300,11 @@ bool KShowView::clickObject(const QPoint &point)
         return true;
     }
     const QRect slide = slideRect();
-    const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);
-    const auto isShown = [this](unsigned one) { return m_scene->isShown(one, m_played, 0, mediumLooks()); };
-    const auto begins = [this](unsigned one) { return m_scene->timeLine().sequenceOfShape(one) > 0; };
     // Only shapes of the slide play something.
     const unsigned film = m_scene->fullScreenMedium(mediumLooks());
-    const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale, isShown, begins);
-    if (!isShown(shape))
+    const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(point);
+    if (!m_scene->isShown(shape, m_played, 0, mediumLooks()))
         return false;
     const int sequence = m_scene->timeLine().sequenceOfShape(shape);
     const bool isAction = action && action->kind != SlideAction::PlayMedia;

@@ -217,6 +217,8 @@ private:
     // ---- Mouse and keys ----
     void showPointer();
     void updateCursor();
+    /// That takes clicks there; 0 for none. above: only of what lies over that action.
+    unsigned shapeAt(const QPoint &point, const SlideAction *above = nullptr) const;
     /// Null where nothing happens.
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);

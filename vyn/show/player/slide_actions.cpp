@@ -5,6 +5,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/paint/variant_image.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/application/presentation/presentation.h"
@@ -17,6 +18,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -28,15 +30,21 @@
 
 using drawing::AbstractShape;
 
+/// Its form, so that countries on a map don't answer for their neighbours; the frame of what has nothing inside, such as lines.
 static QPolygonF placeOfShape(const AbstractShape *shape)
 {
-    const QRectF points = pageRectOf(shape);
-    const QRectF rect(points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint);
-    QTransform turned;
-    turned.translate(rect.center().x(), rect.center().y());
-    turned.rotate(rotationOf(shape));
-    turned.translate(-rect.center().x(), -rect.center().y());
-    return turned.map(QPolygonF(rect));
+    const QRectF frame(QPointF(), drawing::placeOf(*shape).size());
+    QPainterPath form;
+    if (const auto *single = dynamic_cast<const VynIndividualShape *>(shape); single && !single->hasGraphicData()) {
+        for (const drawing::PainterPathItem &item : single->geometryFetcher().paths(frame.size())) {
+            if (item.fill)
+                form.addPath(item.path);
+        }
+    }
+    constexpr int Triangle = 4; // with the way back
+    const QPolygonF inside = form.toFillPolygon();
+    const QTransform toPage = drawing::ownToParent(*shape) * drawing::parentToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
+    return toPage.map(inside.size() < Triangle ? QPolygonF(frame) : inside);
 }
 
 static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
@@ -196,12 +204,33 @@ static unsigned beginnerAt(const AbstractShape *group, const QPointF &point, con
     return 0;
 }
 
-unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins)
+static bool isOpaque(const VynIndividualShape &shape)
+{
+    return shape.picID() ? !shape.picID()->image().hasAlphaChannel() : shape.fillFetcher().isOpaque();
+}
+
+/// What shows the things below lets clicks through to them, unless it does something itself.
+static bool takesClicks(const AbstractShape *shape, const QPointF &point, const std::function<bool(unsigned)> &begins)
+{
+    if (shape->isHidden() || !placeOfShape(shape).containsPoint(point, Qt::WindingFill))
+        return false;
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const auto &members = shape->children();
+    return begins(shape->id()) || shape->media() || (single && isOpaque(*single)) || std::any_of(members.begin(), members.end(), [&](AbstractModel *member) {
+        const auto *inner = dynamic_cast<const AbstractShape *>(member);
+        return inner && takesClicks(inner, point, begins);
+    });
+}
+
+unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins,
+    const SlideAction *above)
 {
     VynShapeTree *tree = slide->getShapeTree();
     for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
         AbstractShape *shape = tree->childAt(i);
-        if (!shape->isHidden() && placeOfShape(shape).containsPoint(point, Qt::WindingFill) && isShown(shape->id())) {
+        if (above && !above->pagesAbove && findShape({ shape }, above->shape ? above->shape : above->textOf))
+            return 0;
+        if (takesClicks(shape, point, begins) && isShown(shape->id())) {
             const unsigned member = beginnerAt(shape, point, begins);
             return member ? member : shape->id();
         }

@@ -37,8 +37,10 @@ struct SlideAction {
 
 /// The uppermost first. Also those of master and layout, as far as the slide shows them.
 std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator);
-/// The uppermost shape of the slide at that point, in twips, of those that can be seen; 0 for none.
-unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins);
+/// The uppermost shape of the slide at that point, in twips, that can be seen and takes clicks; 0 for none.
+/// above: looks only for what lies over that action.
+unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins,
+    const SlideAction *above = nullptr);
 /// Also one in a group; null when it is gone.
 drawing::AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id);
 /// Of the slide, or of what it shows of its layout and master. number: as time lines have it.

@@ -133,6 +133,31 @@ TEST_F(SlideSceneTest, shapesAndWordsRunTheMacroOfTheirOwnSlide)
         EXPECT_EQ(action.address, macroModuleOf(slide()) + ".Hello") << action.textOf;
 }
 
+TEST_F(SlideSceneTest, clicksReachWhatIsSeen)
+{
+    const auto last = [this] { return slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1); };
+    const auto addShape = [&](int type, bool isClear) {
+        EXPECT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(type), 0, 0, 100, 100, tv_stdptr<vynoldapi::Shape>().put()));
+        if (isClear)
+            last()->setFill(drawing::Fill(drawing::FillNone));
+        return last()->id();
+    };
+    constexpr int Rectangle = 1, Oval = 9;
+    const unsigned picture = addShape(Rectangle, false), cover = addShape(Oval, false), label = addShape(Rectangle, true);
+    SlideAction sound;
+    sound.shape = picture;
+    const QPointF middle(1000, 1000), corner(60, 60);
+    const struct { QPointF point; unsigned hidden, beginner; const SlideAction *above; unsigned found; } cases[] = {
+        { middle, 0, 0, nullptr, cover }, { corner, 0, 0, nullptr, picture }, { middle, cover, 0, nullptr, picture },
+        { middle, 0, label, nullptr, label }, { middle, 0, 0, &sound, cover }, { corner, 0, 0, &sound, 0 }, { middle, cover, 0, &sound, 0 },
+    };
+    for (const auto &c : cases) {
+        const auto isShown = [&](unsigned shape) { return shape != c.hidden; };
+        const auto begins = [&](unsigned shape) { return shape == c.beginner; };
+        EXPECT_EQ(c.found, shapeAt(dynamic_cast<ISlide *>(slide()), c.point, isShown, begins, c.above)) << &c - cases;
+    }
+}
+
 TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)
 {
     ISlideBase *layout = slide()->getFollowedSlide();
