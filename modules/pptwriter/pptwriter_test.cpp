@@ -633,6 +633,7 @@ TEST_F(OldPrograms, seeBulletsBesideTheirWords)
         { { { false, false }, { true, false }, { true, false } }, true },
         { { { false, false }, { true, true }, { true, true } }, true },
         { { { true, true }, { false, false }, { true, true } }, false }, // elsewhere the second number would be another one
+        { { { true, false }, { true, true }, { true, true } }, false },
     };
     const tv_stdptr<vynoldapi::Shape> form = box();
     tv_stdptr<vynoldapi::TextFrame> frame;
@@ -652,7 +653,11 @@ TEST_F(OldPrograms, seeBulletsBesideTheirWords)
             para->SetFirstLineIndent(line.isList ? -27 : 0);
             ASSERT_EQ(S_OK, own->SetTextPara(&range, 1, para.get(), TxMerge, 0, 0));
         }
-        const VynShapeTree *page = reopened();
+        const VynShapeTree *page = reopened(true, [&](const QByteArray &file) {
+            const QByteArray words("intro\rfirst\rother");
+            constexpr int Header = 8;
+            EXPECT_EQ(Length, file.at(file.indexOf(words) + words.size() + Header)) << "some programs give all paragraphs of a run one number";
+        });
         ASSERT_TRUE(page && page->childCount());
         AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
         std::set<int> places;
@@ -663,7 +668,7 @@ TEST_F(OldPrograms, seeBulletsBesideTheirWords)
             EXPECT_TRUE(!c.isPlaced || left == (c.lines[size_t(i)].isList ? 540 : 0)) << i << ": " << left;
             places.insert(left);
         }
-        EXPECT_EQ(c.isPlaced ? 2u : 1u, places.size());
+        EXPECT_EQ(c.isPlaced ? 2u : 1u, places.size()) << &c - cases;
     }
 }
 
