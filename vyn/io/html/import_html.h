@@ -21,7 +21,8 @@ struct HtmlRun {
 };
 
 struct HtmlParagraph {
-    enum List { NoList, Bullet, Number, Continued }; ///< Continued: below a point, without a sign of its own
+    /// Continued: below a point, without a sign of its own. Written: its number, such as "1.1", is part of its words.
+    enum List { NoList, Bullet, Number, Continued, Written };
     std::vector<HtmlRun> runs;
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0; ///< points

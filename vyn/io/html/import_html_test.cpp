@@ -19,7 +19,7 @@ std::string piecesOf(const QString &markup)
         if (piece.table)
             line = QStringLiteral("# %1x%2").arg(piece.table->rows).arg(piece.table->columns);
         for (const HtmlParagraph &paragraph : piece.paragraphs) {
-            const char *const signs[] = { "", "*", "1", ">" };
+            const char *const signs[] = { "", "*", "1", ">", "=" };
             line += QStringLiteral(" [%1").arg(signs[paragraph.list]) + (paragraph.list ? QString::number(paragraph.level) + ' ' : QString());
             for (const HtmlRun &run : paragraph.runs)
                 line += (run.font.bold == 1 ? "b:" : "") + QString(run.text).replace('\v', '|').replace('\t', '_');
@@ -52,6 +52,9 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<!--[if gte mso 9]><p>no</p><![endif]--><p style='mso-list:l0 level2 lfo1'><![if !supportLists]><span "
           "style='mso-list:Ignore'>1.<span>&nbsp;</span></span><![endif]>point</p>",
             "T [11 point]" },
+        { "<p style='mso-list:l0 level1'><span style='mso-list:Ignore'>1.</span>a<p style='mso-list:l0 level2'><span style='mso-list:Ignore'>1.1. </span>b"
+          "<p style='mso-list:l0 level1'><span style='mso-list:Ignore'>[0012]</span>c",
+            "T [10 a] [=1 1.1._b] [=0 [0012]_c]" },
         { "<ol start=3 type=a><li>a</ol><ul style='list-style:none'><li>b</ul>", "T [10 a] [>0 b]" },
         { "<p>a<span style='mso-tab-count:2'>&nbsp; </span>b", "T [a__b]" },
         { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
@@ -166,6 +169,7 @@ TEST(ImportHtml, numbersLookAndCountAsBefore)
     EXPECT_EQ("9:8 9:8 9:8 ", numbers(written({ "h)", "i)", "j)" }))) << "letters, not Roman";
     EXPECT_EQ("4:1 4:1 4:1 ", numbers(written({ "(i)", "(ii)", "(iii)" })));
     EXPECT_EQ("7:4 7:4 ", numbers(written({ "IV.", "V." })));
+    EXPECT_EQ("3:1 0:1 3:2 3:2 ", numbers(written({ "1.", "1a.", "2.", "3." }))) << "the second is part of its words";
 }
 
 TEST(ImportHtml, rulesCountInsideOfWhatTheyName)

@@ -111,8 +111,8 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         tv_stdptr<KTextFontBase> font;
         if (SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(position), font.put(), nullptr)))
             font->GetSize(&size);
-        const bool isNumber = said.list == HtmlParagraph::Number;
-        txHang(para.get(), size, isNumber, isNumber && txIsWideNumbering(said.numbering));
+        const bool isWritten = said.list == HtmlParagraph::Written, isNumber = isWritten || said.list == HtmlParagraph::Number;
+        txHang(para.get(), size, isNumber, isWritten || txIsWideNumbering(said.numbering));
         if (said.list == HtmlParagraph::Continued)
             para->SetFirstLineIndent(float(TxIndent::amount(para->GetCoreLeftIndent()) / TwipsPerPoint));
     } else if (said.left > 0 || said.firstLine != 0) {

@@ -26,7 +26,8 @@ struct RichParagraph {
 };
 
 bool isRichText(const QByteArray &bytes);
+enum class RichNotes { LeftOut, AtEnd };
 /// Damaged files give what can be read of them.
-std::vector<RichParagraph> readRichText(const QByteArray &bytes);
+std::vector<RichParagraph> readRichText(const QByteArray &bytes, RichNotes notes = RichNotes::LeftOut);
 /// The same for those who know web pages.
 QString richTextAsMarkup(const QByteArray &bytes);
