@@ -34,6 +34,7 @@
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
@@ -44,6 +45,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -702,6 +704,24 @@ TEST_F(OldPrograms, seeCapitals)
         }
         const drawing::AbstractShape *here = reopened(false)->childAt(page->childCount() - 1);
         EXPECT_EQ(words, here->textFrame()->textstream()->text(0, words.size())) << "newer programs have the letters as they were typed";
+    }
+}
+
+TEST_F(OldPrograms, seeWhatIsStruckAndLinksInTheirPlaces)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    ASSERT_GT(insertHtml(dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(form.get())->textFrame()->ensureTextStream()), 0, "<s>an old</s> <a href='http://a/'>one</a>"), 0);
+    for (const bool isOld : { true, false }) {
+        const VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page && page->childCount());
+        AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+        const QString words = isOld ? QStringLiteral("a\u0336n\u0336 o\u0336l\u0336d\u0336 one") : QStringLiteral("an old one");
+        EXPECT_EQ(words, found->text(0, found->GetLength() - 1));
+        for (const int fromEnd : { 4, 3, 1 }) {
+            tv_stdptr<KTextFontBase> font;
+            ASSERT_EQ(S_OK, found->GetCurTextFont(found->LocateSpanGCP(words.size() - fromEnd), font.put(), nullptr));
+            EXPECT_EQ(fromEnd == 4 ? "" : "http://a/", linkOf(font.get()).toStdString()) << fromEnd;
+        }
     }
 }
 
