@@ -285,6 +285,7 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
         saysMore |= paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
         paragraph.alignment = 0;
         paragraph.left = paragraph.firstLine = 0;
+        paragraph.tabStops.clear();
         QString line;
         for (HtmlRun &run : paragraph.runs) {
             saysMore |= run.font.position || run.font.strike;

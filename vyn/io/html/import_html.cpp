@@ -596,6 +596,7 @@ private:
             constexpr double Most = 400;
             m_current.left = qMin(style.left, Most);
             m_current.firstLine = qBound(-Most, style.firstLine, Most);
+            m_current.tabStops = style.tabStops;
         }
         m_startsItem = false;
     }

@@ -26,6 +26,7 @@ struct HtmlParagraph {
     std::vector<HtmlRun> runs;
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0; ///< points
+    std::vector<HtmlTab> tabStops;
     List list = NoList;
     int level = 0; ///< of lists, from 0
     int numbering = 3, firstNumber = 1; ///< as in HtmlStyle

@@ -1,3 +1,4 @@
+#include "core/text/text_ids.h"
 #include "vyn/io/html/html_table.h"
 
 #include <gtest/gtest.h>
@@ -129,7 +130,7 @@ TEST(ImportHtml, fontsAreThoseThatBrowsersShow)
 TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
 {
     const KImportHtml page(QStringLiteral(
-        "<style>.s{font-size:16px;color:#f00;text-decoration:underline} p{margin-left:1in;text-indent:-18pt;text-align:center}"
+        "<style>.s{font-size:16px;color:#f00;text-decoration:underline} p{margin-left:1in;text-indent:-18pt;text-align:center;tab-stops:list 1.0in right dotted 216.0pt}"
         "sub{position:relative;vertical-align:baseline;bottom:-.25em}</style>"
         "<p><span class=s style=\"font-family:'Some Font', serif; font-size:20pt\">a</span><sub style='background:yellow'>b</sub>"
         "<a href='http://x/y'>c</a><a href='#top'>d</a></p>"));
@@ -137,6 +138,9 @@ TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
     const HtmlParagraph &paragraph = page.pieces()[0].paragraphs.at(0);
     EXPECT_EQ(72, paragraph.left);
     EXPECT_EQ(-18, paragraph.firstLine);
+    ASSERT_EQ(2u, paragraph.tabStops.size());
+    EXPECT_EQ(72, paragraph.tabStops[0].at);
+    EXPECT_EQ(std::make_pair(216.0, int(TxTabStops::Right)), std::make_pair(paragraph.tabStops[1].at, paragraph.tabStops[1].kind));
     ASSERT_EQ(4u, paragraph.runs.size());
     const HtmlFont &first = paragraph.runs[0].font, &second = paragraph.runs[1].font;
     EXPECT_EQ("Some Font", first.family.toStdString());

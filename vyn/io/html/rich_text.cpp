@@ -386,6 +386,10 @@ private:
             paragraph.left = number / TwipsPerPoint;
         else if (word == "fi")
             paragraph.firstLine = number / TwipsPerPoint;
+        else if (word == "tqc" || word == "tqr" || word == "tqdec")
+            paragraph.tabStops += QLatin1String(word == "tqc" ? "center " : word == "tqr" ? "right " : "decimal ");
+        else if (word == "tx")
+            paragraph.tabStops += QStringLiteral("%1pt ").arg(number / TwipsPerPoint);
         else if (word == "rtlpar" || word == "ltrpar")
             paragraph.toLeft = word == "rtlpar";
         else if (word == "ilvl")
@@ -486,6 +490,8 @@ QString markupOf(const RichParagraph &paragraph)
         style += QStringLiteral("text-align:%1;").arg(QLatin1String(alignment));
     else if (paragraph.alignment)
         style += QLatin1String("text-justify:distribute;");
+    if (!paragraph.tabStops.isEmpty())
+        style += QStringLiteral("tab-stops:%1;").arg(paragraph.tabStops.trimmed());
     if (paragraph.toLeft)
         style += QLatin1String("direction:rtl;");
     QString inner;

@@ -19,6 +19,7 @@ struct RichParagraph {
     int listLevel = 0; ///< from 0
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0; ///< points
+    QString tabStops; ///< as style sheets say them
     bool toLeft = false; ///< people read it that way
     bool isInTable = false, endsCell = false, endsRow = false;
 
