@@ -7,6 +7,7 @@
 #include "core/markup/zip_archive.h"
 #include "core/runtime/encoding.h"
 #include "core/text/fonts.h"
+#include "core/text/numbering.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/io/import/word_file.h"
@@ -154,23 +155,32 @@ public:
             }
         }
     }
-    /// Counts on.
-    void number(const QString &list, int level, OutlineLine *line)
+    /// Counts on. Answers what stands before the words where that is no single number.
+    QString number(const QString &list, int level, OutlineLine *line)
     {
         const auto found = m_lists.find(list);
         if (found == m_lists.end() || !found->levels.contains(level))
-            return;
+            return {};
         const Level &kind = found->levels[level];
         QHash<int, int> &counts = m_counts[found->kind];
         for (auto count = counts.begin(); count != counts.end();)
             count = count.key() > level ? counts.erase(count) : std::next(count);
         line->numbering = kind.numbering;
         line->number = counts.contains(level) ? ++counts[level] : *counts.insert(level, kind.first);
+        QString sign = kind.numbering < 0 ? kind.sign : QString();
+        for (int i = 0; i <= level; ++i) {
+            const Level &above = found->levels[i];
+            const QString number = numberText(above.plain, counts.value(i, above.first));
+            sign.replace(QLatin1Char('%') + QString::number(i + 1), number.left(number.size() - 1));
+        }
+        return sign;
     }
 
 private:
     struct Level {
         int numbering = -1, first = 1;
+        int plain = 3; ///< numbering with a stop, also where others stand before
+        QString sign; ///< where that is more than one number
     };
     struct List {
         QString kind;
@@ -194,8 +204,14 @@ private:
             int withDot, withBracket;
         } formats[] = { { "decimal", 3, 2 }, { "lowerLetter", 0, 9 }, { "upperLetter", 1, 11 }, { "lowerRoman", 6, 5 }, { "upperRoman", 7, 15 } };
         for (const auto &known : formats) {
-            if (format == QLatin1String(known.name) && sign.count('%') == 1)
+            if (format != QLatin1String(known.name))
+                continue;
+            level.plain = known.withDot;
+            static const QRegularExpression alone(QStringLiteral("^\\(?%[1-9][.)]?$"));
+            if (alone.match(sign).hasMatch())
                 level.numbering = sign.endsWith(')') ? known.withBracket : known.withDot;
+            else
+                level.sign = sign;
         }
         return level;
     }
@@ -291,9 +307,20 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
     }
 }
 
+/// Others refer to "1.1", which no list of a slide counts.
+void addWritten(OutlineLine *line, const QString &sign)
+{
+    if (sign.isEmpty())
+        return;
+    line->numbering = OutlineLine::Written;
+    line->number = sign.simplified().size();
+    line->add(sign + QLatin1Char(' '));
+}
+
 OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings)
 {
     OutlineLine line { NoHeading, {} };
+    QString sign;
     xml::Reader runs = reader;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "pPr"_x)
@@ -311,10 +338,12 @@ OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles
                     else if (reader.name() == "numId"_x)
                         list = value(reader, "val"_x);
                 }
-                numberings.number(list, line.deeper, &line);
+                sign = numberings.number(list, line.deeper, &line);
             }
         }
     }
+    if (line.level == NoHeading)
+        addWritten(&line, sign);
     readRuns(runs, line);
     return line;
 }
@@ -480,6 +509,9 @@ Lines readRichLines(const QByteArray &bytes)
     for (const RichParagraph &paragraph : readRichText(bytes)) {
         lines.push_back({ paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName), {} });
         lines.back().deeper = paragraph.listLevel;
+        const bool isNumber = paragraph.sign.size() > 1 && std::any_of(paragraph.sign.begin(), paragraph.sign.end(), [](QChar c) { return c.isLetterOrNumber(); });
+        if (isNumber && lines.back().level == NoHeading)
+            addWritten(&lines.back(), paragraph.sign);
         for (const RichRun &run : paragraph.runs)
             lines.back().add(run.text, run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
                     : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised
