@@ -155,6 +155,14 @@ public:
             }
         }
     }
+    /// format: "decimal" and the like. sign: what stands before the words, with "%1" for the number of the first level.
+    void define(const QString &list, int level, const QString &format, const QString &sign, int first)
+    {
+        List &known = m_lists[list];
+        known.kind = list;
+        known.levels.insert(level, levelOf(format, sign, first));
+    }
+    void restart(const QString &list) { m_counts.remove(m_lists.value(list).kind); }
     /// Counts on. Answers what stands before the words where that is no single number.
     QString number(const QString &list, int level, OutlineLine *line)
     {
@@ -188,17 +196,23 @@ private:
     };
     static Level readLevel(xml::Reader &reader)
     {
-        Level level;
+        int first = 1;
         QString format, sign;
         for (xml::Children child(reader); child.next();) {
             const QString said = value(reader, "val"_x);
             if (reader.name() == "start"_x)
-                level.first = said.toInt();
+                first = said.toInt();
             else if (reader.name() == "numFmt"_x)
                 format = said;
             else if (reader.name() == "lvlText"_x)
                 sign = said;
         }
+        return levelOf(format, sign, first);
+    }
+    static Level levelOf(const QString &format, const QString &sign, int first)
+    {
+        Level level;
+        level.first = first;
         constexpr struct {
             const char *name;
             int withDot, withBracket;
@@ -398,10 +412,47 @@ void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Numberings
     }
 }
 
+QString openValue(const QXmlStreamReader &xml, const char *attribute)
+{
+    for (const QXmlStreamAttribute &one : xml.attributes()) {
+        if (one.name() == QLatin1String(attribute))
+            return one.value().toString();
+    }
+    return {};
+}
+
+/// Where a level of a list begins. list: its name.
+void readOpenLevel(const QXmlStreamReader &xml, const QString &list, Numberings &numberings)
+{
+    static const QHash<QString, const char *> formats { { "1", "decimal" }, { "a", "lowerLetter" }, { "A", "upperLetter" }, { "i", "lowerRoman" }, { "I", "upperRoman" } };
+    const int level = qBound(1, openValue(xml, "level").toInt(), 10), seen = qBound(1, openValue(xml, "display-levels").toInt(), level);
+    QStringList numbers;
+    for (int i = level - seen + 1; i <= level; ++i)
+        numbers.append(QLatin1Char('%') + QString::number(i));
+    const QString sign = openValue(xml, "num-prefix") + numbers.join(QLatin1Char('.')) + openValue(xml, "num-suffix"), first = openValue(xml, "start-value");
+    if (const char *format = formats.value(openValue(xml, "num-format")))
+        numberings.define(list, level - 1, QLatin1String(format), sign, first.isEmpty() ? 1 : first.toInt());
+}
+
 Lines readOpenText(const opc::ZipArchive &archive)
 {
-    const auto entry = std::find_if(archive.entries().begin(), archive.entries().end(), [](const opc::ZipEntry &one) { return one.name == QLatin1String("content.xml"); });
-    const QByteArray content = entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
+    const auto read = [&archive](const char *part) {
+        const auto entry = std::find_if(archive.entries().begin(), archive.entries().end(), [part](const opc::ZipEntry &one) { return one.name == QLatin1String(part); });
+        return entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
+    };
+    const QByteArray content = read("content.xml");
+    Numberings numberings { QByteArray() };
+    QString definedList;
+    const auto readLists = [&](const QXmlStreamReader &xml) {
+        if (xml.name() == QLatin1String("list-style"))
+            definedList = openValue(xml, "name");
+        else if (xml.name() == QLatin1String("list-level-style-number"))
+            readOpenLevel(xml, definedList, numberings);
+    };
+    for (QXmlStreamReader xml(read("styles.xml")); !xml.atEnd();) {
+        if (xml.readNext() == QXmlStreamReader::StartElement)
+            readLists(xml);
+    }
     Lines lines;
     std::vector<size_t> rows, open; ///< the latter: paragraphs, as those of text boxes stand within others
     QHash<QString, RunFormat> styles;
@@ -411,7 +462,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
         const RunFormat own = styles.value(name), &around = formats.back();
         formats.push_back({ own.look == OutlineLine::Plain ? around.look : own.look, own.font.isEmpty() ? around.font : own.font, own.isHidden || around.isHidden });
     };
-    int lists = 0;
+    QStringList lists; ///< those that are open
+    bool startsItem = false;
     for (QXmlStreamReader xml(content); !xml.atEnd();) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
@@ -419,7 +471,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
             joinRow(lines, rows.back());
             rows.pop_back();
         } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("list")) {
-            --lists;
+            lists.removeLast();
         } else if (token == QXmlStreamReader::EndElement && (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h"))) {
             formats.pop_back();
             if (name != QLatin1String("span"))
@@ -432,13 +484,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
         const auto value = [&xml](const char *attribute) {
             return xml.attributes().value(QStringLiteral("urn:oasis:names:tc:opendocument:xmlns:text:1.0"), QLatin1String(attribute)).toString();
         };
-        const auto said = [&xml](const char *attribute) {
-            for (const QXmlStreamAttribute &one : xml.attributes()) {
-                if (one.name() == QLatin1String(attribute))
-                    return one.value().toString();
-            }
-            return QString();
-        };
+        const auto said = [&xml](const char *attribute) { return openValue(xml, attribute); };
+        readLists(xml);
         if (name == QLatin1String("style")) {
             style = said("name");
         } else if (name == QLatin1String("text-properties")) {
@@ -453,13 +500,22 @@ Lines readOpenText(const opc::ZipArchive &archive)
             if (name != QLatin1String("span"))
                 open.push_back(lines.size());
         } else if (name == QLatin1String("list")) {
-            ++lists;
+            const QString own = value("style-name");
+            lists.append(own.isEmpty() && !lists.isEmpty() ? lists.last() : own);
+            if (lists.size() == 1 && value("continue-numbering") != QLatin1String("true") && value("continue-list").isEmpty())
+                numberings.restart(own);
+        } else if (name == QLatin1String("list-item")) {
+            startsItem = true;
         }
         if (name == QLatin1String("h")) {
             lines.push_back({ std::max(1, value("outline-level").toInt()) - 1, {} });
         } else if (name == QLatin1String("p")) {
             lines.push_back({ levelOfStyle(value("style-name")), {} });
-            lines.back().deeper = std::max(0, lists - 1);
+            lines.back().deeper = std::max(0, lists.size() - 1);
+            const QString sign = startsItem && !lists.isEmpty() ? numberings.number(lists.last(), lists.size() - 1, &lines.back()) : QString();
+            if (lines.back().level == NoHeading)
+                addWritten(&lines.back(), sign);
+            startsItem = false;
         } else if (name == QLatin1String("table-row")) {
             rows.push_back(lines.size());
         } else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name)) {

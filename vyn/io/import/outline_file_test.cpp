@@ -178,7 +178,10 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     QBuffer content;
     content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:s='s'><s:style s:name='A'><s:text-properties "
         "s:text-line-through-style='solid'/></s:style><s:style s:name='B'><s:text-properties s:text-position='-33% 58%'/></s:style><s:style s:name='C'><s:text-properties s:font-name='Symbol'/></s:style>"
-        "<s:style s:name='D'><s:text-properties text:display='none'/></s:style><text:h>T</text:h>"
+        "<s:style s:name='D'><s:text-properties text:display='none'/></s:style>"
+        "<text:list-style s:name='L'><text:list-level-style-number text:level='1' s:num-format='a' s:num-suffix=')'/>"
+        "<text:list-level-style-number text:level='2' s:num-format='1' text:display-levels='2' text:start-value='3'/></text:list-style><text:h>T</text:h>"
+        "<text:list text:style-name='L'><text:list-item><text:p>x</text:p><text:list><text:list-item><text:p>y</text:p></text:list-item></text:list></text:list-item></text:list>"
         "<text:list><text:p text:style-name='C'>m<text:span text:style-name='D'>hidden</text:span></text:p><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list>"
         "<text:p>o<s:box><text:p>box</text:p></s:box>ut</text:p></o:x>");
     ASSERT_TRUE(content.open(QIODevice::ReadOnly));
@@ -189,7 +192,7 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
     EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|3 2.a.1 w|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
-    EXPECT_EQ("0 T|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
+    EXPECT_EQ("0 T|1#9:1 x|2 a.3 y|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
     EXPECT_EQ("0 T|1 -a 10^6→μ|2 1.1. z|1 x y|", looksOf(readOutlineFile(richPath)));
 }
 
