@@ -34,6 +34,7 @@
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
@@ -44,6 +45,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -633,6 +635,7 @@ TEST_F(OldPrograms, seeBulletsBesideTheirWords)
         { { { false, false }, { true, false }, { true, false } }, true },
         { { { false, false }, { true, true }, { true, true } }, true },
         { { { true, true }, { false, false }, { true, true } }, false }, // elsewhere the second number would be another one
+        { { { true, false }, { true, true }, { true, true } }, false },
     };
     const tv_stdptr<vynoldapi::Shape> form = box();
     tv_stdptr<vynoldapi::TextFrame> frame;
@@ -652,7 +655,11 @@ TEST_F(OldPrograms, seeBulletsBesideTheirWords)
             para->SetFirstLineIndent(line.isList ? -27 : 0);
             ASSERT_EQ(S_OK, own->SetTextPara(&range, 1, para.get(), TxMerge, 0, 0));
         }
-        const VynShapeTree *page = reopened();
+        const VynShapeTree *page = reopened(true, [&](const QByteArray &file) {
+            const QByteArray words("intro\rfirst\rother");
+            constexpr int Header = 8;
+            EXPECT_EQ(Length, file.at(file.indexOf(words) + words.size() + Header)) << "some programs give all paragraphs of a run one number";
+        });
         ASSERT_TRUE(page && page->childCount());
         AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
         std::set<int> places;
@@ -663,7 +670,7 @@ TEST_F(OldPrograms, seeBulletsBesideTheirWords)
             EXPECT_TRUE(!c.isPlaced || left == (c.lines[size_t(i)].isList ? 540 : 0)) << i << ": " << left;
             places.insert(left);
         }
-        EXPECT_EQ(c.isPlaced ? 2u : 1u, places.size());
+        EXPECT_EQ(c.isPlaced ? 2u : 1u, places.size()) << &c - cases;
     }
 }
 
@@ -697,6 +704,24 @@ TEST_F(OldPrograms, seeCapitals)
         }
         const drawing::AbstractShape *here = reopened(false)->childAt(page->childCount() - 1);
         EXPECT_EQ(words, here->textFrame()->textstream()->text(0, words.size())) << "newer programs have the letters as they were typed";
+    }
+}
+
+TEST_F(OldPrograms, seeWhatIsStruckAndLinksInTheirPlaces)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    ASSERT_GT(insertHtml(dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(form.get())->textFrame()->ensureTextStream()), 0, "<s>an old</s> <a href='http://a/'>one</a>"), 0);
+    for (const bool isOld : { true, false }) {
+        const VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page && page->childCount());
+        AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+        const QString words = isOld ? QStringLiteral("a\u0336n\u0336 o\u0336l\u0336d\u0336 one") : QStringLiteral("an old one");
+        EXPECT_EQ(words, found->text(0, found->GetLength() - 1));
+        for (const int fromEnd : { 4, 3, 1 }) {
+            tv_stdptr<KTextFontBase> font;
+            ASSERT_EQ(S_OK, found->GetCurTextFont(found->LocateSpanGCP(words.size() - fromEnd), font.put(), nullptr));
+            EXPECT_EQ(fromEnd == 4 ? "" : "http://a/", linkOf(font.get()).toStdString()) << fromEnd;
+        }
     }
 }
 

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace ppt {
 
@@ -172,9 +173,9 @@ int schemeOf(int numbering)
 /// What follows each other in the same format counts as one, as other programs write it.
 class Runs {
 public:
-    void add(uint32_t length, const QByteArray &format)
+    void add(uint32_t length, const QByteArray &format, bool startsNew = false)
     {
-        if (m_runs.empty() || m_runs.back().second != format)
+        if (startsNew || m_runs.empty() || m_runs.back().second != format)
             m_runs.emplace_back(0, format);
         m_runs.back().first += length;
     }
@@ -226,6 +227,7 @@ private:
         bool operator==(const Numbering &o) const { return scheme == o.scheme && first == o.first && picture == o.picture; }
     };
     std::vector<Numbering> m_numberings;
+    int m_lastNumbering = 0;
 };
 
 /// Equal ones share their number; 0 is none.
@@ -271,7 +273,8 @@ void TextWriter::readParagraph(const ContentNode &paragraph, bool isLast)
     alike->letters += int(length);
     Bytes format;
     addParagraph(format.u16(level), paragraph, Margins::InRuler);
-    m_paragraphs.add(length, format);
+    // Some programs give one number or bullet to all paragraphs of a run.
+    m_paragraphs.add(length, format, numbering != std::exchange(m_lastNumbering, numbering));
 }
 
 TextRecords TextWriter::write()

@@ -173,6 +173,25 @@ TEST(PasteFormats, webPagesComeInAnyEncoding)
     }
 }
 
+TEST(PasteFormats, textsComeFromTheMarkupThatSaysMost)
+{
+    const struct {
+        const char *page, *rich;
+        bool isRichBetter;
+    } cases[] = {
+        { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", true },
+        { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", true },
+        { "<p>claim 1.1, or", "claim 1.1, or", false },
+        { "<table><tr><td>a<td>b</table>", "a and b", false },
+    };
+    for (const auto &c : cases) {
+        QMimeData data;
+        data.setData("text/html", c.page);
+        data.setData("text/rtf", QByteArray("{\\rtf1 ") + c.rich + '}');
+        EXPECT_EQ(c.isRichBetter, wholeTextIn(&data) != c.page) << c.page;
+    }
+}
+
 TEST(PasteFormats, theBestFormatThatThePaneTakes)
 {
     using F = PasteFormatKind;

@@ -203,7 +203,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
     const bool isFromDocument = hasRichText(data);
-    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || isFromDocument || !data->hasText()) ? htmlIn(data) : QString();
+    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || isFromDocument || !data->hasText()) ? wholeTextIn(data) : QString();
     if (piece.isEmpty() && html.isEmpty() && !data->hasText())
         return E_FAIL;
     if (text->isEditLocked())

@@ -287,9 +287,10 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     QString all;
     bool saysMore = page.isClearerThanPlain();
     for (HtmlParagraph &paragraph : words) {
-        saysMore |= paragraph.list == HtmlParagraph::Bullet || paragraph.list == HtmlParagraph::Number;
+        saysMore |= paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
         paragraph.alignment = 0;
         paragraph.left = paragraph.firstLine = 0;
+        paragraph.tabStops.clear();
         QString line;
         for (HtmlRun &run : paragraph.runs) {
             saysMore |= run.font.position || run.font.strike;
@@ -368,4 +369,29 @@ QString htmlIn(const QMimeData *data)
     if (bytes.isEmpty())
         return data && data->hasHtml() ? data->html() : richTextAsMarkup(richTextIn(data));
     return textOfWebPage(bytes);
+}
+
+/// Letters, digits and tabs; negative where tables or pictures stand among them.
+static int countSaid(const QString &markup)
+{
+    int count = 0;
+    const KImportHtml page(markup);
+    for (const HtmlPiece &piece : page.pieces()) {
+        if (piece.kind != HtmlPiece::Text)
+            return -1;
+        for (const HtmlParagraph &paragraph : piece.paragraphs) {
+            for (const HtmlRun &run : paragraph.runs)
+                count += int(std::count_if(run.text.begin(), run.text.end(), [](QChar c) { return c.isLetterOrNumber() || c == QChar(TxTab); }));
+        }
+    }
+    return count;
+}
+
+QString wholeTextIn(const QMimeData *data)
+{
+    const QString html = htmlIn(data);
+    const QByteArray rich = data && data->hasHtml() ? richTextIn(data) : QByteArray();
+    const int said = rich.isEmpty() ? -1 : countSaid(html);
+    const QString other = said < 0 ? QString() : richTextAsMarkup(rich);
+    return !other.isEmpty() && countSaid(other) > said ? other : html;
 }

@@ -36,5 +36,7 @@ bool holdsList(const QString &html);
 bool isMimeDataHasOnlyOneHtmlImage(const QString &html);
 /// What the data offers as markup, or as rich text that becomes such; empty when none.
 QString htmlIn(const QMimeData *data);
+/// The same for those who insert it: some word processors write cross references and the form of numbers into rich text only.
+QString wholeTextIn(const QMimeData *data);
 /// Copied from a document, whose formats people chose themselves. Web pages come without.
 bool hasRichText(const QMimeData *data);

@@ -74,6 +74,34 @@ QString shownLetters(QString text, KTextFontBase &font)
     return text;
 }
 
+static QString struckThrough(const QString &text)
+{
+    constexpr char16_t Line = 0x0336; // joins the letter before
+    QString struck;
+    for (const QChar c : text) {
+        struck += c;
+        if (c.isPrint() && !c.isSpace() && !c.isHighSurrogate())
+            struck += QChar(Line);
+    }
+    return struck;
+}
+
+int positionAmongStruck(AbstractTextStream *stream, int position)
+{
+    int lines = 0;
+    for (int at = 0; at < position;) {
+        tv_stdptr<KTextFontBase> font;
+        TxBeanGCPRange run;
+        if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || !font || run.end() <= at)
+            break;
+        const int length = std::min(run.end(), position) - at;
+        if (font->GetPropA(Chp::Strike, nullptr))
+            lines += struckThrough(stream->text(at, length)).size() - length;
+        at = run.end();
+    }
+    return position + lines;
+}
+
 namespace {
 
 /// Symbol fonts have codes of their own. What stands for another character comes from the text's font, or others show a box.
@@ -398,7 +426,8 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
             if (!m_hasOnlyLevels)
                 add(formats, flatRun(*font, m_env, isSmall ? m_scale * SmallCapital : m_scale), style);
             out.attributes(formats);
-            out.value(KVariant(shown.mid(from, to - from)));
+            const QString letters = shown.mid(from, to - from);
+            out.value(KVariant(font->GetPropA(Chp::Strike, nullptr) ? struckThrough(letters) : letters));
             out.end();
             from = to;
         } while (from < text.size());
@@ -425,7 +454,7 @@ void KTextSourImpl::writeTextFields(KContentWriter &out)
         if (FAILED(stream->GetPlaceholder(i, position, &field)) || !field)
             continue;
         KAttributes *entry = out.appendNewAttributes();
-        entry->addInt(content::FieldPosition, position);
+        entry->addInt(content::FieldPosition, positionAmongStruck(stream, position));
         zbase::tv_bstr pattern;
         const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field);
         const bool hasPattern = date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put()));
@@ -458,7 +487,7 @@ void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
         const int end = std::min(range.end(), last); // a link doesn't reach over the text's own end
         if (actions && range.start < end) {
             KAttributes *entry = out.appendNewAttributes();
-            entry->addInt(content::ActionStart, range.start).addInt(content::ActionEnd, end);
+            entry->addInt(content::ActionStart, positionAmongStruck(stream, range.start)).addInt(content::ActionEnd, positionAmongStruck(stream, end));
             if (writeInteractions(m_env, out, actions.get(), *entry))
                 ranges.addPointer(content::ActionList, entry);
         }
@@ -484,7 +513,7 @@ void KTextSourImpl::writeSpecialInfoRuns(KContentWriter &out)
             return;
         const int language = languageOf(*font, Chp::Language, usual);
         KAttributes run;
-        run.addInt(content::RunStart, range.start).addInt(content::RunEnd, range.end());
+        run.addInt(content::RunStart, positionAmongStruck(stream, range.start)).addInt(content::RunEnd, positionAmongStruck(stream, range.end()));
         if (font->GetPropA(Chp::Proofing, nullptr) == 1)
             run.addInt(content::Proofing, 1);
         run.addInt(content::Language, language);

@@ -9,6 +9,7 @@
 #include "vyn/io/content/export_client.h"
 #include "vyn/io/content/export_env.h"
 #include "vyn/io/content/page_source.h"
+#include "vyn/io/content/text_source.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -22,7 +23,7 @@ static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
         MarkupElement *place = target.name == "p:spTgt" ? target.child("p:txEl") : nullptr;
         const MarkupElement *range = place ? place->child("p:pRg") : nullptr;
         drawing::AbstractShape *shape = range ? page->getShapeTree()->find(unsigned(target.number("spid"))) : nullptr;
-        const auto *text = shape && shape->hasTextFrame() ? dynamic_cast<const KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+        auto *text = shape && shape->hasTextFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
             return;
         const int first = int(range->number("st")), last = int(range->number("end"));
@@ -33,7 +34,7 @@ static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
             to = number++ <= last ? start : to;
         }
         place->children.clear();
-        place->add({ "p:charRg" }).set("st", from).set("end", to);
+        place->add({ "p:charRg" }).set("st", positionAmongStruck(text, from)).set("end", positionAmongStruck(text, to));
     });
 }
 

@@ -24,6 +24,7 @@ HtmlStyle HtmlStyle::inherited() const
     inner.alignment = alignment;
     inner.left = inner.outerLeft = left;
     inner.firstLine = firstLine;
+    inner.tabStops = tabStops;
     inner.listLevel = listLevel;
     inner.numbering = numbering;
     inner.firstNumber = firstNumber;
@@ -216,6 +217,20 @@ void setOfficeList(HtmlStyle &style, const QString &value)
     }
 }
 
+/// "72pt right 216pt", as office programs write them.
+void setTabStops(HtmlStyle &style, const QString &value)
+{
+    static const QHash<QString, int> kinds { { "center", TxTabStops::Center }, { "right", TxTabStops::Right }, { "decimal", TxTabStops::Decimal } };
+    style.tabStops.clear();
+    int kind = TxTabStops::Left;
+    for (const QString &word : value.split(' ')) {
+        if (const auto at = lengthOf(word, 0); at && *at > 0 && *at < 4000 && style.tabStops.size() < TxTabStops::Max)
+            style.tabStops.push_back({ *at, std::exchange(kind, int(TxTabStops::Left)) });
+        else
+            kind = kinds.value(word, kind);
+    }
+}
+
 void setWhiteSpace(HtmlStyle &style, const QString &value)
 {
     const bool isPre = value.startsWith(QLatin1String("pre")) || value.startsWith(QLatin1String("break-spaces"));
@@ -333,6 +348,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "direction", [](S s, V v) { s.toLeft = v == QLatin1String("rtl"); } },
         { "mso-list", setOfficeList },
         { "mso-special-format", [](S s, V v) { s.isListSign = s.isListSign || v.startsWith(QLatin1String("bullet")); } },
+        { "tab-stops", setTabStops },
         { "mso-tab-count", [](S s, V v) { s.tabs = qBound(0, v.toInt(), 20); } },
         { "width", [](S s, V v) { s.width = lengthOf(v, v.endsWith('%') ? s.room : 12).value_or(0); } },
         { "height", [](S s, V v) { s.height = lengthOf(v, 0).value_or(0); } },

@@ -31,8 +31,14 @@ struct HtmlLine {
     bool isSeen() const { return !isHidden && width > 0; }
 };
 
+struct HtmlTab {
+    double at; ///< points
+    int kind; ///< as in TxTabStops
+};
+
 /// Of an element, with all that it inherits.
 struct HtmlStyle {
+    std::vector<HtmlTab> tabStops;
     HtmlFont font;
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0, outerLeft = 0;

@@ -577,32 +577,47 @@ private:
         if (style.listLevel > 0) {
             int numbering = style.numbering;
             m_current.firstNumber = style.firstNumber;
-            if (const QString sign = m_sign.trimmed(); !sign.isEmpty())
+            const QString sign = m_sign.trimmed();
+            if (!sign.isEmpty())
                 numbering = readSign(sign);
             m_current.list = !m_startsItem || numbering == HtmlStyle::NoSigns ? HtmlParagraph::Continued
                 : numbering == HtmlStyle::Bullets                             ? HtmlParagraph::Bullet
+                : numbering == AsWritten                                      ? HtmlParagraph::Written
                                                                               : HtmlParagraph::Number;
+            if (m_current.list == HtmlParagraph::Written) {
+                HtmlFont font = style.font;
+                font.link.clear();
+                font.underline = font.strike = font.position = 0;
+                m_current.runs.push_back({ sign + QChar(TxTab), font });
+            }
             m_current.numbering = std::max(0, numbering);
         } else {
             m_lists = {};
             constexpr double Most = 400;
             m_current.left = qMin(style.left, Most);
             m_current.firstLine = qBound(-Most, style.firstLine, Most);
+            m_current.tabStops = style.tabStops;
         }
         m_startsItem = false;
     }
 
-    /// "1." and "a)" are numbers, "o" and "·" are not. What was counted before tells letters from Roman numbers, and where the list began.
+    static constexpr int AsWritten = -3;
+
+    /// "1." and "a)" are numbers, "o" and "·" are not; "1.1" and "Article 5" can't be counted here, but people refer to them.
+    /// What was counted before tells letters from Roman numbers, and where the list began.
     int readSign(const QString &sign)
     {
         static const QRegularExpression form(QStringLiteral("^(\\(?)([0-9]{1,4}|[a-z]{1,8}|[A-Z]{1,8})([.)])$"));
         constexpr int Roman[] = { 6, 5, 4 }, Letters[] = { 0, 9, 8 }, Digits[] = { 3, 2, 12 }, UpperRoman[] = { 7, 15, 14 }, Upper[] = { 1, 11, 10 };
         const auto match = form.match(sign);
-        if (!match.hasMatch())
-            return sign.size() > 1 && sign[0].isLetterOrNumber() ? 3 : int(HtmlStyle::Bullets);
+        List &list = m_lists[size_t(m_current.level)];
+        if (!match.hasMatch()) {
+            const bool isNumber = std::any_of(sign.begin(), sign.end(), [](QChar c) { return c.isNumber(); }) || (sign.size() > 1 && sign[0].isLetter());
+            list = isNumber ? List() : list; // what follows counts anew
+            return isNumber ? AsWritten : int(HtmlStyle::Bullets);
+        }
         const QString number = match.captured(2), small = number.toLower();
         const int style = !match.captured(1).isEmpty() ? 2 : match.captured(3) == QLatin1String(")");
-        List &list = m_lists[size_t(m_current.level)];
         int value = number.toInt();
         bool isRoman = false;
         if (!value) {
@@ -612,7 +627,7 @@ private:
             value = isRoman ? roman : letter;
         }
         if (!value)
-            return 3;
+            return AsWritten;
         if (value != list.next)
             list.first = value;
         list.next = value + 1;

@@ -21,10 +21,12 @@ struct HtmlRun {
 };
 
 struct HtmlParagraph {
-    enum List { NoList, Bullet, Number, Continued }; ///< Continued: below a point, without a sign of its own
+    /// Continued: below a point, without a sign of its own. Written: its number, such as "1.1", is part of its words.
+    enum List { NoList, Bullet, Number, Continued, Written };
     std::vector<HtmlRun> runs;
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0; ///< points
+    std::vector<HtmlTab> tabStops;
     List list = NoList;
     int level = 0; ///< of lists, from 0
     int numbering = 3, firstNumber = 1; ///< as in HtmlStyle

@@ -1,3 +1,4 @@
+#include "core/text/text_ids.h"
 #include "vyn/io/html/html_table.h"
 
 #include <gtest/gtest.h>
@@ -19,7 +20,7 @@ std::string piecesOf(const QString &markup)
         if (piece.table)
             line = QStringLiteral("# %1x%2").arg(piece.table->rows).arg(piece.table->columns);
         for (const HtmlParagraph &paragraph : piece.paragraphs) {
-            const char *const signs[] = { "", "*", "1", ">" };
+            const char *const signs[] = { "", "*", "1", ">", "=" };
             line += QStringLiteral(" [%1").arg(signs[paragraph.list]) + (paragraph.list ? QString::number(paragraph.level) + ' ' : QString());
             for (const HtmlRun &run : paragraph.runs)
                 line += (run.font.bold == 1 ? "b:" : "") + QString(run.text).replace('\v', '|').replace('\t', '_');
@@ -52,6 +53,9 @@ TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
         { "<!--[if gte mso 9]><p>no</p><![endif]--><p style='mso-list:l0 level2 lfo1'><![if !supportLists]><span "
           "style='mso-list:Ignore'>1.<span>&nbsp;</span></span><![endif]>point</p>",
             "T [11 point]" },
+        { "<p style='mso-list:l0 level1'><span style='mso-list:Ignore'>1.</span>a<p style='mso-list:l0 level2'><span style='mso-list:Ignore'>1.1. </span>b"
+          "<p style='mso-list:l0 level1'><span style='mso-list:Ignore'>[0012]</span>c",
+            "T [10 a] [=1 1.1._b] [=0 [0012]_c]" },
         { "<ol start=3 type=a><li>a</ol><ul style='list-style:none'><li>b</ul>", "T [10 a] [>0 b]" },
         { "<p>a<span style='mso-tab-count:2'>&nbsp; </span>b", "T [a__b]" },
         { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
@@ -126,7 +130,7 @@ TEST(ImportHtml, fontsAreThoseThatBrowsersShow)
 TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
 {
     const KImportHtml page(QStringLiteral(
-        "<style>.s{font-size:16px;color:#f00;text-decoration:underline} p{margin-left:1in;text-indent:-18pt;text-align:center}"
+        "<style>.s{font-size:16px;color:#f00;text-decoration:underline} p{margin-left:1in;text-indent:-18pt;text-align:center;tab-stops:list 1.0in right dotted 216.0pt}"
         "sub{position:relative;vertical-align:baseline;bottom:-.25em}</style>"
         "<p><span class=s style=\"font-family:'Some Font', serif; font-size:20pt\">a</span><sub style='background:yellow'>b</sub>"
         "<a href='http://x/y'>c</a><a href='#top'>d</a></p>"));
@@ -134,6 +138,9 @@ TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
     const HtmlParagraph &paragraph = page.pieces()[0].paragraphs.at(0);
     EXPECT_EQ(72, paragraph.left);
     EXPECT_EQ(-18, paragraph.firstLine);
+    ASSERT_EQ(2u, paragraph.tabStops.size());
+    EXPECT_EQ(72, paragraph.tabStops[0].at);
+    EXPECT_EQ(std::make_pair(216.0, int(TxTabStops::Right)), std::make_pair(paragraph.tabStops[1].at, paragraph.tabStops[1].kind));
     ASSERT_EQ(4u, paragraph.runs.size());
     const HtmlFont &first = paragraph.runs[0].font, &second = paragraph.runs[1].font;
     EXPECT_EQ("Some Font", first.family.toStdString());
@@ -166,6 +173,7 @@ TEST(ImportHtml, numbersLookAndCountAsBefore)
     EXPECT_EQ("9:8 9:8 9:8 ", numbers(written({ "h)", "i)", "j)" }))) << "letters, not Roman";
     EXPECT_EQ("4:1 4:1 4:1 ", numbers(written({ "(i)", "(ii)", "(iii)" })));
     EXPECT_EQ("7:4 7:4 ", numbers(written({ "IV.", "V." })));
+    EXPECT_EQ("3:1 0:1 3:2 3:2 ", numbers(written({ "1.", "1a.", "2.", "3." }))) << "the second is part of its words";
 }
 
 TEST(ImportHtml, rulesCountInsideOfWhatTheyName)

@@ -89,12 +89,24 @@ static void importRunProperties(KTextFontBase *font, const HtmlFont &said, HtmlL
     }
 }
 
+static void setTabStops(KTextParaBase *para, const std::vector<HtmlTab> &tabs)
+{
+    TxTabStops stops;
+    for (const HtmlTab &tab : tabs) {
+        stops.positions[stops.count] = qRound(tab.at * TwipsPerPoint);
+        stops.stops[stops.count++].kind = tab.kind;
+    }
+    const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
+    para->SetPropA(Pap::TabStops, block, 1);
+    KSharedBlock::unref(block);
+}
+
 static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlParagraph &said)
 {
     tv_stdptr<KTextParaBase> para;
     TxBeanGCPRange where;
     const HRESULT hr = text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
-    if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && !said.toLeft && said.left <= 0 && said.firstLine == 0))
+    if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && !said.toLeft && said.left <= 0 && said.firstLine == 0 && said.tabStops.empty()))
         return hr;
     if (said.list != HtmlParagraph::NoList) {
         int number = -1, second = 0, size = TxDefaultFontSize;
@@ -111,8 +123,10 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         tv_stdptr<KTextFontBase> font;
         if (SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(position), font.put(), nullptr)))
             font->GetSize(&size);
-        const bool isNumber = said.list == HtmlParagraph::Number;
-        txHang(para.get(), size, isNumber, isNumber && txIsWideNumbering(said.numbering));
+        const bool isWritten = said.list == HtmlParagraph::Written, isNumber = isWritten || said.list == HtmlParagraph::Number;
+        txHang(para.get(), size, isNumber, isWritten || txIsWideNumbering(said.numbering));
+        if (isWritten) // the words stand below each other in all lines
+            setTabStops(para.get(), { { TxIndent::amount(para->GetCoreLeftIndent()) / TwipsPerPoint, TxTabStops::Left } });
         if (said.list == HtmlParagraph::Continued)
             para->SetFirstLineIndent(float(TxIndent::amount(para->GetCoreLeftIndent()) / TwipsPerPoint));
     } else if (said.left > 0 || said.firstLine != 0) {
@@ -120,6 +134,8 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         para->SetLeftIndent(float(left));
         para->SetFirstLineIndent(float(left + said.firstLine));
     }
+    if (!said.tabStops.empty())
+        setTabStops(para.get(), said.tabStops);
     if (said.toLeft)
         txTurnParagraph(para.get(), true);
     if (said.alignment)

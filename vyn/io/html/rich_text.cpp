@@ -9,6 +9,9 @@
 #include <QRegularExpression>
 #include <QTextCodec>
 
+#include <iterator>
+#include <optional>
+
 namespace {
 
 /// The sets of characters that fonts may have, by number.
@@ -49,8 +52,9 @@ struct Group {
 
 class Reader {
 public:
-    explicit Reader(const QByteArray &bytes)
+    Reader(const QByteArray &bytes, RichNotes notes)
         : m_bytes(bytes)
+        , m_hasNotes(notes == RichNotes::AtEnd)
     {
     }
     std::vector<RichParagraph> read()
@@ -63,13 +67,15 @@ public:
                 endGroup();
             } else if (c == '\\') {
                 control();
-            } else if (c != '\r' && c != '\n') {
+            } else if (c && c != '\r' && c != '\n') { // some end what they copy with a zero
                 addByte(c);
             }
         }
         flush();
+        endNote();
         if (!m_runs.empty())
             endParagraph();
+        std::move(m_notes.begin(), m_notes.end(), std::back_inserter(m_paragraphs));
         return std::move(m_paragraphs);
     }
 
@@ -97,9 +103,36 @@ private:
         if (m_deeper > 0) {
             --m_deeper;
         } else if (!m_groups.empty()) {
+            if (m_around && m_groups.size() == m_around->depth)
+                endNote();
             m_group = std::move(m_groups.back());
             m_groups.pop_back();
         }
+    }
+
+    // ---- Notes stand where their marks are, and are read below everything else
+
+    void startNote()
+    {
+        m_around = Around { m_groups.size(), std::exchange(m_runs, {}), std::exchange(m_paragraphs, {}), std::exchange(m_sign, {}) };
+        ++m_noteCount;
+    }
+    void endNote()
+    {
+        if (!m_around)
+            return;
+        if (!m_runs.empty())
+            endParagraph();
+        std::move(m_paragraphs.begin(), m_paragraphs.end(), std::back_inserter(m_notes));
+        m_runs = std::move(m_around->runs);
+        m_paragraphs = std::move(m_around->paragraphs);
+        m_sign = std::move(m_around->sign);
+        m_around.reset();
+    }
+    void noteMark(int)
+    {
+        if (m_hasNotes)
+            add(QString::number(m_noteCount + !m_around));
     }
 
     // ---- Characters
@@ -273,7 +306,9 @@ private:
         const auto kind = known.constFind(word);
         if (kind == known.constEnd() && !isOptional)
             return false;
-        if (m_group.kind != Group::Nothing)
+        if (m_hasNotes && word == "footnote" && m_group.kind == Group::Text && !m_around)
+            startNote();
+        else if (m_group.kind != Group::Nothing)
             m_group.kind = kind == known.constEnd() ? Group::Nothing : *kind;
         return true;
     }
@@ -286,7 +321,7 @@ private:
         static const QHash<QByteArray, void (Reader::*)(int)> words { { "par", &Reader::par }, { "sect", &Reader::breakPage }, { "page", &Reader::breakPage },
             { "cell", &Reader::cell }, { "row", &Reader::row }, { "pard", &Reader::pard }, { "plain", &Reader::plain }, { "u", &Reader::unicode },
             { "ansicpg", &Reader::codePage }, { "fcharset", &Reader::charset }, { "field", &Reader::field }, { "fldrslt", &Reader::fieldResult },
-            { "bin", &Reader::skipBytes } };
+            { "bin", &Reader::skipBytes }, { "chftn", &Reader::noteMark } };
         if (const ushort character = characters.value(word)) {
             addSign(character);
         } else if (const auto action = words.value(word)) {
@@ -351,6 +386,10 @@ private:
             paragraph.left = number / TwipsPerPoint;
         else if (word == "fi")
             paragraph.firstLine = number / TwipsPerPoint;
+        else if (word == "tqc" || word == "tqr" || word == "tqdec")
+            paragraph.tabStops += QLatin1String(word == "tqc" ? "center " : word == "tqr" ? "right " : "decimal ");
+        else if (word == "tx")
+            paragraph.tabStops += QStringLiteral("%1pt ").arg(number / TwipsPerPoint);
         else if (word == "rtlpar" || word == "ltrpar")
             paragraph.toLeft = word == "rtlpar";
         else if (word == "ilvl")
@@ -415,7 +454,18 @@ private:
     }
     void skipBytes(int number) { m_at = int(qBound<qint64>(m_at, qint64(m_at) + number, m_bytes.size())); }
 
+    struct Around {
+        size_t depth;
+        std::vector<RichRun> runs;
+        std::vector<RichParagraph> paragraphs;
+        QString sign;
+    };
+
     const QByteArray m_bytes;
+    const bool m_hasNotes;
+    int m_noteCount = 0;
+    std::optional<Around> m_around; ///< of the note that is being read
+    std::vector<RichParagraph> m_notes;
     int m_at = 0, m_skip = 0, m_deeper = 0;
     bool m_isOptional = false;
     QByteArray m_pending; ///< characters that nobody has turned into text yet
@@ -440,6 +490,8 @@ QString markupOf(const RichParagraph &paragraph)
         style += QStringLiteral("text-align:%1;").arg(QLatin1String(alignment));
     else if (paragraph.alignment)
         style += QLatin1String("text-justify:distribute;");
+    if (!paragraph.tabStops.isEmpty())
+        style += QStringLiteral("tab-stops:%1;").arg(paragraph.tabStops.trimmed());
     if (paragraph.toLeft)
         style += QLatin1String("direction:rtl;");
     QString inner;
@@ -472,9 +524,9 @@ bool isRichText(const QByteArray &bytes)
     return bytes.startsWith("{\\rtf");
 }
 
-std::vector<RichParagraph> readRichText(const QByteArray &bytes)
+std::vector<RichParagraph> readRichText(const QByteArray &bytes, RichNotes notes)
 {
-    return Reader(bytes).read();
+    return Reader(bytes, notes).read();
 }
 
 QString richTextAsMarkup(const QByteArray &bytes)
@@ -490,7 +542,7 @@ QString richTextAsMarkup(const QByteArray &bytes)
             markup += QLatin1String(starts[place]);
         }
     };
-    for (const RichParagraph &paragraph : readRichText(bytes)) {
+    for (const RichParagraph &paragraph : readRichText(bytes, RichNotes::AtEnd)) {
         goTo(paragraph.isInTable ? InCell : Outside);
         markup += markupOf(paragraph);
         if (paragraph.isInTable)

@@ -19,6 +19,7 @@ struct RichParagraph {
     int listLevel = 0; ///< from 0
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0; ///< points
+    QString tabStops; ///< as style sheets say them
     bool toLeft = false; ///< people read it that way
     bool isInTable = false, endsCell = false, endsRow = false;
 
@@ -26,7 +27,8 @@ struct RichParagraph {
 };
 
 bool isRichText(const QByteArray &bytes);
+enum class RichNotes { LeftOut, AtEnd };
 /// Damaged files give what can be read of them.
-std::vector<RichParagraph> readRichText(const QByteArray &bytes);
+std::vector<RichParagraph> readRichText(const QByteArray &bytes, RichNotes notes = RichNotes::LeftOut);
 /// The same for those who know web pages.
 QString richTextAsMarkup(const QByteArray &bytes);

@@ -8,11 +8,11 @@
 static QString shown(const QByteArray &rich)
 {
     QString all;
-    const KImportHtml page(richTextAsMarkup("{\\rtf1 " + rich + '}'));
+    const KImportHtml page(richTextAsMarkup("{\\rtf1 " + rich + QByteArray("}\0", 2)));
     for (const HtmlPiece &piece : page.pieces()) {
         all += piece.kind == HtmlPiece::Table ? "table " : "";
         for (const HtmlParagraph &paragraph : piece.paragraphs) {
-            constexpr const char *lists[] = { "", "B", "#", "-" };
+            constexpr const char *lists[] = { "", "B", "#", "-", "=" };
             if (paragraph.list != HtmlParagraph::NoList)
                 all += QString::number(paragraph.level + 1) + lists[paragraph.list];
             all += paragraph.alignment ? "a" + QString::number(paragraph.alignment) : QString();
@@ -41,6 +41,7 @@ TEST(RichText, formatsComeAlong)
         { "{\\listtext\\'b7\\tab}\\ls1\\ilvl0 a\\par{\\listtext 1.\\tab}\\ls2\\ilvl1 b\\par\\pard c", "1B[]a|2#[]b|[]c|" },
         { "{\\*\\x no}{\\pict ff}\\uc2\\u8364??\\'e9{\\v hidden}\\{", "[]\xE2\x82\xAC\xC3\xA9{|" },
         { "{\\field{\\*\\fldinst HYPERLINK \"http://a/\"}{\\fldrslt b}}c", "[http://a/]b[]c|" },
+        { "{\\listtext 1.\\tab}a{\\super\\chftn{\\footnote\\pard\\plain{\\super\\chftn} note}} b\\par\\pard c", "1#[]a[^]1[] b|[]c|[^]1[] note|" },
         { "x\\par\\trowd\\intbl a\\cell b\\cell\\row\\trowd c\\cell d\\cell\\row\\pard y", "[]x|table []y|" },
     };
     for (const auto &one : cases)

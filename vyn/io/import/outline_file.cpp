@@ -7,6 +7,7 @@
 #include "core/markup/zip_archive.h"
 #include "core/runtime/encoding.h"
 #include "core/text/fonts.h"
+#include "core/text/numbering.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/io/import/word_file.h"
@@ -154,23 +155,40 @@ public:
             }
         }
     }
-    /// Counts on.
-    void number(const QString &list, int level, OutlineLine *line)
+    /// format: "decimal" and the like. sign: what stands before the words, with "%1" for the number of the first level.
+    void define(const QString &list, int level, const QString &format, const QString &sign, int first)
+    {
+        List &known = m_lists[list];
+        known.kind = list;
+        known.levels.insert(level, levelOf(format, sign, first));
+    }
+    void restart(const QString &list) { m_counts.remove(m_lists.value(list).kind); }
+    /// Counts on. Answers what stands before the words where that is no single number.
+    QString number(const QString &list, int level, OutlineLine *line)
     {
         const auto found = m_lists.find(list);
         if (found == m_lists.end() || !found->levels.contains(level))
-            return;
+            return {};
         const Level &kind = found->levels[level];
         QHash<int, int> &counts = m_counts[found->kind];
         for (auto count = counts.begin(); count != counts.end();)
             count = count.key() > level ? counts.erase(count) : std::next(count);
         line->numbering = kind.numbering;
         line->number = counts.contains(level) ? ++counts[level] : *counts.insert(level, kind.first);
+        QString sign = kind.numbering < 0 ? kind.sign : QString();
+        for (int i = 0; i <= level; ++i) {
+            const Level &above = found->levels[i];
+            const QString number = numberText(above.plain, counts.value(i, above.first));
+            sign.replace(QLatin1Char('%') + QString::number(i + 1), number.left(number.size() - 1));
+        }
+        return sign;
     }
 
 private:
     struct Level {
         int numbering = -1, first = 1;
+        int plain = 3; ///< numbering with a stop, also where others stand before
+        QString sign; ///< where that is more than one number
     };
     struct List {
         QString kind;
@@ -178,24 +196,36 @@ private:
     };
     static Level readLevel(xml::Reader &reader)
     {
-        Level level;
+        int first = 1;
         QString format, sign;
         for (xml::Children child(reader); child.next();) {
             const QString said = value(reader, "val"_x);
             if (reader.name() == "start"_x)
-                level.first = said.toInt();
+                first = said.toInt();
             else if (reader.name() == "numFmt"_x)
                 format = said;
             else if (reader.name() == "lvlText"_x)
                 sign = said;
         }
+        return levelOf(format, sign, first);
+    }
+    static Level levelOf(const QString &format, const QString &sign, int first)
+    {
+        Level level;
+        level.first = first;
         constexpr struct {
             const char *name;
             int withDot, withBracket;
         } formats[] = { { "decimal", 3, 2 }, { "lowerLetter", 0, 9 }, { "upperLetter", 1, 11 }, { "lowerRoman", 6, 5 }, { "upperRoman", 7, 15 } };
         for (const auto &known : formats) {
-            if (format == QLatin1String(known.name) && sign.count('%') == 1)
+            if (format != QLatin1String(known.name))
+                continue;
+            level.plain = known.withDot;
+            static const QRegularExpression alone(QStringLiteral("^\\(?%[1-9][.)]?$"));
+            if (alone.match(sign).hasMatch())
                 level.numbering = sign.endsWith(')') ? known.withBracket : known.withDot;
+            else
+                level.sign = sign;
         }
         return level;
     }
@@ -291,9 +321,20 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
     }
 }
 
+/// Others refer to "1.1", which no list of a slide counts.
+void addWritten(OutlineLine *line, const QString &sign)
+{
+    if (sign.isEmpty())
+        return;
+    line->numbering = OutlineLine::Written;
+    line->number = sign.simplified().size();
+    line->add(sign + QLatin1Char(' '));
+}
+
 OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings)
 {
     OutlineLine line { NoHeading, {} };
+    QString sign;
     xml::Reader runs = reader;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "pPr"_x)
@@ -311,10 +352,12 @@ OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles
                     else if (reader.name() == "numId"_x)
                         list = value(reader, "val"_x);
                 }
-                numberings.number(list, line.deeper, &line);
+                sign = numberings.number(list, line.deeper, &line);
             }
         }
     }
+    if (line.level == NoHeading)
+        addWritten(&line, sign);
     readRuns(runs, line);
     return line;
 }
@@ -369,10 +412,47 @@ void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Numberings
     }
 }
 
+QString openValue(const QXmlStreamReader &xml, const char *attribute)
+{
+    for (const QXmlStreamAttribute &one : xml.attributes()) {
+        if (one.name() == QLatin1String(attribute))
+            return one.value().toString();
+    }
+    return {};
+}
+
+/// Where a level of a list begins. list: its name.
+void readOpenLevel(const QXmlStreamReader &xml, const QString &list, Numberings &numberings)
+{
+    static const QHash<QString, const char *> formats { { "1", "decimal" }, { "a", "lowerLetter" }, { "A", "upperLetter" }, { "i", "lowerRoman" }, { "I", "upperRoman" } };
+    const int level = qBound(1, openValue(xml, "level").toInt(), 10), seen = qBound(1, openValue(xml, "display-levels").toInt(), level);
+    QStringList numbers;
+    for (int i = level - seen + 1; i <= level; ++i)
+        numbers.append(QLatin1Char('%') + QString::number(i));
+    const QString sign = openValue(xml, "num-prefix") + numbers.join(QLatin1Char('.')) + openValue(xml, "num-suffix"), first = openValue(xml, "start-value");
+    if (const char *format = formats.value(openValue(xml, "num-format")))
+        numberings.define(list, level - 1, QLatin1String(format), sign, first.isEmpty() ? 1 : first.toInt());
+}
+
 Lines readOpenText(const opc::ZipArchive &archive)
 {
-    const auto entry = std::find_if(archive.entries().begin(), archive.entries().end(), [](const opc::ZipEntry &one) { return one.name == QLatin1String("content.xml"); });
-    const QByteArray content = entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
+    const auto read = [&archive](const char *part) {
+        const auto entry = std::find_if(archive.entries().begin(), archive.entries().end(), [part](const opc::ZipEntry &one) { return one.name == QLatin1String(part); });
+        return entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
+    };
+    const QByteArray content = read("content.xml");
+    Numberings numberings { QByteArray() };
+    QString definedList;
+    const auto readLists = [&](const QXmlStreamReader &xml) {
+        if (xml.name() == QLatin1String("list-style"))
+            definedList = openValue(xml, "name");
+        else if (xml.name() == QLatin1String("list-level-style-number"))
+            readOpenLevel(xml, definedList, numberings);
+    };
+    for (QXmlStreamReader xml(read("styles.xml")); !xml.atEnd();) {
+        if (xml.readNext() == QXmlStreamReader::StartElement)
+            readLists(xml);
+    }
     Lines lines;
     std::vector<size_t> rows, open; ///< the latter: paragraphs, as those of text boxes stand within others
     QHash<QString, RunFormat> styles;
@@ -382,7 +462,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
         const RunFormat own = styles.value(name), &around = formats.back();
         formats.push_back({ own.look == OutlineLine::Plain ? around.look : own.look, own.font.isEmpty() ? around.font : own.font, own.isHidden || around.isHidden });
     };
-    int lists = 0;
+    QStringList lists; ///< those that are open
+    bool startsItem = false;
     for (QXmlStreamReader xml(content); !xml.atEnd();) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
@@ -390,7 +471,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
             joinRow(lines, rows.back());
             rows.pop_back();
         } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("list")) {
-            --lists;
+            lists.removeLast();
         } else if (token == QXmlStreamReader::EndElement && (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h"))) {
             formats.pop_back();
             if (name != QLatin1String("span"))
@@ -403,13 +484,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
         const auto value = [&xml](const char *attribute) {
             return xml.attributes().value(QStringLiteral("urn:oasis:names:tc:opendocument:xmlns:text:1.0"), QLatin1String(attribute)).toString();
         };
-        const auto said = [&xml](const char *attribute) {
-            for (const QXmlStreamAttribute &one : xml.attributes()) {
-                if (one.name() == QLatin1String(attribute))
-                    return one.value().toString();
-            }
-            return QString();
-        };
+        const auto said = [&xml](const char *attribute) { return openValue(xml, attribute); };
+        readLists(xml);
         if (name == QLatin1String("style")) {
             style = said("name");
         } else if (name == QLatin1String("text-properties")) {
@@ -424,13 +500,22 @@ Lines readOpenText(const opc::ZipArchive &archive)
             if (name != QLatin1String("span"))
                 open.push_back(lines.size());
         } else if (name == QLatin1String("list")) {
-            ++lists;
+            const QString own = value("style-name");
+            lists.append(own.isEmpty() && !lists.isEmpty() ? lists.last() : own);
+            if (lists.size() == 1 && value("continue-numbering") != QLatin1String("true") && value("continue-list").isEmpty())
+                numberings.restart(own);
+        } else if (name == QLatin1String("list-item")) {
+            startsItem = true;
         }
         if (name == QLatin1String("h")) {
             lines.push_back({ std::max(1, value("outline-level").toInt()) - 1, {} });
         } else if (name == QLatin1String("p")) {
             lines.push_back({ levelOfStyle(value("style-name")), {} });
-            lines.back().deeper = std::max(0, lists - 1);
+            lines.back().deeper = std::max(0, lists.size() - 1);
+            const QString sign = startsItem && !lists.isEmpty() ? numberings.number(lists.last(), lists.size() - 1, &lines.back()) : QString();
+            if (lines.back().level == NoHeading)
+                addWritten(&lines.back(), sign);
+            startsItem = false;
         } else if (name == QLatin1String("table-row")) {
             rows.push_back(lines.size());
         } else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
@@ -480,6 +565,9 @@ Lines readRichLines(const QByteArray &bytes)
     for (const RichParagraph &paragraph : readRichText(bytes)) {
         lines.push_back({ paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName), {} });
         lines.back().deeper = paragraph.listLevel;
+        const bool isNumber = paragraph.sign.size() > 1 && std::any_of(paragraph.sign.begin(), paragraph.sign.end(), [](QChar c) { return c.isLetterOrNumber(); });
+        if (isNumber && lines.back().level == NoHeading)
+            addWritten(&lines.back(), paragraph.sign);
         for (const RichRun &run : paragraph.runs)
             lines.back().add(run.text, run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
                     : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised

@@ -12,6 +12,7 @@ struct OutlineLine {
     enum Look : char { Plain, Struck, Raised, Lowered };
     QByteArray looks {}; ///< of each letter; what is missing at the end is plain
     int deeper = 0; ///< levels within a list
+    static constexpr int Written = -2; ///< the text begins with its number, such as "1.1.", which has so many letters
     int numbering = -1, number = 0; ///< of points, as TxListEntry::style; negative: none
 
     void add(const QString &letters, Look look = Plain);

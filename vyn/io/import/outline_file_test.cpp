@@ -165,31 +165,35 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     const QString heading = QStringLiteral("<w:p><w:pPr><w:outlineLvl w:val='0'/></w:pPr><w:r><w:t>T</w:t></w:r></w:p>");
     writer.add("word/numbering.xml", "text/xml", ("<w:numbering" + space + "<w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='2'/>"
         "<w:numFmt w:val='decimal'/><w:lvlText w:val='%1.'/></w:lvl><w:lvl w:ilvl='1'><w:numFmt w:val='lowerLetter'/><w:lvlText w:val='%2)'/></w:lvl>"
+        "<w:lvl w:ilvl='2'><w:numFmt w:val='decimal'/><w:lvlText w:val='%1.%2.%3'/></w:lvl>"
         "</w:abstractNum><w:num w:numId='7'><w:abstractNumId w:val='0'/></w:num></w:numbering>").toUtf8());
     writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body>" + heading + "<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>a b</w:t></w:r>"
         "<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r><w:r><w:sym w:font='Symbol' w:char='F06D'/></w:r>"
         "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
         "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
-        + point(0, "x") + point(1, "y") + heading + point(0, "z")
+        + point(0, "x") + point(1, "y") + point(2, "w") + heading + point(0, "z")
         + "<w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t></w:r></w:p></w:body></w:document>").toUtf8());
     ASSERT_TRUE(writer.finish());
     opc::KZipWriter package(&openFile);
     QBuffer content;
     content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:s='s'><s:style s:name='A'><s:text-properties "
         "s:text-line-through-style='solid'/></s:style><s:style s:name='B'><s:text-properties s:text-position='-33% 58%'/></s:style><s:style s:name='C'><s:text-properties s:font-name='Symbol'/></s:style>"
-        "<s:style s:name='D'><s:text-properties text:display='none'/></s:style><text:h>T</text:h>"
+        "<s:style s:name='D'><s:text-properties text:display='none'/></s:style>"
+        "<text:list-style s:name='L'><text:list-level-style-number text:level='1' s:num-format='a' s:num-suffix=')'/>"
+        "<text:list-level-style-number text:level='2' s:num-format='1' text:display-levels='2' text:start-value='3'/></text:list-style><text:h>T</text:h>"
+        "<text:list text:style-name='L'><text:list-item><text:p>x</text:p><text:list><text:list-item><text:p>y</text:p></text:list-item></text:list></text:list-item></text:list>"
         "<text:list><text:p text:style-name='C'>m<text:span text:style-name='D'>hidden</text:span></text:p><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list>"
         "<text:p>o<s:box><text:p>box</text:p></s:box>ut</text:p></o:x>");
     ASSERT_TRUE(content.open(QIODevice::ReadOnly));
     package.store("content.xml", &content);
     ASSERT_TRUE(package.finish());
     richFile.write("{\\rtf1{\\fonttbl{\\f1\\fcharset2 Wingdings;}}\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a} 10{\\super 6}{\\f1\\'e0}"
-        "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt m}}\\par\\trowd\\intbl x\\cell y\\cell\\row}");
+        "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt m}}\\par{\\listtext 1.1.\\tab}\\ilvl1 z\\par\\pard\\trowd\\intbl x\\cell y\\cell\\row}");
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
-    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
-    EXPECT_EQ("0 T|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
-    EXPECT_EQ("0 T|1 -a 10^6→μ|1 x y|", looksOf(readOutlineFile(richPath)));
+    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|3 2.a.1 w|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
+    EXPECT_EQ("0 T|1#9:1 x|2 a.3 y|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
+    EXPECT_EQ("0 T|1 -a 10^6→μ|2 1.1. z|1 x y|", looksOf(readOutlineFile(richPath)));
 }
 
 TEST(OutlineFile, HeadingsOfOpenDocuments)

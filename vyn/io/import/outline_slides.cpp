@@ -60,6 +60,12 @@ HtmlParagraph paragraphOf(const OutlineLine &line, int firstNumber = 0)
             paragraph.runs.push_back({ {}, font });
         paragraph.runs.back().text += line.text[i];
     }
+    if (line.numbering == OutlineLine::Written && line.level > 0) {
+        paragraph.list = HtmlParagraph::Written;
+        paragraph.level = line.level - 1;
+        if (QString &words = paragraph.runs.front().text; words.size() > line.number)
+            words[line.number] = QChar(TxTab);
+    }
     if (firstNumber) {
         paragraph.list = HtmlParagraph::Number;
         paragraph.level = std::max(0, line.level - 1);

@@ -64,7 +64,7 @@ std::vector<OutlineLine> listIn(const QMimeData *data)
             QString text;
             for (const HtmlRun &run : paragraph.runs)
                 text += run.text;
-            text = text.trimmed();
+            text = text.replace(QLatin1Char('\t'), QLatin1Char(' ')).trimmed();
             if (text.isEmpty())
                 continue;
             const bool isPoint = paragraph.list != HtmlParagraph::NoList;
