@@ -1,3 +1,4 @@
+#include "core/drawing/connector.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_handles.h"
 #include "core/text/text_frame.h"
@@ -161,6 +162,19 @@ TEST_F(ShapeEditing, whatWasDrawnOverAShapeKeepsItsPlaceOnIt)
         document->tool->Undo(0, 1);
         click(20000, 9000);
     }
+}
+
+TEST_F(ShapeEditing, shapesAreSizedWhereTheirConnectorsBegin)
+{
+    AbstractShape *bar = add(ShapeRect, { 8000, 6000, 2000, 500 }), *next = add(ShapeRect, { 11000, 7000, 2000, 500 });
+    AbstractShape *arrow = add(ShapeBentConnector3, { 10000, 6250, 1000, 1000 });
+    arrow->setConnector(true);
+    ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(arrow, bar, 3, next, 1));
+    drag({ 7500, 5500 }, { 13500, 8000 });
+    ASSERT_EQ((Shapes { bar, next, arrow }), selected());
+    drag({ 10000, 6250 }, { 11000, 6250 }, AltKey);
+    EXPECT_TRUE(near({ 8000, 6000, 3000, 500 }, seen(bar)));
+    EXPECT_TRUE(arrow->hasStartConnection());
 }
 
 TEST_F(ShapeEditing, draggedBeyondTheOtherSideAShapeIsMirrored)

@@ -1,5 +1,6 @@
 #include "core/edit/shape_tree_control.h"
 
+#include "core/drawing/connector.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -16,6 +17,8 @@
 #include "core/text/text_frame_visual.h"
 
 #include <QMimeData>
+
+#include <algorithm>
 
 namespace drawing {
 
@@ -289,7 +292,9 @@ ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
 {
     if (m_mode || isBehind(this))
         return {};
-    const QList<AbstractShape *> shapes = selectedShapes();
+    QList<AbstractShape *> shapes = selectedShapes();
+    // Ends of docked connectors lie on handles of the shapes that they follow, which size all.
+    std::stable_partition(shapes.begin(), shapes.end(), isDockedConnector);
     const double scale = zoom();
     for (int i = shapes.size() - 1; i >= 0; --i) {
         const ShapeVisual *visual = visualOf(shapes[i]);

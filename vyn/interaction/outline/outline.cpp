@@ -366,6 +366,14 @@ int Outline::splitTitle(int from, int to)
 {
     const KVynObjUnit unit = *m_text->locateUnit(from);
     KTextStreamBase *title = streamOf(unit.shape);
+    const int added = to - from - 1;
+    if (from == unit.start && added > 0 && to < unit.end() - 1 && title->data().text.at(added) == QChar(TxParagraphMark)) {
+        splitSlideAt(from);
+        appendTextRange(title, 0, added, streamOf(ensureTitle(slideAt(unit.slide))));
+        deleteText(title, 0, added + 1);
+        m_text->sync();
+        return splitTitle(from, from + added) + 1;
+    }
     const int behind = m_text->GetLength() - to, first = title->LocateParaGCP(from - unit.start);
     const bool wasEmpty = title->GetLength() - 1 <= to - from;
     struct Line {
@@ -534,20 +542,46 @@ void Outline::indent(const TxBeanGCPRange &range, int by)
 
 // -------------------------------------------------------------------------------------------------------------- moving
 
-int Outline::moveSlides(int first, int last, bool up)
+bool Outline::placeSlides(int first, int last, int at)
 {
-    int start = 0, end = 0;
-    if (!m_text->slideTextRange(up ? first - 1 : last + 1, &start, &end))
-        return 0;
     std::vector<ISlide *> slides;
     for (int i = first; i <= last; ++i)
         slides.push_back(slideAt(i));
-    if (::moveSlides(slides, up ? first - 1 : first + 1) != S_OK)
-        return 0;
-    if (up && first == 1)
+    if (::moveSlides(slides, at) != S_OK)
+        return false;
+    if (!at)
         joinSectionBehind(slides);
     m_text->sync();
+    return true;
+}
+
+int Outline::moveSlides(int first, int last, bool up)
+{
+    int start = 0, end = 0;
+    if (!m_text->slideTextRange(up ? first - 1 : last + 1, &start, &end) || !placeSlides(first, last, up ? first - 1 : first + 1))
+        return 0;
     return up ? start - end : end - start;
+}
+
+TxBeanGCPRange Outline::moveSlidesTo(const TxBeanGCPRange &range, int position)
+{
+    const KVynObjUnit *from = m_text->locateUnit(range.start), *to = m_text->locateUnit(range.end() - 1), *place = m_text->locateUnit(position);
+    if (!range.length || !from || !to || !place)
+        return {};
+    const int first = from->slide, last = to->slide, target = place->slide;
+    int start = 0, end = 0, none = 0;
+    m_text->slideTextRange(last, &none, &end);
+    // Nobody can select the last mark of all.
+    if (startOfSlide(first) != range.start || range.end() < end - (end == m_text->GetLength() ? 1 : 0))
+        return {};
+    m_text->slideTextRange(target, &start, &end);
+    if (position != start && position != end - 1)
+        return {};
+    const int gap = target + (position == start ? 0 : 1), at = gap > last ? gap - (last - first + 1) : std::min(gap, first);
+    if (at != first && !placeSlides(first, last, at))
+        return {};
+    m_text->slideTextRange(at + last - first, &none, &end);
+    return { startOfSlide(at), end - startOfSlide(at) };
 }
 
 int Outline::moveToNextText(const KVynObjUnit &unit, const std::vector<Paragraph> &moved, bool up)

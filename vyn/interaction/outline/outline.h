@@ -36,6 +36,7 @@ public:
     /// To the next text of the slide, or to a new slide.
     int gotoNextPlaceholder(int position);
     /// The paragraphs between came into a title. Those that lie as high as any begin slides, deeper ones become their texts.
+    /// What is on the slide stays with the old title.
     int splitTitle(int from, int to);
 
     /// One level up (-1) or down (1): titles become text of the slide before, text of the first level becomes titles.
@@ -48,6 +49,9 @@ public:
     /// Paragraphs at the edge of their text come into the next one, also on another slide. With a title its slide moves.
     /// Answers how far they went; 0: there is no way.
     int moveOn(const TxBeanGCPRange &range, bool up);
+    /// Whole slides go to where another begins or ends, with all that is on them. Answers where their texts are then;
+    /// empty: there are none in the range, or the position lies amid a text.
+    TxBeanGCPRange moveSlidesTo(const TxBeanGCPRange &range, int position);
 
 private:
     struct Paragraph {
@@ -65,6 +69,7 @@ private:
     void joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &last, int to);
     void promote(const Paragraph &paragraph);
     void demoteTitle(const Paragraph &title, bool keepsEmpty);
+    bool placeSlides(int first, int last, int at);
     int moveSlides(int first, int last, bool up);
     int moveToNextText(const KVynObjUnit &unit, const std::vector<Paragraph> &moved, bool up);
     /// Texts that have changed fit their frames again.

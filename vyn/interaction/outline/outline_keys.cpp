@@ -10,6 +10,10 @@
 #include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
 
+#include <QGuiApplication>
+
+#include <utility>
+
 static const NamedText kLosesContent { "This operation will delete a slide and its note page and graphics. Do you want to continue?" };
 
 KVynOutlineTextStream *KOutlineTxFilterHelper::outline() const
@@ -83,8 +87,17 @@ int KOutlineTxFilterHelper::insertDropped(int position, const std::function<int(
     return FAILED(replaceSelection(insert)) ? -1 : selection()->getInsertion() - position;
 }
 
+bool KOutlineTxFilterHelper::moveDropped(int position)
+{
+    const bool isCopy = QGuiApplication::keyboardModifiers() & Qt::ControlModifier;
+    m_moved = isCopy ? TxBeanGCPRange() : Outline(outline()).moveSlidesTo(selection()->range(), position);
+    return m_moved.length;
+}
+
 void KOutlineTxFilterHelper::removeDragged(IKTextRange *range)
 {
+    if (const TxBeanGCPRange moved = std::exchange(m_moved, {}); moved.length)
+        return placeSelection(moved.start, qMin(moved.end(), outline()->GetLength() - 1));
     int to = 0;
     const int from = range->GetPos(&to);
     TxBeanGCPRange gone { std::min(from, to), std::abs(to - from) };

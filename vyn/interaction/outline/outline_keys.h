@@ -13,6 +13,7 @@ public:
     HRESULT deleteSelection();
     HRESULT OnSelectionMoved() override;
     int insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert) override;
+    bool moveDropped(int position) override;
     void removeDragged(IKTextRange *range) override;
 
 protected:
@@ -36,4 +37,6 @@ private:
     HRESULT changeSlides(Run run, const TxBeanGCPRange &gone, const std::function<int(Outline &, int)> &edit);
     void placeSelection(int ref, int insertion);
     HRESULT indent(int by);
+
+    TxBeanGCPRange m_moved; ///< the text of slides that a drag has moved
 };

@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/shapes/individual_shape.h"
 
@@ -243,19 +244,22 @@ TEST_F(OutlineTest, linesThatComeIntoATitleKeepTheirLevels)
 {
     const struct {
         const char *lines, *result;
+        int behind = 3, old = 1; // letters of the title; where its slide is then
     } cases[] = {
         { "x\ry", "One|-a|--b|-c/Twox/y|-d/Three" },
         { "x\r\tv\r\t\tw\ry\r", "One|-a|--b|-c/Twox|-v|--w/y|-d/Three" },
         { "\tx\r\ty", "One|-a|--b|-c/Twox/y|-d/Three" }, // nothing above them
         { "x\r\tv", "One|-a|--b|-c/Twox|-v|-d/Three" },
+        { "x\r\tv\ry\r", "One|-a|--b|-c/x|-v/y/Two|-d/Three", 0, 3 },
     };
     const QString start = shown();
+    const ISlide *slide = text->presentation()->slides()->item(1);
     for (const auto &c : cases) {
         const QString lines = QString::fromLatin1(c.lines);
         int caret = 0;
         {
             KTransToolGuard step(&presentation->undo(), u"paste");
-            const int at = place("T") + 3;
+            const int at = place("T") + c.behind;
             int to = at;
             for (const QChar letter : lines) {
                 if (letter == '\r')
@@ -268,8 +272,35 @@ TEST_F(OutlineTest, linesThatComeIntoATitleKeepTheirLevels)
             step.done = 1;
         }
         EXPECT_EQ(c.result, shown());
-        EXPECT_EQ(lines.trimmed().back(), text->text(caret - 1, 1).back()) << c.result;
+        EXPECT_EQ(lines.trimmed().back(), text->text(0, caret).trimmed().back()) << c.result;
+        EXPECT_EQ(slide, text->presentation()->slides()->item(c.old)) << c.result;
         presentation->undo().Undo(0, 1);
         ASSERT_EQ(start, shown());
+    }
+}
+
+TEST_F(OutlineTest, wholeSlidesMoveToOthers)
+{
+    const int one = place("O"), two = place("T"), three = place("h") - 1, end = text->GetLength() - 1;
+    const struct {
+        int from, to, position;
+        const char *result;
+    } cases[] = {
+        { two, three, one, "Two|-d/One|-a|--b|-c/Three" },
+        { two, three, end, "One|-a|--b|-c/Three/Two|-d" },
+        { three, end, two, "One|-a|--b|-c/Three/Two|-d" },
+        { three, end, two - 1, "One|-a|--b|-c/Three/Two|-d" }, // behind the last text of the first
+        { one, three, end, "Three/One|-a|--b|-c/Two|-d" },
+        { three, end, one + 1, nullptr },
+        { two, two + 3, one, nullptr }, // its text stays
+    };
+    const QString start = shown();
+    for (const auto &c : cases) {
+        KTransToolGuard step(&presentation->undo(), u"move");
+        const QString moved = text->text(c.from, 3);
+        const TxBeanGCPRange now = Outline(text).moveSlidesTo({ c.from, c.to - c.from }, c.position);
+        EXPECT_EQ(c.result ? QString(c.result) : start, shown());
+        EXPECT_EQ(c.result != nullptr, now.length > 0);
+        EXPECT_TRUE(!c.result || text->text(now.start, 3) == moved) << c.result;
     }
 }

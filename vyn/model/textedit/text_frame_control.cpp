@@ -117,6 +117,8 @@ int VynTextFrameControl::insertDropped(const QMimeData *mime, int position, bool
         return paste && own ? paste(mime, own, at, ownText) : TextFrameControl::insertDropped(mime, at, ownText);
     };
     auto *editor = dynamic_cast<KVynTxFilterHelper *>(getTextEditFilter()->existingHelper());
+    if (ownText && editor && editor->moveDropped(position))
+        return 0;
     return editor ? editor->insertDropped(position, insert) : insert(textFrame()->textstream(), position);
 }
 

@@ -9,6 +9,8 @@ class KVynTxFilterHelper : public KTxFilterHelper {
 public:
     /// insert gets a text and a position, and answers how many characters came in; negative: none could. So does this.
     virtual int insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert);
+    /// Whether a drag of the selected text moves more than letters, and has done so.
+    virtual bool moveDropped(int) { return false; }
     /// What was dropped elsewhere goes.
     virtual void removeDragged(IKTextRange *range);
 
