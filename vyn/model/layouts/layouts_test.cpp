@@ -162,7 +162,7 @@ TEST(Layouts, TitlesWithoutALayoutFollowTheirMaster)
     tv_stdptr<IMaster> other;
     ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
     GetPlaceholderShape(other.get(), PlaceholderTitle)->setOffset({ 123456, 234567 });
-    ASSERT_EQ(S_OK, changeSlideDesign(slide, other.get()));
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
     EXPECT_EQ(QPointF(123456, 234567), title->transform2DFetcher()->offset());
 }
 
@@ -178,11 +178,31 @@ TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
     GetPlaceholderShape(own.get(), PlaceholderPicture)->setOffset({ 123456, 234567 });
     ISlide *first = p.addSlide(own.get()), *second = p.addSlide(own.get());
     for (ISlide *slide : { first, second })
-        ASSERT_EQ(S_OK, changeSlideDesign(slide, other.get()));
+        ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
     ISlideBase *taken = first->getFollowedSlide();
     EXPECT_EQ(taken, second->getFollowedSlide());
     EXPECT_EQ(static_cast<ISlideBase *>(other.get()), taken->getFollowedSlide());
     EXPECT_EQ(QPointF(123456, 234567), GetPlaceholderShape(taken, PlaceholderPicture)->offset());
+}
+
+TEST(Layouts, ThoseOfSeveralMastersStayApartOnANewOne)
+{
+    NewDeck p;
+    tv_stdptr<IMaster> other, third;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, third.put()));
+    std::vector<ISlide *> slides;
+    for (IMaster *master : { p.master, other.get() }) {
+        tv_stdptr<ISlideLayout> own;
+        ASSERT_EQ(S_OK, DuplicateLayout(master, layoutOfType(master, vyLayoutPictureWithCaption), own.put()));
+        own->setName(u"Photo and words");
+        own->setSlideLayoutType(LayoutCustom);
+        GetPlaceholderShape(own.get(), PlaceholderPicture)->setOffset({ 1000.0 * double(slides.size() + 1), 0 });
+        slides.push_back(p.addSlide(own.get()));
+    }
+    ASSERT_EQ(S_OK, changeSlideDesign(slides, third.get()));
+    for (size_t i = 0; i < slides.size(); ++i)
+        EXPECT_EQ(QPointF(1000.0 * double(i + 1), 0), GetPlaceholderShape(slides[i]->getFollowedSlide(), PlaceholderPicture)->offset());
 }
 
 TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)

@@ -27,6 +27,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <map>
 
 using drawing::AbstractShape;
 
@@ -451,18 +452,9 @@ ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
     return match && !collectSlideShapes(layout, isDrawn).empty() && isTaken(match, master, layout) ? nullptr : match;
 }
 
-HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
+static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
-    if (!master || (layout && layout->getFollowedSlide() == master))
-        return master ? S_FALSE : E_INVALIDARG;
-    ISlideLayout *match = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
-    zbase::tv_stdptr<ISlideLayout> copy;
-    // A layout that people made goes along, and one that they gave more places: no other master knows these.
-    if (!match && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
-        match = copy.get();
-    if (!match)
-        return E_FAIL;
     const QString font = bodyFont(slide);
     // What people placed by hand stays there. Other programs write down the layout's own place as well.
     struct Placed {
@@ -509,6 +501,35 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     }
     followDesign(slide, font);
     return hr;
+}
+
+HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)
+{
+    if (!master)
+        return E_INVALIDARG;
+    // All are matched before the first copy comes in: it isn't the master's own, and lies elsewhere than those of other designs.
+    std::map<ISlideLayout *, ISlideLayout *> matches;
+    for (ISlide *slide : slides) {
+        auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+        if (!matches.count(layout))
+            matches[layout] = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
+    }
+    HRESULT result = S_FALSE;
+    for (ISlide *slide : slides) {
+        auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+        if (layout && layout->getFollowedSlide() == master)
+            continue;
+        ISlideLayout *&match = matches[layout];
+        zbase::tv_stdptr<ISlideLayout> copy;
+        // A layout that people made goes along, and one that they gave more places: no other master knows these.
+        if (!match && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
+            match = copy.get();
+        const HRESULT hr = match ? changeSlideDesign(slide, match) : E_FAIL;
+        if (FAILED(hr))
+            return hr;
+        result = S_OK;
+    }
+    return result;
 }
 
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out)
