@@ -185,6 +185,28 @@ TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
     EXPECT_EQ(QPointF(123456, 234567), GetPlaceholderShape(taken, PlaceholderPicture)->offset());
 }
 
+TEST(Layouts, ColumnsKeepTheirSidesWhicheverWasDrawnFirst)
+{
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    p.change(slide, vyLayoutTwoObjects);
+    PlaceholderShapes shapes, places;
+    collectContentPlaceholders(slide, shapes);
+    const Placeholder left = shapes[1]->placeholderValue();
+    shapes[1]->setPlaceholderValue(shapes[2]->placeholderValue());
+    shapes[2]->setPlaceholderValue(left);
+    say(shapes[1], QStringLiteral("Right"));
+    say(shapes[2], QStringLiteral("Left"));
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    collectContentPlaceholders(layoutOfType(other.get(), vyLayoutTwoObjects), places);
+    for (size_t i = 1; i < places.size(); ++i)
+        places[i]->setPlaceHolderIndex(uint32_t(10 + i)); // each program counts them in its own way
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+    EXPECT_EQ(places[2], shapes[1]->follow());
+    EXPECT_EQ(places[1], shapes[2]->follow());
+}
+
 TEST(Layouts, ThoseOfSeveralMastersStayApartOnANewOne)
 {
     NewDeck p;

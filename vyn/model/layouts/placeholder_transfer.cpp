@@ -277,6 +277,17 @@ void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
 
 // -------------------------------------------------------------------------------------------------------------- change
 
+/// As the layout lists their places: the left column stays the left one, whichever came first on the slide.
+static void sortByPlace(ISlide *slide, PlaceholderShapes &contents)
+{
+    PlaceholderShapes places;
+    if (ISlideBase *layout = slide->getFollowedSlide())
+        collectContentPlaceholders(layout, places);
+    const auto position = [&places](VynIndividualShape *shape) { return std::find(places.begin(), places.end(), shape->follow()); };
+    std::stable_sort(contents.begin(), contents.end(),
+        [&position](VynIndividualShape *a, VynIndividualShape *b) { return position(a) < position(b); });
+}
+
 /// left: what found no placeholder. It still lies where it was.
 static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShapes &left)
 {
@@ -287,6 +298,7 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     const PlaceholderShapes fixed = fixInheritedPlaceholderPositions(slide);
     PlaceholderShapes offered, matched;
     collectContentPlaceholders(slide, left);
+    sortByPlace(slide, left);
     collectContentPlaceholders(layout, offered);
     const HRESULT hr = slide->applyLayout(layout);
     if (FAILED(hr))
