@@ -146,11 +146,11 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
         copyDesignShape(single, own);
     if (single && use.also & DesignUse::Transitions)
         copyDesignTrans(single, own);
+    const HRESULT hr = changeSlideDesign(slides, own);
+    if (FAILED(hr))
+        return hr;
+    changed |= hr == S_OK;
     for (ISlide *slide : slides) {
-        const HRESULT hr = changeSlideDesign(slide, own);
-        if (FAILED(hr))
-            return hr;
-        changed |= hr == S_OK;
         if (use.also & DesignUse::DropOwnThemes && slide->getThemeOverride()) {
             slide->setThemeOverride(nullptr);
             changed = true;

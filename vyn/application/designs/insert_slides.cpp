@@ -24,17 +24,24 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
     const SlideLinks links(target);
     QHash<int, int> numbers;
     std::map<IMaster *, IMaster *> designs;
+    // All are matched before the first copy comes in: a copy isn't the master's own.
+    std::map<ISlideLayout *, ISlideLayout *> matches;
     for (ISlide *source : sources) {
-        IMaster *master = beside;
-        if (withDesign && masterOf(source)) {
-            IMaster *&own = designs[masterOf(source)];
-            hr = own ? S_OK : applyDesign(target, masterOf(source), { DesignUse::None, DesignUse::LinkedSlidesFollow }, {}, &own);
+        IMaster *&master = designs[masterOf(source)];
+        if (!master && withDesign && masterOf(source)) {
+            hr = applyDesign(target, masterOf(source), { DesignUse::None, DesignUse::LinkedSlidesFollow }, {}, &master);
             if (FAILED(hr))
                 return hr;
-            master = own;
         }
+        master = master ? master : beside;
         auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
-        ISlideLayout *match = master && layout ? master->findMatchLayout(layout) : nullptr;
+        if (!matches.count(layout))
+            matches[layout] = master && layout ? master->findMatchLayout(layout) : nullptr;
+    }
+    for (ISlide *source : sources) {
+        IMaster *master = designs[masterOf(source)];
+        auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
+        ISlideLayout *&match = matches[layout];
         tv_stdptr<ISlideLayout> copy;
         if (!match && master && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
             match = copy.get();

@@ -183,7 +183,7 @@ HRESULT KVSlide::put_Design(vynoldapi::Design *value)
     const auto design = zbase::queryInterface<IMaster>(value);
     return change<ISlide>("put_Design", [&](ISlide *own) {
         if (!design || design->getPresentation() == own->getPresentation())
-            return changeSlideDesign(own, design.get());
+            return changeSlideDesign({ own }, design.get());
         // Of another presentation: slides that were copied keep their look.
         KPresentation *target = static_cast<KVPresentation *>(page().document())->coreDocument();
         return applyDesign(target, design.get(), { DesignUse::Given, 0 }, { own });

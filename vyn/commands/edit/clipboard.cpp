@@ -334,8 +334,8 @@ HRESULT pasteMastersOntoSlides(const QMimeData *data, const NamedText &name)
         ++position;
     return selection::change(name, [&] {
         HRESULT hr = pasteMastersFromPackage(data, presentation, position, &added);
-        for (ISlide *slide : selection::slides())
-            hr = SUCCEEDED(hr) && added ? changeSlideDesign(slide, presentation->designs()->masterItem(position)) : hr;
+        if (SUCCEEDED(hr) && added)
+            hr = changeSlideDesign(selection::slides(), presentation->designs()->masterItem(position));
         return FAILED(hr) ? hr : S_OK;
     });
 }

@@ -162,7 +162,7 @@ TEST(Layouts, TitlesWithoutALayoutFollowTheirMaster)
     tv_stdptr<IMaster> other;
     ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
     GetPlaceholderShape(other.get(), PlaceholderTitle)->setOffset({ 123456, 234567 });
-    ASSERT_EQ(S_OK, changeSlideDesign(slide, other.get()));
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
     EXPECT_EQ(QPointF(123456, 234567), title->transform2DFetcher()->offset());
 }
 
@@ -178,11 +178,53 @@ TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
     GetPlaceholderShape(own.get(), PlaceholderPicture)->setOffset({ 123456, 234567 });
     ISlide *first = p.addSlide(own.get()), *second = p.addSlide(own.get());
     for (ISlide *slide : { first, second })
-        ASSERT_EQ(S_OK, changeSlideDesign(slide, other.get()));
+        ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
     ISlideBase *taken = first->getFollowedSlide();
     EXPECT_EQ(taken, second->getFollowedSlide());
     EXPECT_EQ(static_cast<ISlideBase *>(other.get()), taken->getFollowedSlide());
     EXPECT_EQ(QPointF(123456, 234567), GetPlaceholderShape(taken, PlaceholderPicture)->offset());
+}
+
+TEST(Layouts, ColumnsKeepTheirSidesWhicheverWasDrawnFirst)
+{
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    p.change(slide, vyLayoutTwoObjects);
+    PlaceholderShapes shapes, places;
+    collectContentPlaceholders(slide, shapes);
+    const Placeholder left = shapes[1]->placeholderValue();
+    shapes[1]->setPlaceholderValue(shapes[2]->placeholderValue());
+    shapes[2]->setPlaceholderValue(left);
+    say(shapes[1], QStringLiteral("Right"));
+    say(shapes[2], QStringLiteral("Left"));
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    collectContentPlaceholders(layoutOfType(other.get(), vyLayoutTwoObjects), places);
+    for (size_t i = 1; i < places.size(); ++i)
+        places[i]->setPlaceHolderIndex(uint32_t(10 + i)); // each program counts them in its own way
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+    EXPECT_EQ(places[2], shapes[1]->follow());
+    EXPECT_EQ(places[1], shapes[2]->follow());
+}
+
+TEST(Layouts, ThoseOfSeveralMastersStayApartOnANewOne)
+{
+    NewDeck p;
+    tv_stdptr<IMaster> other, third;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, third.put()));
+    std::vector<ISlide *> slides;
+    for (IMaster *master : { p.master, other.get() }) {
+        tv_stdptr<ISlideLayout> own;
+        ASSERT_EQ(S_OK, DuplicateLayout(master, layoutOfType(master, vyLayoutPictureWithCaption), own.put()));
+        own->setName(u"Photo and words");
+        own->setSlideLayoutType(LayoutCustom);
+        GetPlaceholderShape(own.get(), PlaceholderPicture)->setOffset({ 1000.0 * double(slides.size() + 1), 0 });
+        slides.push_back(p.addSlide(own.get()));
+    }
+    ASSERT_EQ(S_OK, changeSlideDesign(slides, third.get()));
+    for (size_t i = 0; i < slides.size(); ++i)
+        EXPECT_EQ(QPointF(1000.0 * double(i + 1), 0), GetPlaceholderShape(slides[i]->getFollowedSlide(), PlaceholderPicture)->offset());
 }
 
 TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)

@@ -27,6 +27,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <map>
 
 using drawing::AbstractShape;
 
@@ -276,6 +277,17 @@ void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
 
 // -------------------------------------------------------------------------------------------------------------- change
 
+/// As the layout lists their places: the left column stays the left one, whichever came first on the slide.
+static void sortByPlace(ISlide *slide, PlaceholderShapes &contents)
+{
+    PlaceholderShapes places;
+    if (ISlideBase *layout = slide->getFollowedSlide())
+        collectContentPlaceholders(layout, places);
+    const auto position = [&places](VynIndividualShape *shape) { return std::find(places.begin(), places.end(), shape->follow()); };
+    std::stable_sort(contents.begin(), contents.end(),
+        [&position](VynIndividualShape *a, VynIndividualShape *b) { return position(a) < position(b); });
+}
+
 /// left: what found no placeholder. It still lies where it was.
 static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShapes &left)
 {
@@ -286,6 +298,7 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     const PlaceholderShapes fixed = fixInheritedPlaceholderPositions(slide);
     PlaceholderShapes offered, matched;
     collectContentPlaceholders(slide, left);
+    sortByPlace(slide, left);
     collectContentPlaceholders(layout, offered);
     const HRESULT hr = slide->applyLayout(layout);
     if (FAILED(hr))
@@ -451,18 +464,9 @@ ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
     return match && !collectSlideShapes(layout, isDrawn).empty() && isTaken(match, master, layout) ? nullptr : match;
 }
 
-HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
+static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
-    if (!master || (layout && layout->getFollowedSlide() == master))
-        return master ? S_FALSE : E_INVALIDARG;
-    ISlideLayout *match = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
-    zbase::tv_stdptr<ISlideLayout> copy;
-    // A layout that people made goes along, and one that they gave more places: no other master knows these.
-    if (!match && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
-        match = copy.get();
-    if (!match)
-        return E_FAIL;
     const QString font = bodyFont(slide);
     // What people placed by hand stays there. Other programs write down the layout's own place as well.
     struct Placed {
@@ -509,6 +513,35 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     }
     followDesign(slide, font);
     return hr;
+}
+
+HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)
+{
+    if (!master)
+        return E_INVALIDARG;
+    // All are matched before the first copy comes in: it isn't the master's own, and lies elsewhere than those of other designs.
+    std::map<ISlideLayout *, ISlideLayout *> matches;
+    for (ISlide *slide : slides) {
+        auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+        if (!matches.count(layout))
+            matches[layout] = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
+    }
+    HRESULT result = S_FALSE;
+    for (ISlide *slide : slides) {
+        auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+        if (layout && layout->getFollowedSlide() == master)
+            continue;
+        ISlideLayout *&match = matches[layout];
+        zbase::tv_stdptr<ISlideLayout> copy;
+        // A layout that people made goes along, and one that they gave more places: no other master knows these.
+        if (!match && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
+            match = copy.get();
+        const HRESULT hr = match ? changeSlideDesign(slide, match) : E_FAIL;
+        if (FAILED(hr))
+            return hr;
+        result = S_OK;
+    }
+    return result;
 }
 
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out)

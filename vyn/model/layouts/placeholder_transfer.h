@@ -30,8 +30,9 @@ ISlideLayout *layoutOfType(IMaster *master, int type);
 /// The layout of another design that takes the place of this one. Null when none has room for what stands there.
 ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout);
 
-/// Gives the slide another master, with the layout there that answers to its own. S_FALSE when it follows it already.
-HRESULT changeSlideDesign(ISlide *slide, IMaster *master);
+/// Gives the slides another master, each with the layout there that answers to its own, or a copy of that where none does.
+/// S_FALSE when they follow it already.
+HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master);
 
 /// A slide with the empty placeholders of its layout, in the design of the slide before it. layoutType: VySlideLayout.
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out);

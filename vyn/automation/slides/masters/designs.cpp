@@ -154,11 +154,11 @@ HRESULT KVDesign::Delete()
         const std::vector<IMaster *> all = mastersOf(own->getPresentation());
         if (all.size() < 2)
             return E_ACCESSDENIED;
-        for (ISlide *slide : slidesOf(own->getPresentation())) {
-            const HRESULT hr = masterOf(slide) == own ? changeSlideDesign(slide, all[all[0] == own]) : S_OK;
-            if (FAILED(hr))
-                return hr;
-        }
+        std::vector<ISlide *> slides = slidesOf(own->getPresentation());
+        slides.erase(std::remove_if(slides.begin(), slides.end(), [own](ISlide *slide) { return masterOf(slide) != own; }), slides.end());
+        const HRESULT hr = changeSlideDesign(slides, all[all[0] == own]);
+        if (FAILED(hr))
+            return hr;
         return own->getPresentation()->designs()->deleteDesign(own->design());
     });
 }
