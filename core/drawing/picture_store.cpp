@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/units.h"
+#include "core/paint/picture_colors.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 
@@ -213,13 +214,17 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
         reader.setAutoDetectImageFormat(false);
         reader.setFormat(named->name);
     }
-    reader.setAutoTransform(true);
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
     if (!format || !(format->can(zpt::PictureFormat::Converted) || isTurned(reader)))
         return {};
     *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
-    return !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
+    QImage image = !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
+    // Packed anew, they lose what their colours count with; the reader forgets it when it turns them.
+    zpt::toScreenColors(&image, image.colorSpace());
+    const QImageIOHandler::Transformations turned = reader.transformation();
+    image = std::move(image).mirrored(turned & QImageIOHandler::TransformationMirror, turned & QImageIOHandler::TransformationFlip);
+    return turned & QImageIOHandler::TransformationRotate90 ? image.transformed(QTransform().rotate(90)) : image;
 }
 
 static const ReadPictures *s_read = nullptr;

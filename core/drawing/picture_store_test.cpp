@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QColorSpace>
 #include <QFile>
 #include <QImage>
 #include <QTemporaryDir>
@@ -194,7 +195,9 @@ TEST(PictureStore, photosThatWereHeldUprightStandUpright)
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
     const QTemporaryDir folder;
     QImage image(32, 16, QImage::Format_RGB32);
-    image.fill(Qt::white);
+    image.fill(QColor(179, 33, 52));
+    image.setColorSpace(QColorSpace::SRgb);
+    image.convertToColorSpace(QColorSpace::DisplayP3);
     const QString path = folder.filePath("photo.jpg");
     ASSERT_TRUE(image.save(path));
     QFile file(path);
@@ -209,4 +212,5 @@ TEST(PictureStore, photosThatWereHeldUprightStandUpright)
     ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, path, picture.put(), 0));
     EXPECT_EQ(16, picture->image().orgWidth());
     EXPECT_EQ(BlipJpeg, picture->type());
+    EXPECT_NEAR(179, picture->image().toImage().pixelColor(8, 8).red(), 2) << "not dull";
 }

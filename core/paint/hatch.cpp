@@ -89,11 +89,12 @@ QImage createPatternImage(int hatchStyle, const QColor &fore, const QColor &back
 
 QBrush patternBrush(const QPainter *painter, const QImage &tile)
 {
-    QBrush brush(tile);
     const QPaintDevice *device = painter->device();
     const int enlarged = device ? qMax(1, qRound(double(device->logicalDpiX()) / ScreenDpi)) : 1;
+    // Enlarged by those who show a document, its edges would blur.
+    QBrush brush(enlarged > 1 ? tile.scaled(tile.size() * enlarged) : tile);
     // Without the inverse, the tile would shrink and grow with zoom and page units.
-    brush.setTransform(QTransform::fromScale(enlarged, enlarged) * painter->combinedTransform().inverted());
+    brush.setTransform(painter->combinedTransform().inverted());
     return brush;
 }
 

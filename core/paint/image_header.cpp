@@ -74,14 +74,21 @@ bool isPlainPng(const QByteArray &bytes)
     return r.u8(24) == 8 && (r.u8(25) & 3) == Colored && r.u8(28) == 0;
 }
 
-/// Resolution from a directory of tags, as TIFF files and cameras write it. Offsets count from start.
-QSizeF tiffDpi(const QByteArray &bytes, qint64 start)
+struct TiffFacts {
+    QSizeF dpi;
+    bool hasInks = false;
+};
+
+/// From a directory of tags, as TIFF files and cameras write it. Offsets count from start.
+TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
 {
-    enum Tag { XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
+    enum Tag { ColorKind = 262, XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
     const Reader r(bytes, Reader(bytes, true).has(start, "MM"));
     const qint64 directory = start + r.u32(start + 4);
+    constexpr int Inks = 5;
     double x = 0, y = 0;
     int unit = 2;
+    bool hasInks = false;
     const int count = r.u16(directory);
     for (int i = 0; i < count; ++i) {
         const qint64 entry = directory + 2 + 12 * qint64(i);
@@ -96,9 +103,11 @@ QSizeF tiffDpi(const QByteArray &bytes, qint64 start)
             y = fraction();
         else if (tag == ResolutionUnit)
             unit = r.u16(entry + 8);
+        else if (tag == ColorKind)
+            hasInks = r.u16(entry + 8) == Inks;
     }
     const double factor = unit == 3 ? CmPerInch : 1;
-    return unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF();
+    return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), hasInks };
 }
 
 QSizeF jpegDpi(const QByteArray &bytes)
@@ -116,7 +125,7 @@ QSizeF jpegDpi(const QByteArray &bytes)
             if (!dpi.isEmpty())
                 return dpi;
         } else if (marker == 0xE1 && r.has(at + 4, "Exif")) {
-            camera = tiffDpi(bytes, at + 10);
+            camera = tiffFacts(bytes, at + 10).dpi;
         }
         at += 2 + qMax<int>(2, r.u16(at + 2));
     }
@@ -204,8 +213,10 @@ ImageHeader readImageHeader(const QByteArray &bytes)
         return { Kind::Raster, "gif", {}, {} };
     if (r.has(0, "BM") && r.size() > 26)
         return { Kind::Raster, "bmp", bmpDpi(bytes), {} };
-    if (r.has(0, "II*") || r.has(0, "MM"))
-        return { Kind::Raster, "tiff", tiffDpi(bytes, 0), {} };
+    if (r.has(0, "II*") || r.has(0, "MM")) {
+        const TiffFacts facts = tiffFacts(bytes, 0);
+        return { Kind::Raster, "tiff", facts.dpi, {}, false, facts.hasInks };
+    }
     if (r.has(0, "RIFF") && r.has(8, "WEBP"))
         return { Kind::Raster, "webp", {}, {} };
     if (r.u32(0) == 1 && r.has(40, " EMF"))

@@ -1,5 +1,7 @@
 #include "core/paint/pdf_images.h"
 
+#include "core/paint/picture_colors.h"
+
 #include <QPainter>
 #include <private/qpdf_p.h>
 
@@ -13,6 +15,9 @@ PlainPhoto plainPhoto(const QByteArray &file)
         FirstRestart = 0xD0, Start = 0xD8, End = 0xD9, Scan = 0xDA, FirstNote = 0xE1, Colors = 0xEE, LastNote = 0xEF, Comment = 0xFE };
     const auto byte = [&file](int at) { return at < file.size() ? uchar(file[at]) : uchar(End); };
     const auto word = [&byte](int at) { return byte(at) << 8 | byte(at + 1); };
+    static const QByteArray profileMark("ICC_PROFILE\0", 12);
+    constexpr int MarkAndNumbers = 14; // this one's number and how many there are
+    QByteArray profile;
     PlainPhoto photo;
     if (!file.startsWith("\xFF\xD8\xFF"))
         return {};
@@ -28,7 +33,8 @@ PlainPhoto plainPhoto(const QByteArray &file)
         }
         if (marker == End) {
             photo.jpeg.append(file.constData() + at, 2);
-            return photo.channels == 1 || photo.channels == 3 ? photo : PlainPhoto();
+            const bool isPlain = (photo.channels == 1 || photo.channels == 3) && (profile.isEmpty() || areScreenColors(QColorSpace::fromIccProfile(profile)));
+            return isPlain ? photo : PlainPhoto();
         }
         int next = at + 2 + word(at + 2);
         if (marker >= FirstFrame && marker <= LastFrame && marker != Tables && marker != Arithmetic) {
@@ -44,6 +50,8 @@ PlainPhoto plainPhoto(const QByteArray &file)
         if (next > file.size())
             return {};
         const bool isNote = marker == Comment || (marker >= FirstNote && marker <= LastNote && marker != Colors);
+        if (file.mid(at + 4, profileMark.size()) == profileMark)
+            profile += file.mid(at + 4 + MarkAndNumbers, next - at - 4 - MarkAndNumbers);
         if (!isNote)
             photo.jpeg.append(file.constData() + at, next - at);
         at = next;

@@ -5,6 +5,7 @@
 #include "core/paint/image_pool.h"
 #include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/picture_colors.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/svg_drawing.h"
 
@@ -427,13 +428,16 @@ private:
             if (image.isNull() && m_facts.header.format == "png")
                 image = readDamagedPng();
         }
+        const QColorSpace colors = image.colorSpace();
         if (!image.isNull() && image.size() != size)
             image = scaledInStrips(image, size);
         if (image.isNull())
             return {};
         // The form that paints fastest.
-        return std::move(image).convertToFormat(
+        image = std::move(image).convertToFormat(
             image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+        toScreenColors(&image, colors);
+        return image;
     }
 
     static quint64 nextId()

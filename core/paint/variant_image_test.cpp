@@ -1,7 +1,9 @@
 #include "core/paint/painter_ext.h"
+#include "core/paint/pdf_images.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
+#include <QColorSpace>
 #include <QCoreApplication>
 #include <QTemporaryDir>
 #include <QThread>
@@ -73,14 +75,42 @@ TEST(VariantImage, tellsSizeAndResolutionOfEachFormat)
 
 TEST(VariantImage, printingInksLookAsOnPaper)
 {
-    // Nothing but cyan.
-    const QByteArray inks = QByteArray::fromBase64(
+    const char *cyan[] = {
         "/9j/7gAOQWRvYmUAZAAAAAAA/9sAQwAbEhQXFBEbFxYXHhwbIChCKyglJShROj0wQmBVZWRfVV1baniZgWpxkHNbXYW1hpCeo6utq2eAvMm6pseZqKuk/8AAFAgA"
-        "CAAIBEMRAE0RAFkRAEsRAP/EABQAAQAAAAAAAAAAAAAAAAAAAAb/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/9oADgRDAE0AWQBLAAA/ADJMTEz/2Q==");
-    const QColor color = VariantImage::fromRawData(inks).toImage().pixelColor(4, 4);
-    EXPECT_LT(color.red(), 40);
-    EXPECT_NEAR(174, color.green(), 12);
-    EXPECT_NEAR(239, color.blue(), 12);
+        "CAAIBEMRAE0RAFkRAEsRAP/EABQAAQAAAAAAAAAAAAAAAAAAAAb/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/9oADgRDAE0AWQBLAAA/ADJMTEz/2Q==",
+        "SUkqADAAAACAP8AQOCQWDQeEQSBQmGQ2FQ6IQmFxGKQOJxWIxeMQ6NRuGR2PQiAgEQAAAQMAAQAAAAgAAAABAQMAAQAAAAgAAAACAQMABAAAAAIBAAADAQMAAQAAAAUA"
+        "AAAGAQMAAQAAAAUAAAAKAQMAAQAAAAEAAAARAQQAAQAAAAgAAAASAQMAAQAAAAEAAAAVAQMAAQAAAAQAAAAWAQMAAQAAAAgAAAAXAQQAAQAAACgAAAAcAQMAAQAAAAEA"
+        "AAApAQMAAgAAAAAAAQA9AQMAAQAAAAIAAAA+AQUAAgAAADoBAAA/AQUABgAAAAoBAABMAQMAAQAAAAEAAAAAAAAACAAIAAgACACF61EAAACAAMP1qAAAAAACzcxMAAAA"
+        "AAHNzEwAAACAAM3MTAAAAAACj8L1AAAAABA3GqAAAAAAAiuHCgAAACAA",
+    };
+    for (const char *inks : cyan) {
+        const QColor color = VariantImage::fromRawData(QByteArray::fromBase64(inks)).toImage().pixelColor(4, 4);
+        EXPECT_LT(color.red(), 40);
+        EXPECT_NEAR(174, color.green(), 12);
+        EXPECT_NEAR(239, color.blue(), 12);
+    }
+}
+
+TEST(VariantImage, photosOfCamerasHaveTheirColorsEverywhere)
+{
+    const QColor red(179, 33, 52);
+    QImage image(40, 40, QImage::Format_RGB32);
+    image.fill(red);
+    image.setColorSpace(QColorSpace::SRgb);
+    image.convertToColorSpace(QColorSpace::AdobeRgb);
+    ASSERT_LT(image.pixelColor(9, 9).red(), 160);
+    for (const char *format : { "PNG", "JPEG" }) {
+        const VariantImage photo = VariantImage::fromRawData(encoded(image, format));
+        for (const QSize size : { QSize(40, 40), QSize(10, 10) })
+            EXPECT_NEAR(red.red(), photo.toImage(size).pixelColor(5, 5).red(), 2) << format << size.width();
+        QBuffer other;
+        other.open(QIODevice::WriteOnly);
+        ASSERT_TRUE(photo.save(&other, "bmp"));
+        EXPECT_NEAR(red.red(), QImage::fromData(other.data()).pixelColor(5, 5).red(), 2) << format;
+    }
+    EXPECT_TRUE(plainPhoto(encoded(image, "JPEG")).jpeg.isEmpty()) << "documents would take them for a screen's";
+    image.setColorSpace(QColorSpace::SRgb);
+    EXPECT_FALSE(plainPhoto(encoded(image, "JPEG")).jpeg.isEmpty());
 }
 
 TEST(VariantImage, cropShowsThePartAndNegativeCropLeavesAMargin)

@@ -5,6 +5,7 @@
 
 #include <QFontDatabase>
 #include <QHash>
+#include <QMap>
 #include <QRawFont>
 #include <QSet>
 #include <QtEndian>
@@ -62,9 +63,16 @@ Script scriptOf(uint32_t character)
 
 namespace {
 
+/// One weight of a family. Regular letters have the plain one, which needn't be normal: some have light and bold ones alone.
+struct Cut {
+    QString family;
+    int weight = QFont::Normal;
+};
+
 struct Installed {
     QStringList families;
     QHash<QString, QString> byName; ///< lower case
+    QHash<QString, Cut> cuts; ///< of names that ask for another weight than the toolkit would choose
     QHash<QString, QStringList> substitutes;
     QSet<QString> twins; ///< names whose substitutes have the same widths
 
@@ -76,6 +84,8 @@ struct Installed {
         families.removeDuplicates();
         for (const QString &family : qAsConst(families))
             byName.insert(family.toCaseFolded(), family);
+        for (const QString &family : qAsConst(families))
+            addCuts(family);
         const QStringList lines = QString::fromUtf8(kFontSubstitutes).split(QLatin1Char('\n'), Qt::SkipEmptyParts);
         for (const QString &line : lines) {
             const bool same = line.contains(QLatin1String(" = "));
@@ -85,6 +95,33 @@ struct Installed {
                 substitutes.insert(name.toCaseFolded(), sides.value(1).split(QStringLiteral(", ")));
                 if (same)
                     twins.insert(name.toCaseFolded());
+            }
+        }
+    }
+
+private:
+    /// Presentations name thin letters as a family of their own, "DejaVu Sans Light", which systems list as a style only.
+    void addCuts(const QString &family)
+    {
+        const QFontDatabase fonts;
+        QMap<int, QString> styles;
+        for (const QString &style : fonts.styles(family)) {
+            if (!fonts.italic(family, style))
+                styles.insert(fonts.weight(family, style), style);
+        }
+        if (styles.isEmpty() || styles.firstKey() >= QFont::Normal)
+            return;
+        const auto heavier = styles.upperBound(QFont::Medium);
+        const int plain = styles.contains(QFont::Normal) ? int(QFont::Normal) : std::prev(heavier).key();
+        if (plain != QFont::Normal)
+            cuts.insert(family, { family, plain });
+        for (auto style = styles.begin(); style != styles.end() && style.key() < QFont::Normal; ++style) {
+            for (const QString &word : { style.value(), QStringLiteral("Light") }) {
+                const QString name = family + QLatin1Char(' ') + word, folded = name.toCaseFolded();
+                if (byName.contains(folded) && !cuts.contains(name))
+                    continue; // installed under that name
+                byName.insert(folded, name);
+                cuts.insert(name, { family, style.key() });
             }
         }
     }
@@ -210,9 +247,10 @@ QString substitute(const QString &name, Kind kind)
 
 QFont font(const QString &family, double size, bool bold, bool italic)
 {
-    QFont font(family);
+    const Cut cut = installed().cuts.value(family, { family });
+    QFont font(cut.family);
     font.setPixelSize(qMax(1, qRound(size)));
-    font.setBold(bold);
+    font.setWeight(bold ? int(QFont::Bold) : cut.weight);
     font.setItalic(italic);
     font.setHintingPreference(QFont::PreferNoHinting);
     font.setStyleStrategy(QFont::StyleStrategy(QFont::PreferAntialias | QFont::PreferOutline));

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QFontDatabase>
 #include <QFontMetricsF>
+#include <QRawFont>
 
 #include <cmath>
 
@@ -38,5 +40,18 @@ TEST(Fonts, substitutesForCodeHaveEqualWidths)
     for (const char *name : { "Consolas", "Droid Sans Mono", "Noto Sans Mono Medium", "Lucida Sans Typewriter", "Some Code" }) {
         const QFontMetricsF letters(TxFonts::font(TxFonts::substitute(QString::fromUtf8(name)), 1000, false, false));
         EXPECT_EQ(letters.horizontalAdvance('i'), letters.horizontalAdvance('W')) << name;
+    }
+}
+
+TEST(Fonts, thinLettersAreThinAndPlainOnesNotBold)
+{
+    const struct {
+        const char *name, *style;
+    } cases[] = { { "DejaVu Sans Light", "ExtraLight" }, { "DejaVu Sans", "Book" }, { "URW Bookman", "Light" }, { "urw bookman light", "Light" } };
+    for (const auto &c : cases) {
+        const QString family = TxFonts::installedFamily(QString::fromUtf8(c.name));
+        if (QFontDatabase().families().contains(QString::fromUtf8(c.name).section(' ', 0, 1))) {
+            EXPECT_EQ(c.style, QRawFont::fromFont(TxFonts::font(family, 1000, false, false)).styleName()) << c.name;
+        }
     }
 }

@@ -186,3 +186,12 @@ TEST(NumberField, aDoubleClickTakesTheWholeNumberWithoutItsUnit)
     QApplication::sendEvent(field.lineEdit(), &click);
     EXPECT_EQ(QStringLiteral("9.69"), field.lineEdit()->selectedText());
 }
+
+TEST(FontField, takesFontsOfOtherComputers)
+{
+    KFontComboBoxEx field;
+    field.selectFont(QStringLiteral("Fonts of Our House"));
+    EXPECT_EQ(QStringLiteral("Fonts of Our House"), field.family());
+    field.lineEdit()->setText(QStringLiteral("DejaVu Sans Light"));
+    EXPECT_EQ(QStringLiteral("DejaVu Sans Light"), field.family());
+}

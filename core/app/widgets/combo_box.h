@@ -46,11 +46,21 @@ public:
     using KComboBoxEx::KComboBoxEx;
 };
 
+/// Takes any name: the font may be there where the slides are shown. Its currentFont knows installed families only.
 class KFontComboBoxEx : public QFontComboBox {
     Q_OBJECT
 public:
     using QFontComboBox::QFontComboBox;
-    void selectFont(const QString &family) { setCurrentFont(QFont(family)); }
+    void selectFont(const QString &family) 
+    {
+        setCurrentFont(QFont(family));
+        setEditText(family);
+    }
+    QString family() const
+    {
+        const QString typed = currentText().trimmed();
+        return typed.isEmpty() ? currentFont().family() : typed;
+    }
 };
 
 class KComboBoxDelegate : public QStyledItemDelegate {

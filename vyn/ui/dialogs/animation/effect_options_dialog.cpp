@@ -270,8 +270,8 @@ void KxVynAnimationOptionsDlg::initSettingsGroup(QFormLayout *form)
         auto *box = new KFontComboBoxEx(this);
         box->setObjectName(QStringLiteral("cmbFontName"));
         box->selectFont(common(QString(), [](const KEzuEffect &effect) { return effectFont(effect); }));
-        connect(box, &QFontComboBox::currentFontChanged, this, [this](const QFont &font) {
-            const QString family = font.family();
+        connect(box, &QComboBox::currentTextChanged, this, [this, box] {
+            const QString family = box->family();
             m_writes[Option] = [family](KEzuEffect &effect) { setEffectFont(&effect, family); };
         });
         form->addRow(propertyLabel(*m_preset), box);

@@ -9,7 +9,6 @@
 #include "vyn/commands/design/format_dialogs.h"
 
 #include <QDialogButtonBox>
-#include <QFontComboBox>
 #include <QPlainTextEdit>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -17,7 +16,7 @@
 KxEditWordArtTextDlg::KxEditWordArtTextDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_text(new QPlainTextEdit(this))
-    , m_font(new QFontComboBox(this))
+    , m_font(new KFontComboBoxEx(this))
     , m_size(new KComboBox(this))
     , m_bold(new QToolButton(this))
     , m_italic(new QToolButton(this))
@@ -63,7 +62,7 @@ TextTarget KxEditWordArtTextDlg::texts() const
 
 KxEditWordArtTextDlg::Fields KxEditWordArtTextDlg::fields() const
 {
-    return { m_text->toPlainText(), m_font->currentFont().family(), m_size->currentText().toDouble(), m_bold->isChecked(),
+    return { m_text->toPlainText(), m_font->family(), m_size->currentText().toDouble(), m_bold->isChecked(),
         m_italic->isChecked() };
 }
 
@@ -82,7 +81,7 @@ HRESULT KxEditWordArtTextDlg::dialogUpdate()
     font->GetItalic(&italic);
     const IKFontInfo letters(text);
     if (letters.GetFontName(nullptr, &family) == S_OK && !family.isEmpty())
-        m_font->setCurrentFont(QFont(family));
+        m_font->selectFont(family);
     const int size = letters.shownFontSize();
     m_size->setCurrentText(size ? QString::number(size / 20.0) : QString());
     m_bold->setChecked(bold);

@@ -3,7 +3,7 @@
 #include "core/text/text_target.h"
 
 class KComboBox;
-class QFontComboBox;
+class KFontComboBoxEx;
 class QPlainTextEdit;
 class QToolButton;
 
@@ -26,7 +26,7 @@ private:
     Fields fields() const;
 
     QPlainTextEdit *m_text;
-    QFontComboBox *m_font;
+    KFontComboBoxEx *m_font;
     KComboBox *m_size;
     QToolButton *m_bold, *m_italic;
     Fields m_shown {};

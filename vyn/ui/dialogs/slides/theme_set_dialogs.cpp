@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
+#include "core/text/fonts.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -169,9 +170,9 @@ QWidget *KxEditFontSchemeDlg::makeFields()
     const auto add = [&](const QString &name, QLabel *shown, int size) {
         auto *box = new KFontComboBoxEx(fields);
         form->addRow(name, box);
-        connect(box, &QFontComboBox::currentFontChanged, shown, [=](QFont font) {
-            font.setPixelSize(px(size));
-            shown->setFont(font);
+        connect(box, &QComboBox::currentTextChanged, shown, [=] {
+            const QString installed = TxFonts::installedFamily(box->family());
+            shown->setFont(TxFonts::font(installed.isEmpty() ? TxFonts::substitute(box->family()) : installed, px(size), false, false));
         });
         return box;
     };
@@ -191,8 +192,8 @@ void KxEditFontSchemeDlg::show(const ThemeSet &set)
 void KxEditFontSchemeDlg::read(ThemeSet &set) const
 {
     auto fonts = std::make_shared<ThemeFontScheme>(*set.fonts);
-    const auto with = [](drawing::FontCollection all, const QFontComboBox *box) {
-        all.setLatinFont(drawing::FontCollection::Font(box->currentFont().family()));
+    const auto with = [](drawing::FontCollection all, const KFontComboBoxEx *box) {
+        all.setLatinFont(drawing::FontCollection::Font(box->family()));
         return all;
     };
     fonts->setMajorFont(with(fonts->majorFont(), m_headings));

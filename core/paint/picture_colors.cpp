@@ -1,0 +1,32 @@
+#include "core/paint/picture_colors.h"
+
+#include <QColor>
+#include <QColorTransform>
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace zpt {
+
+bool areScreenColors(const QColorSpace &colors)
+{
+    if (!colors.isValid() || colors == QColorSpace(QColorSpace::SRgb))
+        return true;
+    constexpr int Seen = 4;
+    static constexpr QRgb samples[] = { 0xFFB45050, 0xFF50B450, 0xFF5050B4, 0xFF808080 };
+    const QColorTransform toScreen = colors.transformationToColorSpace(QColorSpace::SRgb);
+    return std::all_of(std::begin(samples), std::end(samples), [&toScreen](QRgb sample) {
+        const QRgb seen = toScreen.map(sample);
+        return std::abs(qRed(seen) - qRed(sample)) < Seen && std::abs(qGreen(seen) - qGreen(sample)) < Seen
+            && std::abs(qBlue(seen) - qBlue(sample)) < Seen;
+    });
+}
+
+void toScreenColors(QImage *image, const QColorSpace &colors)
+{
+    if (!areScreenColors(colors))
+        image->applyColorTransform(colors.transformationToColorSpace(QColorSpace::SRgb));
+    image->setColorSpace({});
+}
+
+}
