@@ -1152,6 +1152,7 @@ static void renameCells(Workbook &book, const QString &formula, const std::funct
 int renameData(Node &root, Workbook *book, const std::function<QString(const QString &)> &newName)
 {
     QHash<QString, QString> known; // by their place: series share their categories
+    std::vector<Range> named;
     int count = 0;
     const std::function<void(Node &, QString, bool)> rename = [&](Node &node, QString place, bool areNumbers) {
         const bool begin = node.is("c:numRef") || node.is("c:numLit");
@@ -1176,6 +1177,8 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
             if (book && !known.contains(place)) {
                 known.insert(place, {});
                 renameCells(*book, place, newName);
+                const std::vector<Range> cells = Range::parseAll(place);
+                named.insert(named.end(), cells.begin(), cells.end());
             }
         }
         for (size_t i = 0; i < node.children().size(); ++i)
@@ -1187,7 +1190,8 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
                 rename(*data, series->value("c:idx") + QLatin1String(names), false);
         }
     }
-    return count;
+    // What else stands in the sheets is seen by whoever edits the data.
+    return count + (book ? book->changeTexts(named, newName) : 0);
 }
 
 Workbook makeWorkbook(Node &root)

@@ -58,8 +58,8 @@ bool hasOtherValues(const Node &root, const Workbook &workbook);
 /// Types over the cells that these data of a series come from, and whatever shows them follows. More values take more
 /// cells. False when the data lie in no cells, or others are in the way.
 bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells);
-/// Puts other texts in the place of the names of series and categories, in the cells that they come from, too. Answers how
-/// many became others.
+/// Puts other texts in the place of the names of series and categories, and of all words in the sheets. Answers how many became
+/// others.
 int renameData(Node &root, Workbook *book, const std::function<QString(const QString &)> &newName);
 /// Cells for a chart that has none: filled from what it remembers, and named by its series from now on.
 Workbook makeWorkbook(Node &root);

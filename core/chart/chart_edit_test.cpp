@@ -470,6 +470,9 @@ TEST(ChartEdit, yearsAreRenamedInTheirCellsToo)
     setSource(*root, book, { sheet, 0, 0, 3, 3 }, true, LabelCounts { 1, 1 });
     EXPECT_EQ(2, renameData(*root, &book, [](QString name) { return name.replace("2005", "2025").replace("1995", "2015"); }));
     EXPECT_EQ(0, renameData(*root, &book, [](QString name) { return name.replace("1996", "last year"); })) << "among numbers";
+    book.set(sheet, 8, 5, QStringLiteral("as in 2005"));
+    EXPECT_EQ(1, renameData(*root, &book, [](QString name) { return name.replace("2005", "2025"); })) << "beside the chart's cells";
+    EXPECT_EQ("as in 2025", book.cell(8, 5).text.toStdString());
     refreshValues(*root, book);
     const Source shown = read(root->toMarkup());
     EXPECT_EQ("2025", shown.groups[0].series[0].name.toStdString());

@@ -368,7 +368,9 @@ QStringList KCTChartLayer::dataNames() const
 {
     QStringList names;
     const std::unique_ptr<Node> copy = shown().clone();
-    chart::renameData(*copy, nullptr, [&names](const QString &name) { return names.append(name), QString(); });
+    const std::shared_ptr<const Workbook> known = workbook();
+    Workbook book = known ? *known : Workbook();
+    chart::renameData(*copy, &book, [&names](const QString &name) { return names.append(name), QString(); });
     return names;
 }
 

@@ -838,6 +838,27 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         setFormat({ sheet, row, column, row, column }, amount->pattern);
 }
 
+int Workbook::changeTexts(const std::vector<Range> &except, const std::function<QString(const QString &)> &newText)
+{
+    int count = 0;
+    for (const QString &name : sheetNames()) {
+        const std::shared_ptr<const Cells> cells = sheet(name).cells; // stays as it is while others are written
+        for (const auto &[place, cell] : *cells) {
+            const auto isThere = [&, row = place.first, column = place.second](const Range &range) {
+                return !sheet(range.sheet).name.compare(name, Qt::CaseInsensitive) && row >= range.top && row <= range.bottom && column >= range.left && column <= range.right;
+            };
+            if (cell.kind != Cell::Text || !cell.formula.isEmpty() || std::any_of(except.begin(), except.end(), isThere))
+                continue;
+            const QString text = newText(cell.text);
+            if (text.isNull() || text == cell.text)
+                continue;
+            set(name, place.first, place.second, text);
+            ++count;
+        }
+    }
+    return count;
+}
+
 bool Workbook::setFormula(const QString &name, int row, int column, const QString &formula)
 {
     const QString own = sheet(name).name;

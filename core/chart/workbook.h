@@ -8,6 +8,7 @@
 #include <QStringList>
 #include <QVector>
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -88,6 +89,8 @@ public:
     QString typedDate(const Cell &cell) const;
     void set(const QString &sheet, int row, int column, double number);
     void set(const QString &sheet, int row, int column, const QString &text);
+    /// Words on all sheets, but for these cells and what formulas give. Null leaves one. Answers how many became others.
+    int changeTexts(const std::vector<Range> &except, const std::function<QString(const QString &)> &newText);
     /// False when it can't be worked out, or asks for its own cell.
     bool setFormula(const QString &sheet, int row, int column, const QString &formula);
     /// Its style stays.

@@ -12,19 +12,21 @@
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 
+constexpr char16_t kIntegrityCheckValue[] = u"ICV", kBuildVersion[] = u"ZAVProductBuildVer";
+
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
 {
     WCHAR text[64] {};
     if (kind == StampSaved && !integrityCheckValue(custom).isEmpty())
         return;
     if (custom && SUCCEEDED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
-        custom->Add(u"ICV", KVariant(text));
+        custom->Add(kIntegrityCheckValue, KVariant(text));
 }
 
 QString integrityCheckValue(IKDocumentProperties *custom)
 {
     KVariant value;
-    const int32_t index = custom ? custom->Find(u"ICV") : -1;
+    const int32_t index = custom ? custom->Find(kIntegrityCheckValue) : -1;
     return index >= 0 && SUCCEEDED(custom->GetValue(index, &value)) && value.vt == VT_BSTR ? value.toQString() : QString();
 }
 
@@ -35,7 +37,19 @@ void stampBuildVersion(IKDocumentProperties *custom)
     if (!custom || FAILED(_zav_GetUserInformation(user.put())) || FAILED(user->GetBuildVersion(version.put())) || version.empty())
         return;
     const int language = zrt::i18n::localeToLcid(zrt::i18n::language());
-    custom->Add(u"ZAVProductBuildVer", KVariant(QStringLiteral("%1-%2").arg(language).arg(version.toQString())));
+    custom->Add(kBuildVersion, KVariant(QStringLiteral("%1-%2").arg(language).arg(version.toQString())));
+}
+
+QMap<QString, QString> furtherProperties(IKDocumentProperties *custom)
+{
+    QMap<QString, QString> further;
+    for (int32_t i = 0; custom && i < custom->GetCount(); ++i) {
+        zbase::tv_bstr name;
+        KVariant value;
+        if (i != custom->Find(kIntegrityCheckValue) && i != custom->Find(kBuildVersion) && SUCCEEDED(custom->GetName(i, name.put())) && SUCCEEDED(custom->GetValue(i, &value)))
+            further.insert(name.toQString(), value.toQString());
+    }
+    return further;
 }
 
 HRESULT KVPresentation::SetDefaultDocumentProperties(int author, int company)

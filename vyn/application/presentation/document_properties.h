@@ -1,6 +1,8 @@
 #pragma once
 #include "core/runtime/document_properties.h"
 
+#include <QMap>
+
 struct IPresentation;
 
 enum IntegrityStamp { StampNew = 1, StampSaved = 2, StampSavedAs = 3 };
@@ -11,6 +13,9 @@ QString integrityCheckValue(IKDocumentProperties *custom);
 
 /// Language and version of the program that saved it last.
 void stampBuildVersion(IKDocumentProperties *custom);
+
+/// What people and other programs added, such as the client of the deck that this one was made from. By name, with their values.
+QMap<QString, QString> furtherProperties(IKDocumentProperties *custom);
 
 /// Counts the save and tells who made it and what the document holds now. storedTitle: the first slide's, the last time; gets
 /// that of today.

@@ -610,6 +610,34 @@ TEST_F(EditCommandsTest, eachPresentationHidesItsOwnComments)
     EXPECT_FALSE(view->needDisplayInk()) << "readers choose, too";
 }
 
+TEST_F(EditCommandsTest, addressesThatAreShownChangeWithTheirWords)
+{
+    const struct {
+        const char *shown, *address, *then;
+    } cases[] = {
+        { "old@firm.example", "mailto:old@firm.example?subject=Hi", "mailto:next@firm.example?subject=Hi" },
+        { "old.example", "https://old.example/", "https://next.example/" },
+        { "old offer", "https://old.example/", "https://old.example/" },
+    };
+    write(0, 0, "x");
+    auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
+    for (const auto &c : cases) {
+        const QString words = QStringLiteral("to %1 now").arg(c.shown);
+        const TxBeanGCPRange all { 0, text->GetLength() - 1 };
+        text->DeleteText(&all, 1, 0, 0);
+        write(0, 0, words);
+        LinkValue value;
+        value.jump = LinkValue::ToAddress;
+        value.address = c.address;
+        ASSERT_EQ(S_OK, setLink(actionOf(text, { 3, int(strlen(c.shown)) }, 1).get(), value));
+        KFindTextMatcher what;
+        what.text = "old";
+        EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "next"));
+        EXPECT_EQ(c.then, linkOf(actionOf(text, { 3, int(strlen(c.shown)) + 1 }, 1).get()).address.toStdString());
+        EXPECT_EQ(0, linkOf(actionOf(text, { 0, 2 }, 1).get()).jump);
+    }
+}
+
 TEST_F(EditCommandsTest, allLinksOfTheSelectedTextGo)
 {
     write(0, 0, "see here or there now");

@@ -14,6 +14,8 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
@@ -24,6 +26,8 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <optional>
 
 using drawing::AbstractTextFrame;
 using zbase::tv_stdptr;
@@ -276,7 +280,41 @@ static HRESULT replaceRaised(const TextPiece &old, const QString &text)
     return hr;
 }
 
-static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
+/// A link that shows where it leads: "info@firm.example".
+struct ShownAddress {
+    tv_stdptr<IKActionSettingsImpl> actions;
+    TxBeanGCPRange range;
+    QString before, after; ///< the rest of the address: "mailto:", "?subject=Offer"
+};
+
+static tv_stdptr<IKHyperlink> clickLinkOf(IKActionSettingsImpl *actions)
+{
+    tv_stdptr<IKActionSettingImpl> click;
+    tv_stdptr<IKHyperlink> link;
+    if (actions && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click)
+        click->GetHyperlink(link.put());
+    return link;
+}
+
+static std::optional<ShownAddress> shownAddressAt(AbstractTextStream *stream, const TxBeanGCPRange &place)
+{
+    ShownAddress shown;
+    tv_stdptr<IKTxReadIterator> links;
+    tv_stdptr<IUnknown> found;
+    if (FAILED(stream->CreateReadIterator(links.put())) || FAILED(links->MoveTo(place.start)))
+        return {};
+    links->GetInteraction(&shown.range, found.put());
+    shown.actions = zbase::queryInterface<IKActionSettingsImpl>(found.get());
+    const tv_stdptr<IKHyperlink> link = clickLinkOf(shown.actions.get());
+    const QString address = link ? toQString(link->GetAddress()) : QString(), words = stream->text(shown.range.start, shown.range.length).trimmed();
+    const int at = words.isEmpty() ? -1 : address.indexOf(words, 0, Qt::CaseInsensitive);
+    shown.before = address.left(at), shown.after = address.mid(at + words.size());
+    static const QStringList schemes { QString(), QStringLiteral("mailto:"), QStringLiteral("http://"), QStringLiteral("https://") };
+    const bool isWhole = at >= 0 && schemes.contains(shown.before, Qt::CaseInsensitive) && (shown.after.isEmpty() || shown.after == QLatin1String("/") || shown.after.startsWith(QLatin1Char('?')));
+    return isWhole && place.start >= shown.range.start && place.end() <= shown.range.end() ? std::optional(shown) : std::nullopt;
+}
+
+static HRESULT replaceWords(const KFoundText &found, const QString &wanted)
 {
     AbstractTextStream *stream = found.frame->textstream();
     if (!stream || stream->isEditLocked())
@@ -303,6 +341,27 @@ static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
         return changed.range()->DeleteText(0);
     const bool isOfOneLook = stream->LocateSpanGCP(changed.start()) == stream->LocateSpanGCP(changed.start() + changed.length() - 1);
     return isOfOneLook || !shorter ? changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get()) : replaceRaised(changed, text);
+}
+
+/// An address that is shown changes with its words: nobody means to write to the last client.
+static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
+{
+    AbstractTextStream *stream = found.frame->textstream();
+    std::optional<ShownAddress> address = stream ? shownAddressAt(stream, found.range) : std::nullopt;
+    const int before = stream ? stream->GetLength() : 0;
+    const HRESULT hr = replaceWords(found, wanted);
+    tv_stdptr<IKActionSettingsImpl> fresh;
+    if (FAILED(hr) || !address || FAILED(address->actions->Clone(fresh.put())))
+        return hr;
+    address->range.length += stream->GetLength() - before;
+    const QString words = stream->text(address->range.start, address->range.length).trimmed();
+    tv_stdptr<IKTextRange> range;
+    if (words.isEmpty() || FAILED(_TxCreateTextRange(stream, address->range, range.put())))
+        return hr;
+    clickLinkOf(fresh.get())->SetAddress(wstr(address->before + words + address->after));
+    return TextTarget({ TextPiece(range.get()) }).changeRuns([&](IKTextFont *font, const TextPiece &) {
+        return font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fresh.get())));
+    });
 }
 
 static void fit(AbstractTextFrame *frame)

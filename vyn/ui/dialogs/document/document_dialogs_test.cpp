@@ -116,11 +116,15 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
         dialog.accept();
         EXPECT_EQ(dialog.result() == QDialog::Accepted, length == 15);
     }
+    IKDocumentProperties *custom = presentation->properties(CustomProperties);
+    custom->Add(u"Client", KVariant(QStringLiteral("Hansen")));
     KxDocumentPropertiesDlg properties;
     EXPECT_EQ(properties.initialize(object(), nullptr, nullptr, nullptr), S_OK);
     properties.findChild<QLineEdit *>()->setText(QStringLiteral("Night sky"));
     properties.findChild<QPlainTextEdit *>()->setPlainText(QStringLiteral("two\nlines"));
+    properties.findChildren<QCheckBox *>().last()->setChecked(true);
     properties.accept();
+    EXPECT_EQ(-1, custom->Find(u"Client"));
     EXPECT_FALSE(presentation->isSaved());
 
     ASSERT_EQ(presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}), S_OK);

@@ -1,6 +1,8 @@
 #include "vyn/ui/dialogs/document/properties_dialog.h"
 
 #include "core/app/style/style.h"
+#include "core/base/strings.h"
+#include "vyn/application/presentation/document_properties.h"
 
 #include <QCheckBox>
 #include <QDateTime>
@@ -40,6 +42,7 @@ KxDocumentPropertiesDlg::KxDocumentPropertiesDlg(QWidget *parent)
     , m_facts(new QFormLayout)
     , m_comments(new QPlainTextEdit(this))
     , m_preview(new QCheckBox(tr("Save a &picture of the first slide for file managers"), this))
+    , m_removesFurther(new QCheckBox(tr("&Remove the further properties"), this))
 {
     setWindowTitle(tr("Properties"));
     setWndClassName(this, "KxDocumentPropertiesDlg");
@@ -51,12 +54,17 @@ KxDocumentPropertiesDlg::KxDocumentPropertiesDlg(QWidget *parent)
     m_comments->setTabChangesFocus(true);
     m_comments->setFixedHeight(m_comments->fontMetrics().lineSpacing() * 4);
     form->addRow(tr("&Comments"), m_comments);
+    setTabOrder(m_lines.last(), m_comments);
+    setTabOrder(m_comments, m_preview);
+    setTabOrder(m_preview, m_removesFurther);
+    m_lines.first()->setFocus();
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     auto *column = new QVBoxLayout(this);
     column->addLayout(m_facts);
     column->addSpacing(qRound(KQIVStyle::dpiScaled(8)));
     column->addLayout(form);
     column->addWidget(m_preview);
+    column->addWidget(m_removesFurther);
     column->addWidget(buttons);
     resize(qRound(KQIVStyle::dpiScaled(460)), sizeHint().height());
     connect(buttons, &QDialogButtonBox::accepted, this, &KxDocumentPropertiesDlg::accept);
@@ -81,6 +89,13 @@ void KxDocumentPropertiesDlg::showFacts()
     const QFileInfo file(m_presentation->fullPath());
     const bool isFile = m_presentation->hasFile() && file.exists();
     const QString by = text(PropLastAuthor), saved = dateText(documentProperty(properties(), PropSaved));
+    QStringList further;
+    const QMap<QString, QString> all = furtherProperties(m_presentation->properties(CustomProperties));
+    for (auto each = all.begin(); each != all.end(); ++each)
+        further.append(each.key() + QLatin1String(": ") + each.value());
+    m_removesFurther->setVisible(!further.isEmpty());
+    constexpr int MostLetters = 300;
+    const QString furtherText = further.join(QLatin1String("; "));
     const struct {
         QString label, text;
     } facts[] = {
@@ -89,6 +104,7 @@ void KxDocumentPropertiesDlg::showFacts()
         { tr("Size"), isFile ? QLocale().formattedDataSize(file.size(), 0, QLocale::DataSizeTraditionalFormat) : QString() },
         { tr("Created"), dateText(documentProperty(properties(), PropCreated)) },
         { tr("Last saved"), by.isEmpty() || saved.isEmpty() ? saved : tr("%1 by %2").arg(saved, by) },
+        { tr("Further"), furtherText.size() > MostLetters ? furtherText.left(MostLetters) + QChar(0x2026) : furtherText },
     };
     while (m_facts->rowCount())
         m_facts->removeRow(0);
@@ -116,6 +132,12 @@ void KxDocumentPropertiesDlg::accept()
     for (int i = 0; i < m_lines.size(); ++i)
         write(kLines[i].id, m_lines[i]->text());
     write(PropComments, m_comments->toPlainText());
+    if (m_removesFurther->isChecked()) {
+        IKDocumentProperties *custom = m_presentation->properties(CustomProperties);
+        for (const QString &name : furtherProperties(custom).keys())
+            custom->Remove(custom->Find(wstr(name)));
+        isChanged = true;
+    }
     if (isChanged)
         m_presentation->documentEdited(false);
     KxShellDialog::accept();

@@ -27,5 +27,5 @@ private:
     QFormLayout *m_facts;
     QVector<QLineEdit *> m_lines;
     QPlainTextEdit *m_comments;
-    QCheckBox *m_preview;
+    QCheckBox *m_preview, *m_removesFurther;
 };

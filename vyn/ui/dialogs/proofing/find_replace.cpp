@@ -258,8 +258,9 @@ void KxFindReplaceDlg::replaceAll()
     addToHistory(m_find);
     addToHistory(m_replacement);
     const int count = KVFindReplaceIterator::replaceAll(wanted(), m_replacement->currentText());
-    tell(count ? tr("Qiv Presentation has finished searching the document and made %1 replacements.").arg(count)
-               : tr("Qiv Presentation has finished searching the document. The search item was not found."));
+    tell(count > 1 ? tr("Qiv Presentation has finished searching the document and made %1 replacements.").arg(count)
+            : count ? tr("Qiv Presentation has finished searching the document and made one replacement.")
+                    : tr("Qiv Presentation has finished searching the document. The search item was not found."));
 }
 
 // ---- Opening and closing ----
