@@ -86,7 +86,6 @@ public:
         if (m_chart.get() == chart)
             return;
         m_chart = chart;
-        m_marked = -1;
         m_markedCells.clear();
         m_outdated.clear();
         takeCells();
@@ -97,15 +96,14 @@ public:
     /// Shows which cells belong to the series that is selected in the chart; -1: none.
     void markSeries(int index)
     {
-        if (std::exchange(m_marked, index) == index)
-            return;
         const Node *series = findSeries(m_chart->shown(), index);
-        m_markedCells.clear();
+        std::vector<Range> cells;
         for (const char *data : { "c:tx", "c:val", "c:yVal", "c:bubbleSize" }) {
             if (const Range range = series ? cellsOf(*series, data) : Range(); !range.isEmpty())
-                m_markedCells.push_back(range);
+                cells.push_back(range);
         }
-        Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
+        if (std::exchange(m_markedCells, cells) != cells)
+            Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
     }
     const Workbook &book() const { return m_book; }
     /// Cells whose figures didn't follow what was typed.
@@ -439,7 +437,6 @@ private:
     QByteArray m_known;
     std::shared_ptr<const Workbook> m_knownBook;
     int m_rows = 0, m_columns = 0;
-    int m_marked = -1;
     std::vector<Range> m_markedCells;
     QStringList m_outdated;
 };
