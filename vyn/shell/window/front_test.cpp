@@ -8,6 +8,10 @@
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/strings.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_filter.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -377,6 +381,29 @@ TEST_F(FrontTest, shorterTablesTakeThePlaceOfLongerOnes)
         EXPECT_TRUE(isShown(step.rows - 1)) << step.pasted;
         EXPECT_FALSE(isShown(step.rows)) << step.pasted;
     }
+}
+
+// A colour went to the row above, where another category was filtered out.
+TEST_F(FrontTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
+{
+    using namespace chart;
+    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
+    KCTChartLayer *layer = charts::active()->chart();
+    charts::changeData(layer, "Filter", [](Node &root, const Workbook &book) {
+        setFill(*elementOf(root, { Part::Series, 0, 2 }, true), "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>");
+        setHiddenCategories(root, book, { 1 });
+    });
+    ASSERT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 1 }));
+    ASSERT_TRUE(charts::editData());
+    auto *cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    cells->selectionModel()->setCurrentIndex(cells->model()->index(3, 0), QItemSelectionModel::ClearAndSelect);
+    for (QAction *action : cells->window()->findChildren<QAction *>()) {
+        if (action->text() == QLatin1String("Insert Row"))
+            action->trigger();
+    }
+    EXPECT_FALSE(elementOf(layer->shown(), { Part::Series, 0, 1 }));
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 2 }));
 }
 
 // Delete took a slide of the deck that was clicked before.

@@ -342,9 +342,11 @@ private:
     int shownLines(int begin, int end, bool rows) const
     {
         const Workbook shown = shownCells(m_chart->shown(), m_book);
+        const std::set<int> filtered = hiddenCategories(m_chart->shown());
+        const int first = (rows ? m_range.top : m_range.left) + m_labels.names;
         int count = 0;
         for (int line = begin; line < end; ++line)
-            count += !shown.isHidden(m_range.sheet, rows ? line : -1, rows ? -1 : line);
+            count += !filtered.count(line - first) && !shown.isHidden(m_range.sheet, rows ? line : -1, rows ? -1 : line);
         return count;
     }
     /// What others wrote into the cells is seen here, so the chart shows it as well.
