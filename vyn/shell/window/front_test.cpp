@@ -397,13 +397,26 @@ TEST_F(FrontTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
     ASSERT_TRUE(charts::editData());
     auto *cells = window->findChild<QTableView *>();
     ASSERT_TRUE(cells);
-    cells->selectionModel()->setCurrentIndex(cells->model()->index(3, 0), QItemSelectionModel::ClearAndSelect);
-    for (QAction *action : cells->window()->findChildren<QAction *>()) {
-        if (action->text() == QLatin1String("Insert Row"))
-            action->trigger();
+    const struct {
+        const char *what;
+        int row, point; ///< with the colour then
+        std::set<int> hidden;
+    } steps[] = { { "Insert Row", 3, 2, { 1 } }, { "Delete Rows", 1, 1, { 0 } }, { "Insert Row", 1, 2, { 1 } }, { "Delete Rows", 2, 2, {} } };
+    for (const auto &step : steps) {
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(step.row, 0), QItemSelectionModel::ClearAndSelect);
+        for (QAction *action : cells->window()->findChildren<QAction *>()) {
+            if (action->text() == QLatin1String(step.what))
+                action->trigger();
+        }
+        const std::vector<Node *> colored = seriesOf(layer->shown())[0]->all("c:dPt");
+        ASSERT_EQ(1u, colored.size()) << step.what << step.row;
+        EXPECT_EQ(step.point, colored[0]->number("c:idx")) << step.what << step.row;
+        EXPECT_EQ(step.hidden, hiddenCategories(layer->shown())) << step.what << step.row;
     }
-    EXPECT_FALSE(elementOf(layer->shown(), { Part::Series, 0, 1 }));
-    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 2 }));
+    charts::changeData(layer, "Filter", [](Node &root, const Workbook &book) { setHiddenCategories(root, book, { 3 }); });
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(5, 0), "Below the filtered one"));
+    EXPECT_EQ(std::set<int>({ 3 }), hiddenCategories(layer->shown()));
+    EXPECT_EQ(QStringLiteral("Below the filtered one"), layer->source()->groups[0].series[0].categories.last());
 }
 
 // Delete took a slide of the deck that was clicked before.

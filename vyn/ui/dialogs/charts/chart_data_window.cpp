@@ -303,8 +303,7 @@ public:
             begin -= before;
             end = std::max(begin, end - before - inside);
         }
-        m_outdated.clear(); // they lie elsewhere now
-        edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
+        const auto follow = [&](Node &root, const Workbook &book) {
             if (rows != m_inColumns && !takesEachLine(root, m_book, m_range, m_inColumns, m_labels)) {
                 shiftCells(root, range.sheet, at, count, rows);
                 return refreshValues(root, book);
@@ -321,6 +320,13 @@ public:
                 return setSource(root, book, range, m_inColumns, hasLabels ? m_labels : LabelCounts());
             shiftCells(root, range.sheet, at, count, rows);
             refreshValues(root, book);
+        };
+        m_outdated.clear(); // they lie elsewhere now
+        edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
+            if (rows == m_inColumns)
+                withAllCategories(root, book, from - first, data, [&] { follow(root, book); });
+            else
+                follow(root, book);
         });
     }
 
@@ -338,15 +344,28 @@ private:
         }
         return false;
     }
+    /// While categories come or go, filtered ones are shown, so that new ones are seen wherever they lie.
+    void withAllCategories(Node &root, const Workbook &book, int at, int count, const std::function<void()> &change) const
+    {
+        const std::set<int> filtered = hiddenCategories(root);
+        std::set<int> moved;
+        for (const int each : filtered) {
+            if (each < at || each >= at - count)
+                moved.insert(each < at ? each : each + count);
+        }
+        if (!filtered.empty())
+            setHiddenCategories(root, m_book, {});
+        change();
+        if (!moved.empty())
+            setHiddenCategories(root, book, moved);
+    }
     /// How many from `begin` on, and before `end`, the chart has points for.
     int shownLines(int begin, int end, bool rows) const
     {
         const Workbook shown = shownCells(m_chart->shown(), m_book);
-        const std::set<int> filtered = hiddenCategories(m_chart->shown());
-        const int first = (rows ? m_range.top : m_range.left) + m_labels.names;
         int count = 0;
         for (int line = begin; line < end; ++line)
-            count += !filtered.count(line - first) && !shown.isHidden(m_range.sheet, rows ? line : -1, rows ? -1 : line);
+            count += !shown.isHidden(m_range.sheet, rows ? line : -1, rows ? -1 : line);
         return count;
     }
     /// What others wrote into the cells is seen here, so the chart shows it as well.
@@ -377,8 +396,10 @@ private:
         const bool isWider = newLast != last;
         if (!beginsThere || (isWider && takesEachLine(root, m_book, m_range, m_inColumns, m_labels)))
             return setSource(root, book, range, m_inColumns, beginsThere ? m_labels : LabelCounts());
-        if (newEnd != end)
-            shiftCells(root, range.sheet, std::min(end, newEnd) + 1, newEnd - end, m_inColumns);
+        if (newEnd != end) {
+            const int at = std::min(end, newEnd) + 1, first = (m_inColumns ? m_range.top : m_range.left) + m_labels.names;
+            withAllCategories(root, book, at - first, newEnd - end, [&] { shiftCells(root, range.sheet, at, newEnd - end, m_inColumns); });
+        }
         for (int line = last + 1; line <= newLast; ++line)
             addLine(root, book, line, m_inColumns);
         refreshValues(root, book);
