@@ -854,6 +854,9 @@ void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
                 child->setText(QStringLiteral("#REF!"));
                 continue;
             }
+            // Of several ranges, those that go leave no cell behind.
+            if (!std::all_of(ranges.begin(), ranges.end(), isGone))
+                ranges.erase(std::remove_if(ranges.begin(), ranges.end(), isGone), ranges.end());
             for (Range &range : ranges)
                 range = range.sheet == sheet ? shifted(range, at, count, rows, isName) : range;
             if (!ranges.empty())

@@ -9,6 +9,7 @@
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
@@ -350,6 +351,10 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
         return fitsOnMaster(page, wanted->placeholderType()) ? Place::Free : Place::Taken;
     if (page->getCategory() == CategoryLayout)
         return isPlaceOfLayout(wanted) && layoutHasRoomFor(page, wanted->placeholderType()) ? Place::Free : Place::Taken;
+    const auto type = placeholderTypeFor(wanted);
+    *empty = type ? selectedPlaceholderFor(page->getShapeTree(), *type) : nullptr;
+    if (*empty)
+        return Place::Other;
     ISlideBase *followed = page->getFollowedSlide();
     auto *master = followed && followed->isMasterKind() ? static_cast<IMasterBase *>(followed) : nullptr;
     const AbstractShape *slot = master ? master->findMatchPlaceholder(&wanted->placeholderValue(), false) : nullptr;
@@ -369,10 +374,12 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
     for (VynIndividualShape *other : slidePlaceholders(page)) {
         if (!isSame(other))
             continue;
-        if (hasContent(other))
-            return Place::Taken;
-        *empty = other;
-        return Place::Empty;
+        if (!hasContent(other)) {
+            *empty = other;
+            return Place::Empty;
+        }
+        *empty = type ? emptyPlaceholderFor(page->getShapeTree(), *type) : nullptr; // a second chart goes beside the first one, not upon it
+        return *empty ? Place::Other : Place::Taken;
     }
     return slot ? Place::Free : Place::Taken;
 }

@@ -678,6 +678,27 @@ TEST_F(ClipboardTest, tablesKeepToTheirPlaceholderWhileTheyCanBeRead)
     }
 }
 
+TEST_F(ClipboardTest, aSecondChartGoesBesideTheFirstOne)
+{
+    tv_stdptr<vynoldapi::Slides> slides;
+    tv_stdptr<vynoldapi::_Slide> slide;
+    tv_stdptr<vynoldapi::Shapes> onSlide;
+    tv_stdptr<vynoldapi::Shape> first;
+    presentation->get_Slides(slides.put());
+    ASSERT_EQ(S_OK, slides->Add(2, oldapi::vyLayoutTwoObjects, slide.put()));
+    VynShapeTree *tree = presentation->coreDocument()->slides()->item(1)->getShapeTree();
+    const QRectF left = placeOf(*tree->childAt(1)), right = placeOf(*tree->childAt(2));
+    slide->get_Shapes(onSlide.put());
+    ASSERT_EQ(S_OK, onSlide->AddChart2(-1, 51, -1, -1, -1, -1, 0, first.put()));
+    drawing::AbstractShape *chart = getCoreShapeOfApiShape(first.get());
+    ASSERT_EQ(left.topLeft(), chart->offset());
+    const auto copied = vynMimeData::copyOfShapes({ chart });
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), tree, {}, &added));
+    EXPECT_EQ(right.topLeft(), added.first()->offset());
+    EXPECT_EQ(3, tree->childCount());
+}
+
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
 {
     using objtable::TableGraphic;

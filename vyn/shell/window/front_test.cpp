@@ -8,6 +8,10 @@
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/strings.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_filter.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -377,6 +381,42 @@ TEST_F(FrontTest, shorterTablesTakeThePlaceOfLongerOnes)
         EXPECT_TRUE(isShown(step.rows - 1)) << step.pasted;
         EXPECT_FALSE(isShown(step.rows)) << step.pasted;
     }
+}
+
+// A colour went to the row above, where another category was filtered out.
+TEST_F(FrontTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
+{
+    using namespace chart;
+    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
+    KCTChartLayer *layer = charts::active()->chart();
+    charts::changeData(layer, "Filter", [](Node &root, const Workbook &book) {
+        setFill(*elementOf(root, { Part::Series, 0, 2 }, true), "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>");
+        setHiddenCategories(root, book, { 1 });
+    });
+    ASSERT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 1 }));
+    ASSERT_TRUE(charts::editData());
+    auto *cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    const struct {
+        const char *what;
+        int row, point; ///< with the colour then
+        std::set<int> hidden;
+    } steps[] = { { "Insert Row", 3, 2, { 1 } }, { "Delete Rows", 1, 1, { 0 } }, { "Insert Row", 1, 2, { 1 } }, { "Delete Rows", 2, 2, {} } };
+    for (const auto &step : steps) {
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(step.row, 0), QItemSelectionModel::ClearAndSelect);
+        for (QAction *action : cells->window()->findChildren<QAction *>()) {
+            if (action->text() == QLatin1String(step.what))
+                action->trigger();
+        }
+        const std::vector<Node *> colored = seriesOf(layer->shown())[0]->all("c:dPt");
+        ASSERT_EQ(1u, colored.size()) << step.what << step.row;
+        EXPECT_EQ(step.point, colored[0]->number("c:idx")) << step.what << step.row;
+        EXPECT_EQ(step.hidden, hiddenCategories(layer->shown())) << step.what << step.row;
+    }
+    charts::changeData(layer, "Filter", [](Node &root, const Workbook &book) { setHiddenCategories(root, book, { 3 }); });
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(5, 0), "Below the filtered one"));
+    EXPECT_EQ(std::set<int>({ 3 }), hiddenCategories(layer->shown()));
+    EXPECT_EQ(QStringLiteral("Below the filtered one"), layer->source()->groups[0].series[0].categories.last());
 }
 
 // Delete took a slide of the deck that was clicked before.

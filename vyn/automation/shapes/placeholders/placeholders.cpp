@@ -222,7 +222,7 @@ static bool isOnSlide(ShapeTree *tree)
 /// An empty one for such contents, or for any.
 static bool takes(VynIndividualShape *placeholder, PlaceholderType type)
 {
-    return placeholder && !placeholder->isChildShape() && !hasContent(placeholder)
+    return placeholder && placeholder->shapeTree() && !placeholder->isChildShape() && !hasContent(placeholder)
         && (placeholder->placeholderType() == type || placeholder->placeholderType() == PlaceholderObject);
 }
 
@@ -309,15 +309,19 @@ bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
     return moveInto(areLaidOut() ? emptyPlaceholderFor(tree, type, content) : selectedPlaceholderFor(tree, type), content);
 }
 
-bool fillSelectedPlaceholder(AbstractShape *shape)
+std::optional<PlaceholderType> placeholderTypeFor(const AbstractShape *content)
 {
-    auto *content = dynamic_cast<VynIndividualShape *>(shape);
-    if (!content || content->isPlaceholder())
-        return false;
     for (const auto &[is, type] : { std::pair(content->hasTable(), PlaceholderTable), { content->hasChart(), PlaceholderChart },
              { content->hasMedia(), PlaceholderMedia }, { content->isPicture(), PlaceholderPicture } }) {
         if (is)
-            return moveInto(selectedPlaceholderFor(content->shapeTree(), type), content);
+            return type;
     }
-    return false;
+    return {};
+}
+
+bool fillSelectedPlaceholder(AbstractShape *shape)
+{
+    auto *content = dynamic_cast<VynIndividualShape *>(shape);
+    const auto type = content && !content->isPlaceholder() ? placeholderTypeFor(content) : std::nullopt;
+    return type && moveInto(selectedPlaceholderFor(content->shapeTree(), *type), content);
 }

@@ -4,6 +4,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/model/shapes/placeholder.h"
 
+#include <optional>
 #include <vector>
 
 class VynIndividualShape;
@@ -57,6 +58,8 @@ HRESULT deleteByUser(const QList<drawing::AbstractShape *> &shapes);
 VynIndividualShape *emptyPlaceholderFor(
     drawing::ShapeTree *tree, PlaceholderType type, const drawing::AbstractShape *content = nullptr);
 VynIndividualShape *selectedPlaceholderFor(drawing::ShapeTree *tree, PlaceholderType type);
+/// Of a table, chart, picture or medium.
+std::optional<PlaceholderType> placeholderTypeFor(const drawing::AbstractShape *content);
 /// Puts a new shape in its place; false when there is none.
 bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type);
 /// The same for a table, chart, picture or medium, and for the selected placeholder only.

@@ -87,7 +87,6 @@ public:
         if (m_chart.get() == chart)
             return;
         m_chart = chart;
-        m_marked = -1;
         m_markedCells.clear();
         m_outdated.clear();
         takeCells();
@@ -98,15 +97,14 @@ public:
     /// Shows which cells belong to the series that is selected in the chart; -1: none.
     void markSeries(int index)
     {
-        if (std::exchange(m_marked, index) == index)
-            return;
         const Node *series = findSeries(m_chart->shown(), index);
-        m_markedCells.clear();
+        std::vector<Range> cells;
         for (const char *data : { "c:tx", "c:val", "c:yVal", "c:bubbleSize" }) {
             if (const Range range = series ? cellsOf(*series, data) : Range(); !range.isEmpty())
-                m_markedCells.push_back(range);
+                cells.push_back(range);
         }
-        Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
+        if (std::exchange(m_markedCells, cells) != cells)
+            Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
     }
     const Workbook &book() const { return m_book; }
     /// Cells whose figures didn't follow what was typed.
@@ -318,8 +316,7 @@ public:
             begin -= before;
             end = std::max(begin, end - before - inside);
         }
-        m_outdated.clear(); // they lie elsewhere now
-        edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
+        const auto follow = [&](Node &root, const Workbook &book) {
             if (rows != m_inColumns && !takesEachLine(root, m_book, m_range, m_inColumns, m_labels)) {
                 shiftCells(root, range.sheet, at, count, rows);
                 return refreshValues(root, book);
@@ -336,6 +333,13 @@ public:
                 return setSource(root, book, range, m_inColumns, hasLabels ? m_labels : LabelCounts());
             shiftCells(root, range.sheet, at, count, rows);
             refreshValues(root, book);
+        };
+        m_outdated.clear(); // they lie elsewhere now
+        edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
+            if (rows == m_inColumns)
+                withAllCategories(root, book, from - first, data, [&] { follow(root, book); });
+            else
+                follow(root, book);
         });
     }
 
@@ -352,6 +356,21 @@ private:
             }
         }
         return false;
+    }
+    /// While categories come or go, filtered ones are shown, so that new ones are seen wherever they lie.
+    void withAllCategories(Node &root, const Workbook &book, int at, int count, const std::function<void()> &change) const
+    {
+        const std::set<int> filtered = hiddenCategories(root);
+        std::set<int> moved;
+        for (const int each : filtered) {
+            if (each < at || each >= at - count)
+                moved.insert(each < at ? each : each + count);
+        }
+        if (!filtered.empty())
+            setHiddenCategories(root, m_book, {});
+        change();
+        if (!moved.empty())
+            setHiddenCategories(root, book, moved);
     }
     /// How many from `begin` on, and before `end`, the chart has points for.
     int shownLines(int begin, int end, bool rows) const
@@ -390,8 +409,10 @@ private:
         const bool isWider = newLast != last;
         if (!beginsThere || (isWider && takesEachLine(root, m_book, m_range, m_inColumns, m_labels)))
             return setSource(root, book, range, m_inColumns, beginsThere ? m_labels : LabelCounts());
-        if (newEnd != end)
-            shiftCells(root, range.sheet, std::min(end, newEnd) + 1, newEnd - end, m_inColumns);
+        if (newEnd != end) {
+            const int at = std::min(end, newEnd) + 1, first = (m_inColumns ? m_range.top : m_range.left) + m_labels.names;
+            withAllCategories(root, book, at - first, newEnd - end, [&] { shiftCells(root, range.sheet, at, newEnd - end, m_inColumns); });
+        }
         for (int line = last + 1; line <= newLast; ++line)
             addLine(root, book, line, m_inColumns);
         refreshValues(root, book);
@@ -452,7 +473,6 @@ private:
     QByteArray m_known;
     std::shared_ptr<const Workbook> m_knownBook;
     int m_rows = 0, m_columns = 0;
-    int m_marked = -1;
     std::vector<Range> m_markedCells;
     QStringList m_outdated;
 };
