@@ -179,6 +179,47 @@ void setDiagramDrawer(DiagramDrawer drawer)
     diagramDrawer() = std::move(drawer);
 }
 
+namespace {
+
+/// Words of a diagram that lead somewhere.
+struct LinkedWords {
+    int id, length; ///< where the markup names the relationship
+    QByteArray text;
+};
+
+}
+
+static std::vector<LinkedWords> linkedWords(const QByteArray &markup)
+{
+    std::vector<LinkedWords> all;
+    for (int end, run = markup.indexOf("<a:r>"); run >= 0; run = markup.indexOf("<a:r>", end)) {
+        end = markup.indexOf("</a:r>", run);
+        if (end < 0)
+            break;
+        const QByteArray words = markup.mid(run, end - run);
+        const int link = words.indexOf("<a:hlinkClick "), id = words.indexOf("r:id=\"", std::max(link, 0)) + 6;
+        if (link >= 0 && id >= 6)
+            all.push_back({ run + id, words.indexOf('"', id) - id, words.mid(words.indexOf("<a:t>")) });
+    }
+    return all;
+}
+
+/// Some programs leave out where the links of a drawing lead. The data tell it at the same words.
+static QByteArray withLinksOfModel(QByteArray drawing, const QByteArray &model)
+{
+    std::vector<LinkedWords> known = linkedWords(model);
+    int shift = 0;
+    for (const LinkedWords &words : linkedWords(drawing)) {
+        const auto same = std::find_if(known.begin(), known.end(), [&words](const LinkedWords &other) { return other.text == words.text; });
+        if (words.length || same == known.end())
+            continue;
+        drawing.insert(words.id + shift, model.constData() + same->id, same->length);
+        shift += same->length;
+        known.erase(same);
+    }
+    return drawing;
+}
+
 static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, const QSizeF &size, const AbstractShape *page)
 {
     const opc::Relationships &relationships = c.package->relationships(c.part);
@@ -196,7 +237,10 @@ static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, co
         way = nullptr;
     const QByteArray drawing = way ? c.package->read(way->target) : QByteArray();
     // Some programs leave the drawing to whoever reads the file, or write an empty one.
-    if (drawing.contains(":sp ") || drawing.contains(":sp>") || (!drawing.isEmpty() && !diagramDrawer()))
+    const bool hasShapes = drawing.contains(":sp ") || drawing.contains(":sp>");
+    if (hasShapes && drawing.contains(" r:id=\"\"") && c.package->relationships(way->target).isEmpty())
+        return { withLinksOfModel(drawing, model), data, way->id, c.package->read(partOf("qs"_x)), model };
+    if (hasShapes || (!drawing.isEmpty() && !diagramDrawer()))
         return { drawing, way->target, way->id, c.package->read(partOf("qs"_x)), model };
     if (model.isEmpty() || !diagramDrawer())
         return {};

@@ -67,10 +67,16 @@ void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wid
     txHang(para, size, numbered, wide);
 }
 
+/// Boxes, ticks and other signs than the style's may be wider than the room it leaves.
+static bool hasSignOfStyle(KTextParaBase *para)
+{
+    return int(para->GetPropA(Pap::BulletChar, nullptr, nullptr)) == int(para->GetStyleProp(Pap::BulletChar, nullptr));
+}
+
 void txHang(KTextParaBase *para, int size, bool numbered, bool wide)
 {
     const Indents own = indentsOf(para);
-    if (!numbered && styleHasBullets(para) && own.standsAs(indentsOfStyle(para))) {
+    if (!numbered && styleHasBullets(para) && hasSignOfStyle(para) && own.standsAs(indentsOfStyle(para))) {
         para->ClearProps({ Pap::LeftIndent, Pap::FirstIndent });
         return;
     }

@@ -17,6 +17,7 @@
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -116,6 +117,39 @@ TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
     EXPECT_TRUE(linkOf(0));
     EXPECT_EQ(linkOf(0), linkOf(1));
     EXPECT_NE(linkOf(1), linkOf(2));
+}
+
+TEST(DeckReader, drawingsOfDiagramsFindTheirLinksInTheData)
+{
+    const auto run = [](const char *word, const char *way) {
+        return QStringLiteral("<a:r><a:rPr><a:hlinkClick r:id=\"%1\"/></a:rPr><a:t>%2</a:t></a:r>").arg(QLatin1String(way), QLatin1String(word));
+    };
+    const QString diagram = "http://schemas.openxmlformats.org/drawingml/2006/diagram";
+    const QString frame = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"5\" name=\"Ways\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>"
+                          "<p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></p:xfrm><a:graphic><a:graphicData uri=\"" + diagram + "\">"
+                          "<dgm:relIds xmlns:dgm=\"" + diagram + "\" r:dm=\"rId1\"/></a:graphicData></a:graphic></p:graphicFrame>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+        { { "slideMaster", "master.xml" } });
+    file.add("master.xml", "slideMaster", page("sldMaster", frame), { { "diagramData", "data.xml" }, { "diagramDrawing", "drawing.xml" } });
+    file.add("data.xml", "data", "<x>" + run("one", "rId1") + run("two", "rId2") + "<y relId=\"rId2\"/></x>", { { "hyperlink", "one.html" }, { "hyperlink", "two.html" } });
+    file.add("drawing.xml", "drawing", "<x xmlns:dsp=\"http://schemas.microsoft.com/office/drawing/2008/diagram\"><dsp:spTree><dsp:sp><dsp:spPr/><dsp:txBody><a:bodyPr/><a:p>"
+            + run("two", "") + run("one", "") + "</a:p></dsp:txBody></dsp:sp></dsp:spTree></x>");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const auto *group = dynamic_cast<drawing::GroupShape *>(p->designs()->masterItem(0)->getShapeTree()->childAt(0));
+    ASSERT_TRUE(group && group->childCount());
+    const auto *text = dynamic_cast<const KTextStreamBase *>(group->childAt(0)->textFrame()->textstream());
+    QStringList found;
+    for (const auto &span : text->data().spans) {
+        const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(span.chp.value(Chp::Actions)));
+        tv_stdptr<IKActionSettingImpl> click;
+        tv_stdptr<IKHyperlink> link;
+        if (actions && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && SUCCEEDED(click->GetHyperlink(link.put())) && link)
+            found.append(QString::fromUtf16(link->GetAddress()));
+    }
+    EXPECT_EQ(found, QStringList({ "two.html", "one.html" }));
 }
 
 TEST(DeckReader, runsWithoutALanguageGetThatOfTheirScript)

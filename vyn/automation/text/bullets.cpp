@@ -126,12 +126,13 @@ MEMBER::put_Character(int32_t value)
     if (value <= 0 || value > 0xFFFF)
         return E_INVALIDARG;
     return edit("put_Character", value, [=](KTextParaBase *para, const TextPiece &where) {
-        txHang(para, where, false, false);
         // A character of its own is only kept with the kind of list. Who showed "bullets" before has numbers now.
         const int type = paraProperty(para, Pap::ListType);
         if (type == TxBulletList || type == TxNumberList)
             setType(para, where, TxBulletList);
-        return para->SetBulletChar(value);
+        const HRESULT hr = para->SetBulletChar(value);
+        txHang(para, where, false, false);
+        return hr;
     });
 }
 

@@ -122,6 +122,15 @@ same(signs.Font.Name !== "Wingdings", true, "numbers in a font of signs");
 indents.LeftIndentChars = 200;
 signs.Character = 0x2022;
 same([indents.LeftIndent, indents.FirstLineIndent], "58.5,-22.5", "a bullet behind an indent in characters");
+const listed = deck.Slides.Add(1, vyLayoutText), answers = listed.Shapes(2);
+answers.TextFrame.TextRange.Text = "yes\rno";
+const hanging = sign => {
+    answers.TextFrame.TextRange.ParagraphFormat.Bullet.Character = sign;
+    return -answers.TextFrame2.TextRange.ParagraphFormat.FirstLineIndent;
+};
+const usual = hanging(0x2022), size = answers.TextFrame.TextRange.Font.Size;
+same([usual < size, hanging(0x71) > size, hanging(0x2022) === usual], "true,true,true", "room for boxes to tick in the list of a layout");
+listed.Delete();
 same(fails(() => signed.TextFrame2.TextRange.ParagraphFormat.Bullet.Font.Kerning = 3, "kerning of bullets") !== "", true, "refusal");
 
 // Frames ignore what differing ones answer; lines that no longer wrap stand alike
