@@ -307,9 +307,9 @@ const TxFontFit *fitOf(const QString &missing)
 
 bool hasCharacter(const QString &family, uint32_t character)
 {
-    // This font draws the sign of falling diphthongs above the letter, where it means something else.
-    constexpr uint32_t BreveBelow = 0x32F;
-    return (character != BreveBelow || family != QLatin1String("Carlito")) && rawFont(family).supportsCharacter(character);
+    // The accents of this font stand beside their letters, and one above instead of below. It has whole letters with the usual ones.
+    const bool isAccent = character >= 0x300 && character <= 0x36F;
+    return !(isAccent && family == QLatin1String("Carlito")) && rawFont(family).supportsCharacter(character);
 }
 
 /// Scripts such as Thai have fonts of their own.

@@ -47,10 +47,17 @@ void KShowView::updateCursor()
     else if (m_pointer.tool == ShowPointer::Eraser)
         GetCursor()->setCursor(CursorCross);
     else
-        GetCursor()->setCursor(actionAt(m_pointer.at, SlideAction::OnClick) ? CursorHand : CursorDefault);
+        GetCursor()->setCursor(actionAt(m_pointer.at, SlideAction::OnClick) || beginsSomething(m_pointer.at) ? CursorHand : CursorDefault);
 }
 
 // ---- Places that do something ----
+
+bool KShowView::beginsSomething(const QPoint &point) const
+{
+    constexpr int FirstOfShapes = 1;
+    return m_scene && !m_cover.isValid() && !m_transition && m_scene->timeLine().has(FirstOfShapes, 0)
+        && m_scene->timeLine().sequenceOfShape(shapeAt(point)) > 0;
+}
 
 unsigned KShowView::shapeAt(const QPoint &point, const SlideAction *above) const
 {

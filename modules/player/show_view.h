@@ -219,6 +219,8 @@ private:
     void updateCursor();
     /// That takes clicks there; 0 for none. above: only of what lies over that action.
     unsigned shapeAt(const QPoint &point, const SlideAction *above = nullptr) const;
+    /// A click there begins effects.
+    bool beginsSomething(const QPoint &point) const;
     /// Null where nothing happens.
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);

@@ -144,12 +144,14 @@ TEST_F(SlideSceneTest, clicksReachWhatIsSeen)
     };
     constexpr int Rectangle = 1, Oval = 9;
     const unsigned picture = addShape(Rectangle, false), cover = addShape(Oval, false), label = addShape(Rectangle, true);
+    EXPECT_EQ(S_OK, shapes->AddLine(0, 0, 100, 100, tv_stdptr<vynoldapi::Shape>().put()));
+    const unsigned line = last()->id();
     SlideAction sound;
     sound.shape = picture;
     const QPointF middle(1000, 1000), corner(60, 60);
     const struct { QPointF point; unsigned hidden, beginner; const SlideAction *above; unsigned found; } cases[] = {
         { middle, 0, 0, nullptr, cover }, { corner, 0, 0, nullptr, picture }, { middle, cover, 0, nullptr, picture },
-        { middle, 0, label, nullptr, label }, { middle, 0, 0, &sound, cover }, { corner, 0, 0, &sound, 0 }, { middle, cover, 0, &sound, 0 },
+        { middle, 0, label, nullptr, label }, { { 1500, 500 }, 0, line, nullptr, line }, { middle, 0, 0, &sound, cover }, { corner, 0, 0, &sound, 0 }, { middle, cover, 0, &sound, 0 },
     };
     for (const auto &c : cases) {
         const auto isShown = [&](unsigned shape) { return shape != c.hidden; };
