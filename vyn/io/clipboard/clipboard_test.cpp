@@ -20,6 +20,7 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/html/html_table.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/table_formats.h"
@@ -173,22 +174,36 @@ TEST(PasteFormats, webPagesComeInAnyEncoding)
     }
 }
 
-TEST(PasteFormats, textsComeFromTheMarkupThatSaysMost)
+TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
 {
     const struct {
-        const char *page, *rich;
-        bool isRichBetter;
+        const char *page, *rich, *words;
     } cases[] = {
-        { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", true },
-        { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", true },
-        { "<p>claim 1.1, or", "claim 1.1, or", false },
-        { "<table><tr><td>a<td>b</table>", "a and b", false },
+        { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", "claim 1.1, or|" },
+        { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", "a|1.1\tb|" },
+        { "<p>claim 1.1, or", "{\\i claim , or}", "claim 1.1, or|" },
+        { "<table><tr><td>a<td>claim</table>", "\\trowd\\intbl a\\cell claim 1\\cell\\row", "a|claim 1|" },
+        { "<table><tr><td colspan=2>a</table>", "\\trowd\\intbl abc\\cell d\\cell\\row", "a|" },
     };
     for (const auto &c : cases) {
         QMimeData data;
         data.setData("text/html", c.page);
         data.setData("text/rtf", QByteArray("{\\rtf1 ") + c.rich + '}');
-        EXPECT_EQ(c.isRichBetter, wholeTextIn(&data) != c.page) << c.page;
+        const KImportHtml page = wholePageIn(&data);
+        QString words;
+        const auto add = [&words](const std::vector<HtmlParagraph> &paragraphs) {
+            for (const HtmlParagraph &paragraph : paragraphs) {
+                for (const HtmlRun &run : paragraph.runs)
+                    words += run.text;
+                words += '|';
+            }
+        };
+        for (const HtmlPiece &piece : page.pieces()) {
+            add(piece.paragraphs);
+            for (const KHtmlTableCell &cell : piece.table ? piece.table->cells : std::vector<KHtmlTableCell>())
+                add(cell.paragraphs);
+        }
+        EXPECT_EQ(c.words, words.toStdString()) << c.page;
     }
 }
 
