@@ -665,9 +665,11 @@ TEST_F(ClipboardTest, numberedLinesOfCodeStayLines)
 {
     const QString row = QStringLiteral("<tr><td style='width:50px;padding:0'>%1</td><td style='font-size:9pt;padding:0;white-space:pre'>%2</td></tr>");
     const QString code = "<table style='font-size:9pt'>" + row.arg(1).arg(QString(90, 'x').replace(40, 1, " ")) + row.arg(2).arg("<br>") + "</table>";
+    QMimeData data;
+    data.setHtml(code);
     constexpr double LineHeight = 1.5;
     for (const auto &[look, letters] : { std::pair { HtmlLook::OfTarget, 21 }, { HtmlLook::Own, 9 } }) {
-        const drawing::AbstractShape *table = addTable(slide()->getShapeTree(), cellsInHtml(code, look));
+        const drawing::AbstractShape *table = addTable(slide()->getShapeTree(), cellsInHtml(&data, look));
         ASSERT_TRUE(table);
         EXPECT_LT(table->extents().height(), 2 * LineHeight * letters * EmuPerPoint) << letters;
     }
