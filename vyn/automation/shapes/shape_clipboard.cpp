@@ -204,7 +204,7 @@ public:
         const HtmlLook look = mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget;
         // Texts of documents find none around whose look they could take.
         const HtmlLook textLook = hasRichText(data) ? HtmlLook::Own : look;
-        const KImportHtml page(wholeTextIn(data));
+        const KImportHtml page = wholePageIn(data);
         const int before = m_added.size();
         // What stands between texts has its place there, also after Reset.
         const bool isAlone = page.pieces().size() == 1 && !(page.pieces().front().table && !page.pieces().front().table->caption.empty());

@@ -44,13 +44,12 @@ static HRESULT pasteCopiedTable(const QByteArray &package, TableGraphic *table, 
 
 static CellBlock cellsIn(const QMimeData *data, PasteMode mode, HtmlLook usual = HtmlLook::OfTarget)
 {
-    const QString html = htmlIn(data);
     if (mode != PasteMode::PlainText) {
-        CellBlock cells = cellsInHtml(html, mode == PasteMode::KeepsFormat ? HtmlLook::Own : usual);
+        CellBlock cells = cellsInHtml(data, mode == PasteMode::KeepsFormat ? HtmlLook::Own : usual);
         if (!cells.cells.empty())
             return cells;
     }
-    if (holdsList(html))
+    if (holdsList(htmlIn(data)))
         return {}; // text programs write tabs behind its numbers
     return data->hasText() && hasColumns(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
 }

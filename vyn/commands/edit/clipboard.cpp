@@ -446,7 +446,7 @@ bool fillsPlaceholder(const QMimeData *data, const Wish &wish)
 {
     const auto shown = selection::page();
     const bool mayBeTable = wish.type == PasteDefault && wish.mode != PasteMode::PlainText && !worksOnPages() && shown;
-    return mayBeTable && selectedPlaceholderFor(shown->getShapeTree(), PlaceholderTable) && cellsInHtml(htmlIn(data), HtmlLook::OfTarget).columns > 1;
+    return mayBeTable && selectedPlaceholderFor(shown->getShapeTree(), PlaceholderTable) && cellsInHtml(data, HtmlLook::OfTarget).columns > 1;
 }
 
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)

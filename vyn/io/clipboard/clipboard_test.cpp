@@ -20,6 +20,7 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/html/html_table.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/table_formats.h"
@@ -173,22 +174,36 @@ TEST(PasteFormats, webPagesComeInAnyEncoding)
     }
 }
 
-TEST(PasteFormats, textsComeFromTheMarkupThatSaysMost)
+TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
 {
     const struct {
-        const char *page, *rich;
-        bool isRichBetter;
+        const char *page, *rich, *words;
     } cases[] = {
-        { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", true },
-        { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", true },
-        { "<p>claim 1.1, or", "claim 1.1, or", false },
-        { "<table><tr><td>a<td>b</table>", "a and b", false },
+        { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", "claim 1.1, or|" },
+        { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", "a|1.1\tb|" },
+        { "<p>claim 1.1, or", "{\\i claim , or}", "claim 1.1, or|" },
+        { "<table><tr><td>a<td>claim</table>", "\\trowd\\intbl a\\cell claim 1\\cell\\row", "a|claim 1|" },
+        { "<table><tr><td colspan=2>a</table>", "\\trowd\\intbl abc\\cell d\\cell\\row", "a|" },
     };
     for (const auto &c : cases) {
         QMimeData data;
         data.setData("text/html", c.page);
         data.setData("text/rtf", QByteArray("{\\rtf1 ") + c.rich + '}');
-        EXPECT_EQ(c.isRichBetter, wholeTextIn(&data) != c.page) << c.page;
+        const KImportHtml page = wholePageIn(&data);
+        QString words;
+        const auto add = [&words](const std::vector<HtmlParagraph> &paragraphs) {
+            for (const HtmlParagraph &paragraph : paragraphs) {
+                for (const HtmlRun &run : paragraph.runs)
+                    words += run.text;
+                words += '|';
+            }
+        };
+        for (const HtmlPiece &piece : page.pieces()) {
+            add(piece.paragraphs);
+            for (const KHtmlTableCell &cell : piece.table ? piece.table->cells : std::vector<KHtmlTableCell>())
+                add(cell.paragraphs);
+        }
+        EXPECT_EQ(c.words, words.toStdString()) << c.page;
     }
 }
 
@@ -650,9 +665,11 @@ TEST_F(ClipboardTest, numberedLinesOfCodeStayLines)
 {
     const QString row = QStringLiteral("<tr><td style='width:50px;padding:0'>%1</td><td style='font-size:9pt;padding:0;white-space:pre'>%2</td></tr>");
     const QString code = "<table style='font-size:9pt'>" + row.arg(1).arg(QString(90, 'x').replace(40, 1, " ")) + row.arg(2).arg("<br>") + "</table>";
+    QMimeData data;
+    data.setHtml(code);
     constexpr double LineHeight = 1.5;
     for (const auto &[look, letters] : { std::pair { HtmlLook::OfTarget, 21 }, { HtmlLook::Own, 9 } }) {
-        const drawing::AbstractShape *table = addTable(slide()->getShapeTree(), cellsInHtml(code, look));
+        const drawing::AbstractShape *table = addTable(slide()->getShapeTree(), cellsInHtml(&data, look));
         ASSERT_TRUE(table);
         EXPECT_LT(table->extents().height(), 2 * LineHeight * letters * EmuPerPoint) << letters;
     }

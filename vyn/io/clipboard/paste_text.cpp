@@ -203,7 +203,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
     const bool isFromDocument = hasRichText(data);
-    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || isFromDocument || !data->hasText()) ? wholeTextIn(data) : QString();
+    const QString html = !asPlain && (mode == PasteMode::KeepsFormat || isFromDocument || !data->hasText()) ? htmlIn(data) : QString();
     if (piece.isEmpty() && html.isEmpty() && !data->hasText())
         return E_FAIL;
     if (text->isEditLocked())
@@ -238,7 +238,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         // What takes the place of a part of an equation finds its format beside it.
         const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));
         const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), plainText(data)) : std::vector<HtmlParagraph>();
-        count = !html.isEmpty() ? insertHtml(text, old.start, html, isFromDocument && mode == PasteMode::Usual ? HtmlLook::Emphasised : HtmlLook::Own)
+        count = !html.isEmpty() ? insertPage(text, old.start, wholePageIn(data, KImportHtml::OnlyText), isFromDocument && mode == PasteMode::Usual ? HtmlLook::Emphasised : HtmlLook::Own)
             : !words.empty()    ? insertText(text, old.start, words, HtmlLook::OfTarget)
                                 : insertPlainText(text, old.start, asPlain ? clearText(data) : plainText(data), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)

@@ -232,11 +232,11 @@ CellBlock splitTextIntoGrid(const QString &plain)
 
 // ---- Markup
 
-CellBlock cellsInHtml(const QString &html, HtmlLook look)
+CellBlock cellsInHtml(const QMimeData *data, HtmlLook look)
 {
-    if (!html.contains(QLatin1String("<table"), Qt::CaseInsensitive))
+    if (!htmlIn(data).contains(QLatin1String("<table"), Qt::CaseInsensitive))
         return {};
-    const KImportHtml page(html);
+    const KImportHtml page = wholePageIn(data);
     return page.pieces().size() == 1 ? cellsOf(page.pieces().front(), look) : CellBlock();
 }
 

@@ -18,6 +18,6 @@ QVector<QStringList> cellTextsIn(const QMimeData *data);
 objtable::CellBlock splitTextIntoGrid(const QString &plain);
 
 /// Without cells when there is anything else than one table.
-objtable::CellBlock cellsInHtml(const QString &html, HtmlLook look);
+objtable::CellBlock cellsInHtml(const QMimeData *data, HtmlLook look);
 /// A cell that was copied alone, when it has a colour, which tells something; else empty.
 objtable::CellBlock colouredCellInHtml(const QString &html, HtmlLook look);

@@ -260,7 +260,11 @@ static void keepEmphasis(HtmlParagraph *paragraph)
 
 int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look)
 {
-    const KImportHtml page(html, {}, KImportHtml::OnlyText);
+    return insertPage(text, position, KImportHtml(html, {}, KImportHtml::OnlyText), look);
+}
+
+int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, HtmlLook look)
+{
     if (page.pieces().empty())
         return -1;
     std::vector<HtmlParagraph> paragraphs = page.pieces().front().paragraphs;
@@ -371,27 +375,10 @@ QString htmlIn(const QMimeData *data)
     return textOfWebPage(bytes);
 }
 
-/// Letters, digits and tabs; negative where tables or pictures stand among them.
-static int countSaid(const QString &markup)
+KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted)
 {
-    int count = 0;
-    const KImportHtml page(markup);
-    for (const HtmlPiece &piece : page.pieces()) {
-        if (piece.kind != HtmlPiece::Text)
-            return -1;
-        for (const HtmlParagraph &paragraph : piece.paragraphs) {
-            for (const HtmlRun &run : paragraph.runs)
-                count += int(std::count_if(run.text.begin(), run.text.end(), [](QChar c) { return c.isLetterOrNumber() || c == QChar(TxTab); }));
-        }
-    }
-    return count;
-}
-
-QString wholeTextIn(const QMimeData *data)
-{
-    const QString html = htmlIn(data);
-    const QByteArray rich = data && data->hasHtml() ? richTextIn(data) : QByteArray();
-    const int said = rich.isEmpty() ? -1 : countSaid(html);
-    const QString other = said < 0 ? QString() : richTextAsMarkup(rich);
-    return !other.isEmpty() && countSaid(other) > said ? other : html;
+    KImportHtml page(htmlIn(data), {}, wanted);
+    if (const QByteArray rich = data && data->hasHtml() ? richTextIn(data) : QByteArray(); !rich.isEmpty())
+        page.completeFrom(KImportHtml(richTextAsMarkup(rich), {}, wanted));
+    return page;
 }

@@ -23,6 +23,8 @@ QString htmlPage(const QString &body);
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format = nullptr);
 /// With the formats that the markup names itself.
 int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look = HtmlLook::Own);
+/// page: read as text only.
+int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, HtmlLook look);
 
 /// The words of a web page where plain text says something else: "10⁶" were 106, and points lose their levels and numbers. Only
 /// that comes along. Empty when plain text says the same.
@@ -36,7 +38,8 @@ bool holdsList(const QString &html);
 bool isMimeDataHasOnlyOneHtmlImage(const QString &html);
 /// What the data offers as markup, or as rich text that becomes such; empty when none.
 QString htmlIn(const QMimeData *data);
-/// The same for those who insert it: some word processors write cross references and the form of numbers into rich text only.
-QString wholeTextIn(const QMimeData *data);
+/// What stands there, for those who insert it: some word processors write cross references and the form of numbers into rich
+/// text only.
+KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted = KImportHtml::Everything);
 /// Copied from a document, whose formats people chose themselves. Web pages come without.
 bool hasRichText(const QMimeData *data);

@@ -879,6 +879,42 @@ private:
 
 }
 
+/// Of the pieces and of all cells, to be changed.
+static std::vector<std::vector<HtmlParagraph> *> textsOf(std::vector<HtmlPiece> *pieces)
+{
+    std::vector<std::vector<HtmlParagraph> *> texts;
+    for (HtmlPiece &piece : *pieces) {
+        if (piece.kind == HtmlPiece::Text)
+            texts.push_back(&piece.paragraphs);
+        if (!piece.table)
+            continue;
+        const auto table = std::make_shared<KHtmlTableGrid>(*piece.table);
+        for (KHtmlTableCell &cell : table->cells)
+            texts.push_back(&cell.paragraphs);
+        piece.table = table;
+    }
+    return texts;
+}
+
+static int countSaid(const std::vector<HtmlParagraph> &paragraphs)
+{
+    int count = 0;
+    for (const HtmlParagraph &paragraph : paragraphs) {
+        for (const HtmlRun &run : paragraph.runs)
+            count += int(std::count_if(run.text.begin(), run.text.end(), [](QChar c) { return c.isLetterOrNumber() || c == QChar(TxTab); }));
+    }
+    return count;
+}
+
+void KImportHtml::completeFrom(KImportHtml other)
+{
+    const auto own = textsOf(&m_pieces), others = textsOf(&other.m_pieces);
+    for (size_t i = 0; own.size() == others.size() && i < own.size(); ++i) {
+        if (countSaid(*others[i]) > countSaid(*own[i]))
+            *own[i] = std::move(*others[i]);
+    }
+}
+
 KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
     : m_base(base)
 {

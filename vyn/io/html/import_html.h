@@ -61,6 +61,8 @@ public:
     explicit KImportHtml(const QString &markup, const QUrl &base = {}, Wanted wanted = Everything);
 
     const std::vector<HtmlPiece> &pieces() const { return m_pieces; }
+    /// Takes the words of the same page in another format where they say more.
+    void completeFrom(KImportHtml other);
     /// Plain text from browsers has formulas and prices twice, and no marks in boxes.
     bool isClearerThanPlain() const { return m_isClearer; }
     /// Null for what isn't there, lies on the web or outside of the page's folder. `size` gets points.
