@@ -153,7 +153,7 @@ HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *,
     KTransToolGuard step = target.step("Resize Object");
     for (AbstractShape *shape : target.shapes) {
         ShapeVisual *visual = target.control->visualOf(shape);
-        if (!visual || shape->testLock(LockResize))
+        if (!visual || shape->testLock(LockResize) || hangsBetweenShapes(shape))
             continue;
         const QRectF anchor = visual->getAnchorRect();
         const QSizeF size = newSize(shape, anchor.size());
