@@ -124,7 +124,7 @@ int32_t common(const Target &target, bool height)
     int32_t value = NoValue;
     for (AbstractShape *shape : target.shapes) {
         const ShapeVisual *visual = target.control->visualOf(shape);
-        if (!visual)
+        if (!visual || (target.shapes.size() > 1 && hangsBetweenShapes(shape)))
             continue;
         const int32_t own = qRound(height ? visual->rect().height() : visual->rect().width());
         if (value != NoValue && value != own)
