@@ -306,6 +306,11 @@ bool isDockedConnector(const AbstractShape *shape)
     return shape->isConnector() && (shape->hasStartConnection() || shape->hasEndConnection());
 }
 
+bool hangsBetweenShapes(const AbstractShape *shape)
+{
+    return shape->isConnector() && shape->hasStartConnection() && shape->hasEndConnection();
+}
+
 bool ConnectionData::hasConnection(unsigned shapeId, int siteCount) const
 {
     return (isStartConnectedTo(shapeId) && startSite() < siteCount)

@@ -13,6 +13,8 @@ enum KOPLConnectorType : int { ConnectorStraight = 1, ConnectorElbow = 2, Connec
 
 /// Its shapes take it along.
 bool isDockedConnector(const drawing::AbstractShape *shape);
+/// Both its ends follow shapes, so that it has no size of its own.
+bool hangsBetweenShapes(const drawing::AbstractShape *shape);
 
 /// Both ends of one connector, for changing them.
 class ConnectionData {

@@ -124,7 +124,7 @@ int32_t common(const Target &target, bool height)
     int32_t value = NoValue;
     for (AbstractShape *shape : target.shapes) {
         const ShapeVisual *visual = target.control->visualOf(shape);
-        if (!visual)
+        if (!visual || (target.shapes.size() > 1 && hangsBetweenShapes(shape)))
             continue;
         const int32_t own = qRound(height ? visual->rect().height() : visual->rect().width());
         if (value != NoValue && value != own)
@@ -153,7 +153,7 @@ HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *,
     KTransToolGuard step = target.step("Resize Object");
     for (AbstractShape *shape : target.shapes) {
         ShapeVisual *visual = target.control->visualOf(shape);
-        if (!visual || shape->testLock(LockResize))
+        if (!visual || shape->testLock(LockResize) || hangsBetweenShapes(shape))
             continue;
         const QRectF anchor = visual->getAnchorRect();
         const QSizeF size = newSize(shape, anchor.size());

@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/base/variant.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_range.h"
@@ -105,6 +106,10 @@ TEST_F(ShapeCommands, sizesComeFromFieldsAndFromTheLastSelected)
     EXPECT_EQ(MixedValue, state(shapes, 41227, StateValue));
     run(shapes, 41012);
     EXPECT_EQ(place(c).size(), place(a).size());
+    line->setConnector(true);
+    ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 3, c, 1));
+    select({ a, c, line });
+    EXPECT_EQ(qRound(place(a).width()), state(shapes, 41227, StateValue)) << "the arrow between them has none of its own";
 }
 
 TEST_F(ShapeCommands, groupingAndDeletingLeaveNoEmptyGroups)

@@ -175,6 +175,11 @@ TEST_F(ShapeEditing, shapesAreSizedWhereTheirConnectorsBegin)
     drag({ 10000, 6250 }, { 11000, 6250 }, AltKey);
     EXPECT_TRUE(near({ 8000, 6000, 3000, 500 }, seen(bar)));
     EXPECT_TRUE(arrow->hasStartConnection());
+    pane->onKeyboard(KeyDown, KeyRight, ShiftKey);
+    EXPECT_TRUE(near({ 8000, 6000, 3300, 500 }, seen(bar)));
+    const Geometry2D bends = arrow->geometry2D();
+    KConnectRouter2::RerouteConnector(arrow, bar, 3, next, 1);
+    EXPECT_EQ(arrow->geometry2D(), bends) << "as if drawn between them";
 }
 
 TEST_F(ShapeEditing, draggedBeyondTheOtherSideAShapeIsMirrored)

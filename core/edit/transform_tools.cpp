@@ -222,6 +222,8 @@ protected:
     bool begin(const ZAV_HitTest &hit) override
     {
         m_items = itemsOf(m_drawing, LockResize);
+        m_items.erase(std::remove_if(m_items.begin(), m_items.end(), [](const Item &item) { return hangsBetweenShapes(item.shape.get()); }),
+            m_items.end());
         m_handle = int(hit.code & 0xFF);
         // -1, 0, 1: which edges follow the pointer.
         constexpr int across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };

@@ -436,9 +436,10 @@ std::unique_ptr<QMimeData> KTextEditFilter::copyOf(const TxBeanGCPRange &range) 
     return data;
 }
 
-void KTextEditFilter::removeDragged(IKTextRange *range)
+bool KTextEditFilter::removeDragged(IKTextRange *range)
 {
     range->DeleteText(1);
+    return true;
 }
 
 bool KTextEditFilter::isDragged(int position) const
@@ -467,11 +468,11 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     m_inDrag = true;
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     m_inDrag = false;
+    step.done = action != Qt::IgnoreAction;
     if (action == Qt::MoveAction) {
-        removeDragged(range.get());
+        step.done = removeDragged(range.get());
         textframeVisual()->autoFit(0);
     }
-    step.done = action != Qt::IgnoreAction;
     return S_OK;
 }
 

@@ -71,8 +71,8 @@ protected:
     ~KTextEditFilter() override;
     /// What a drag carries.
     virtual std::unique_ptr<QMimeData> copyOf(const TxBeanGCPRange &range) const;
-    /// It was dropped elsewhere.
-    virtual void removeDragged(IKTextRange *range);
+    /// It was dropped elsewhere. False: people would rather keep it here, so the drop is taken back.
+    virtual bool removeDragged(IKTextRange *range);
     /// Another shape lies over the text there.
     bool isCovered(const QPointF &point) const;
 

@@ -569,15 +569,16 @@ TxBeanGCPRange Outline::moveSlidesTo(const TxBeanGCPRange &range, int position)
     if (!range.length || !from || !to || !place)
         return {};
     const int first = from->slide, last = to->slide, target = place->slide;
+    const bool isTitle = place->isTitle, isBefore = isTitle && 2 * (position - place->start) < place->length - 1;
     int start = 0, end = 0, none = 0;
     m_text->slideTextRange(last, &none, &end);
     // Nobody can select the last mark of all.
     if (startOfSlide(first) != range.start || range.end() < end - (end == m_text->GetLength() ? 1 : 0))
         return {};
     m_text->slideTextRange(target, &start, &end);
-    if (position != start && position != end - 1)
+    if (!isTitle && position != end - 1)
         return {};
-    const int gap = target + (position == start ? 0 : 1), at = gap > last ? gap - (last - first + 1) : std::min(gap, first);
+    const int gap = target + (isBefore ? 0 : 1), at = gap > last ? gap - (last - first + 1) : std::min(gap, first);
     if (at != first && !placeSlides(first, last, at))
         return {};
     m_text->slideTextRange(at + last - first, &none, &end);

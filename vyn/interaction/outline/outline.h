@@ -49,8 +49,8 @@ public:
     /// Paragraphs at the edge of their text come into the next one, also on another slide. With a title its slide moves.
     /// Answers how far they went; 0: there is no way.
     int moveOn(const TxBeanGCPRange &range, bool up);
-    /// Whole slides go to where another begins or ends, with all that is on them. Answers where their texts are then;
-    /// empty: there are none in the range, or the position lies amid a text.
+    /// Whole slides go before or behind another, with all that is on them: nobody wants them amid its title. Answers where
+    /// their texts are then; empty: there are none in the range, or the position lies amid other text.
     TxBeanGCPRange moveSlidesTo(const TxBeanGCPRange &range, int position);
 
 private:

@@ -94,25 +94,28 @@ bool KOutlineTxFilterHelper::moveDropped(int position)
     return m_moved.length;
 }
 
-void KOutlineTxFilterHelper::removeDragged(IKTextRange *range)
+bool KOutlineTxFilterHelper::removeDragged(IKTextRange *range)
 {
-    if (const TxBeanGCPRange moved = std::exchange(m_moved, {}); moved.length)
-        return placeSelection(moved.start, qMin(moved.end(), outline()->GetLength() - 1));
+    if (const TxBeanGCPRange moved = std::exchange(m_moved, {}); moved.length) {
+        placeSelection(moved.start, qMin(moved.end(), outline()->GetLength() - 1));
+        return true;
+    }
     int to = 0;
     const int from = range->GetPos(&to);
     TxBeanGCPRange gone { std::min(from, to), std::abs(to - from) };
     const KVynObjUnit *unit = gone.length ? outline()->locateUnit(gone.start) : nullptr;
     if (!unit)
-        return;
+        return true;
     if (gone.end() == unit->end() && gone.start > unit->start)
         --gone.start; // the last paragraph of a text can't lose its own mark
     const TxBeanGCPRange chosen = selection()->range();
     zbase::tv_stdptr<IKTextRange> dropped; // moves along
     selection()->GetRange(chosen.start, chosen.length, dropped.put());
     selection()->setTextRange(gone.start, gone.end());
-    deleteSelection();
+    const bool isGone = SUCCEEDED(deleteSelection());
     const int anchor = dropped->GetPos(&to);
     placeSelection(anchor, to);
+    return isGone;
 }
 
 HRESULT KOutlineTxFilterHelper::deleteSelection()

@@ -14,7 +14,7 @@ public:
     HRESULT OnSelectionMoved() override;
     int insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert) override;
     bool moveDropped(int position) override;
-    void removeDragged(IKTextRange *range) override;
+    bool removeDragged(IKTextRange *range) override;
 
 protected:
     bool filterKeyCode(ULONG, ZAV_ShiftState) override { return false; }

@@ -291,7 +291,9 @@ TEST_F(OutlineTest, wholeSlidesMoveToOthers)
         { three, end, two, "One|-a|--b|-c/Three/Two|-d" },
         { three, end, two - 1, "One|-a|--b|-c/Three/Two|-d" }, // behind the last text of the first
         { one, three, end, "Three/One|-a|--b|-c/Two|-d" },
-        { three, end, one + 1, nullptr },
+        { three, end, one + 1, "Three/One|-a|--b|-c/Two|-d" },
+        { three, end, one + 2, "One|-a|--b|-c/Three/Two|-d" },
+        { three, end, place("b"), nullptr },
         { two, two + 3, one, nullptr }, // its text stays
     };
     const QString start = shown();

@@ -41,12 +41,10 @@ std::unique_ptr<QMimeData> VynTextEditFilter::copyOf(const TxBeanGCPRange &range
     return data ? std::move(data) : KTextEditFilter::copyOf(range);
 }
 
-void VynTextEditFilter::removeDragged(IKTextRange *range)
+bool VynTextEditFilter::removeDragged(IKTextRange *range)
 {
-    if (auto *editor = dynamic_cast<KVynTxFilterHelper *>(existingHelper()))
-        editor->removeDragged(range);
-    else
-        KTextEditFilter::removeDragged(range);
+    auto *editor = dynamic_cast<KVynTxFilterHelper *>(existingHelper());
+    return editor ? editor->removeDragged(range) : KTextEditFilter::removeDragged(range);
 }
 
 void VynTextEditFilter::onEnterTextEdit()

@@ -23,7 +23,7 @@ public:
 protected:
     ~VynTextEditFilter() override = default;
     std::unique_ptr<QMimeData> copyOf(const TxBeanGCPRange &range) const override;
-    void removeDragged(IKTextRange *range) override;
+    bool removeDragged(IKTextRange *range) override;
 
 private:
     zbase::tv_stdptr<ITextEditEvents> listener() const;

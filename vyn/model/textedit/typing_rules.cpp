@@ -10,9 +10,10 @@ int KVynTxFilterHelper::insertDropped(int position, const std::function<int(Abst
     return insert(textStream(), position);
 }
 
-void KVynTxFilterHelper::removeDragged(IKTextRange *range)
+bool KVynTxFilterHelper::removeDragged(IKTextRange *range)
 {
     range->DeleteText(1);
+    return true;
 }
 
 bool KVynTxFilterHelper::isTitle() const

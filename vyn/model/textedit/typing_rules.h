@@ -11,8 +11,8 @@ public:
     virtual int insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert);
     /// Whether a drag of the selected text moves more than letters, and has done so.
     virtual bool moveDropped(int) { return false; }
-    /// What was dropped elsewhere goes.
-    virtual void removeDragged(IKTextRange *range);
+    /// What was dropped elsewhere goes. False: people don't want that.
+    virtual bool removeDragged(IKTextRange *range);
 
 protected:
     HRESULT _InsertParagraph(ZAV_ShiftState shift, int &a, int &b) override;
