@@ -394,8 +394,7 @@ HRESULT IKFontInfo::setNumber(uint32_t property, int value) const
 
 // ------------------------------------------------------------------------------------------------------------ clearing
 
-/// The slots that hold symbol fonts: without them a "µ" would be an "m", or nothing.
-static QList<uint32_t> signFonts(IKTextFont *font)
+QList<uint32_t> txSignFonts(IKTextFont *font)
 {
     constexpr std::pair<uint32_t, int> kSlots[] = { { Chp::FontLatin, IKTextFont::Latin }, { Chp::FontSymbol, IKTextFont::Other } };
     QList<uint32_t> found;
@@ -418,7 +417,7 @@ HRESULT IKFontInfo::ClearFormats() const
     HRESULT all = E_FAIL;
     for (const TextPiece &piece : m_text.pieces()) {
         const QList<uint32_t> &stays = txHasRaisedAmongOthers(piece.stream(), piece.where()) ? keptRaised : kept;
-        const HRESULT hr = TextTarget({ piece }).changeRuns([&](IKTextFont *font, const TextPiece &) { return font->ClearAll(stays + signFonts(font)); });
+        const HRESULT hr = TextTarget({ piece }).changeRuns([&](IKTextFont *font, const TextPiece &) { return font->ClearAll(stays + txSignFonts(font)); });
         if (FAILED(hr))
             return hr;
         all = all == S_OK ? S_OK : hr;

@@ -11,6 +11,7 @@
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_info.h"
 #include "core/text/stranger_font_for_tests.h"
+#include "core/text/text_format_painter.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
@@ -273,7 +274,10 @@ TEST(Presentations, SignsOutliveTheirFont)
     text->InsertText(0, 0, u"5 \uF06Dg a", 6, nullptr, 0);
     for (const int place : { 2, 5 })
         TextTarget({ wholeText(title->textFrame()).part({ place, 1 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetName(u"Symbol", IKTextFont::Latin); });
-    EXPECT_EQ(S_OK, IKFontInfo(TextTarget({ wholeText(title->textFrame()) })).ClearFormats());
+    const TextPiece all = wholeText(title->textFrame());
+    EXPECT_EQ(S_OK, IKFontInfo(TextTarget({ all })).ClearFormats());
+    EXPECT_EQ(S_OK, KTextFormatPainter::pickUp(all.part({ 0, 1 }).range()));
+    EXPECT_EQ(S_OK, KTextFormatPainter::apply(all.range(), &deck->undo()));
     EXPECT_EQ(replaceFonts(deck->coreDocument()->getPresentation(), { { { "Symbol", "Carlito" } } }), S_OK);
     EXPECT_EQ(text->text(0, 6), QStringLiteral("5 \u03BCg \u03B1"));
 }
