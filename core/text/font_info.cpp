@@ -394,9 +394,21 @@ HRESULT IKFontInfo::setNumber(uint32_t property, int value) const
 
 // ------------------------------------------------------------------------------------------------------------ clearing
 
+QList<uint32_t> txSignFonts(IKTextFont *font)
+{
+    constexpr std::pair<uint32_t, int> kSlots[] = { { Chp::FontLatin, IKTextFont::Latin }, { Chp::FontSymbol, IKTextFont::Other } };
+    QList<uint32_t> found;
+    for (const auto &[slot, face] : kSlots) {
+        zbase::tv_bstr name;
+        if (SUCCEEDED(font->GetName(name.put(), face)) && TxFonts::isSymbolFont(name.toQString()))
+            found << slot;
+    }
+    return found;
+}
+
 HRESULT IKFontInfo::ClearFormats() const
 {
-    // What letters mean stays: equations, links, fields.
+    // What letters mean stays: equations, links, fields, signs.
     static const QList<uint32_t> kept { Chp::Language, Chp::AltLanguage, Chp::Math, Chp::MathScript, Chp::MathStyle,
         Chp::MathLiteral, Chp::MathNormal, Chp::MathBreak, Chp::MathStructure, Chp::Actions, Chp::FieldId, Chp::FieldType,
         Chp::FieldFormat, Chp::Proofing };
@@ -405,7 +417,7 @@ HRESULT IKFontInfo::ClearFormats() const
     HRESULT all = E_FAIL;
     for (const TextPiece &piece : m_text.pieces()) {
         const QList<uint32_t> &stays = txHasRaisedAmongOthers(piece.stream(), piece.where()) ? keptRaised : kept;
-        const HRESULT hr = TextTarget({ piece }).changeRuns([&](IKTextFont *font, const TextPiece &) { return font->ClearAll(stays); });
+        const HRESULT hr = TextTarget({ piece }).changeRuns([&](IKTextFont *font, const TextPiece &) { return font->ClearAll(stays + txSignFonts(font)); });
         if (FAILED(hr))
             return hr;
         all = all == S_OK ? S_OK : hr;

@@ -61,5 +61,7 @@ private:
 
 /// The font in which letters show Thai: their own for such scripts, else what the theme has for Thai. -1 when there is none.
 int resolveThaiFontId(ITextStream *stream, IKTextFont *font);
+/// The slots (Chp) that hold symbol fonts: without them a "µ" would be an "m", or nothing.
+QList<uint32_t> txSignFonts(IKTextFont *font);
 /// By which language a run is shown and checked.
 int txLanguageOf(IKTextFont *font);

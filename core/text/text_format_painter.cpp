@@ -7,6 +7,7 @@
 #include "core/layer/view_objects.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/font_info.h"
 #include "core/text/font_table.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
@@ -14,6 +15,8 @@
 #include "core/text/text_target.h"
 
 #include <QMap>
+
+#include <vector>
 
 namespace {
 
@@ -74,6 +77,25 @@ HRESULT KTextFormatPainter::start(AbstractLayerControl *control, IKTextRange *fr
     info->setActive();
     info->initialize(untilCancelled);
     return S_OK;
+}
+
+/// The symbol fonts of each run, to set them again.
+static std::vector<std::pair<TxBeanGCPRange, zav::KPropertyBagRef>> signFontsOf(AbstractTextStream *stream, const TxBeanGCPRange &where)
+{
+    std::vector<std::pair<TxBeanGCPRange, zav::KPropertyBagRef>> found;
+    TxBeanGCPRange run;
+    for (int at = where.start; at < where.end(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
+            break;
+        zav::KPropertyBagRef fonts(getDefaultTextPropTable());
+        const QList<uint32_t> symbolFonts = txSignFonts(font.get());
+        for (const uint32_t id : symbolFonts)
+            fonts.set(id, font->GetPropA(id, nullptr));
+        if (!symbolFonts.isEmpty())
+            found.emplace_back(TxBeanGCPRange { at, std::min(run.end(), where.end()) - at }, fonts);
+    }
+    return found;
 }
 
 bool KTextFormatPainter::hasFormat()
@@ -159,7 +181,10 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
         }
     }
     KTransToolGuard step(tool, "Apply Text Format");
+    const auto signs = signFontsOf(stream, where);
     HRESULT hr = stream->SetTextPropEx(where, characters.get(), TxMerge, 0, 0, nullptr);
+    for (const auto &[run, fonts] : signs)
+        stream->SetTextPropEx(run, fonts.get(), TxMerge, 0, 0, nullptr);
     const int last = txLastParagraph(stream, where);
     for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
         TxBeanGCPRange para;

@@ -1,6 +1,7 @@
 #include "vyn/application/designs/insert_slides.h"
 
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
@@ -50,6 +51,8 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         if (FAILED(hr))
             return hr;
         numbers.insert(numberOf(source), numberOf(slide.get()));
+        if (!withDesign)
+            followDesign(slide.get(), bodyFont(source));
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);

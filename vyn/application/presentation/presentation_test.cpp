@@ -9,7 +9,12 @@
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
+#include "core/text/font_info.h"
 #include "core/text/stranger_font_for_tests.h"
+#include "core/text/text_format_painter.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
@@ -22,7 +27,9 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/used_fonts.h"
 
@@ -252,6 +259,27 @@ TEST(Presentations, TitlesBecomeFileNames)
     };
     for (const auto &c : cases)
         EXPECT_EQ(fileNameFromTitleText(c.title), c.name) << c.title.toStdString();
+}
+
+TEST(Presentations, SignsOutliveTheirFont)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    KTransToolGuard step(&deck->undo(), u"Replace Fonts");
+    zbase::tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(deck->coreDocument()->getPresentation(), 0, vyLayoutTitleOnly, slide.put()));
+    VynIndividualShape *title = GetPlaceholderShape(slide.get(), PlaceholderTitle);
+    ASSERT_TRUE(title);
+    auto *text = title->textFrame()->ensureTextStream();
+    text->InsertText(0, 0, u"5 \uF06Dg a", 6, nullptr, 0);
+    for (const int place : { 2, 5 })
+        TextTarget({ wholeText(title->textFrame()).part({ place, 1 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetName(u"Symbol", IKTextFont::Latin); });
+    const TextPiece all = wholeText(title->textFrame());
+    EXPECT_EQ(S_OK, IKFontInfo(TextTarget({ all })).ClearFormats());
+    EXPECT_EQ(S_OK, KTextFormatPainter::pickUp(all.part({ 0, 1 }).range()));
+    EXPECT_EQ(S_OK, KTextFormatPainter::apply(all.range(), &deck->undo()));
+    EXPECT_EQ(replaceFonts(deck->coreDocument()->getPresentation(), { { { "Symbol", "Carlito" } } }), S_OK);
+    EXPECT_EQ(text->text(0, 6), QStringLiteral("5 \u03BCg \u03B1"));
 }
 
 TEST(Presentations, FilesWithFontsThatTheMachineLacks)

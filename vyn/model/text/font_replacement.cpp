@@ -7,6 +7,7 @@
 #include "core/drawing/theme.h"
 #include "core/layer/visuals_for_now.h"
 #include "core/text/font_table.h"
+#include "core/text/fonts.h"
 #include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -22,7 +23,9 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/text/find_text.h"
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -130,6 +133,20 @@ private:
             m_fonts->Add(TxFontFamilyName(name), &changed);
         return changed;
     }
+    /// From a symbol font to an ordinary one.
+    bool losesSigns(int before, int now) const
+    {
+        TxFontFamilyName old, other;
+        return now >= 0 && SUCCEEDED(m_fonts->GetAt(before, &old)) && SUCCEEDED(m_fonts->GetAt(now, &other))
+            && TxFonts::isSymbolFont(old.name()) && !TxFonts::isSymbolFont(other.name());
+    }
+    bool losesSigns(const zav::KPropertyBag *bag)
+    {
+        return std::any_of(std::begin(kSignFonts), std::end(kSignFonts), [&](uint32_t slot) {
+            const ZVALUE *own = bag->ownValue(slot);
+            return own && losesSigns(int(*own), replaced(int(*own)));
+        });
+    }
     /// set: (uint32_t property, ZVALUE value).
     void changes(const zav::KPropertyBag *bag, bool isPara, const std::function<void(uint32_t, ZVALUE)> &set)
     {
@@ -145,7 +162,7 @@ private:
         const ZVALUE *bullet = isPara ? bag->ownValue(Pap::BulletFont) : nullptr;
         const auto *font = bullet ? reinterpret_cast<drawing::DlTextBulletFont *>(*bullet) : nullptr;
         const int id = font && font->hasInner() ? replaced(font->inner().fontID()) : -1;
-        if (id < 0)
+        if (id < 0 || losesSigns(font->inner().fontID(), id)) // a square would become a "§"
             return;
         const auto own = zbase::adoptPtr(drawing::DlTextBulletFont::NewInstance(drawing::TextBulletFont(id)));
         set(Pap::BulletFont, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(own.get())));
@@ -162,8 +179,26 @@ private:
         });
         return changed;
     }
+    /// The codes of a symbol font are nothing to another one: it gets the letters that were seen.
+    void spellSigns(KTextStreamBase *text)
+    {
+        const TxBeanGCPRange all { 0, text->GetLength() - 1 };
+        const QString codes = text->text(all.start, all.length), seen = seenText(text, all);
+        TxBeanGCPRange run;
+        for (int at = 0; codes != seen && at < codes.size(); at = run.end()) {
+            zav::KPropertyBagRef own;
+            if (FAILED(text->GetCurChpx(text->LocateSpanGCP(at), own.put(), &run)) || run.end() <= at)
+                break;
+            const int end = losesSigns(own.get()) ? std::min(run.end(), codes.size()) : at;
+            for (; at < end; ++at) {
+                if (seen[at] != codes[at] && seen[at] != QChar::ReplacementCharacter)
+                    text->InsertTextEx(at, 1, wstr(seen.mid(at, 1)), 1, own.get(), 0);
+            }
+        }
+    }
     void inText(KTextStreamBase *text)
     {
+        spellSigns(text);
         text->OnBeforeDataChange(0, text->GetLength(), 2);
         inStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles());
         const ExactRuns exact(text->GetTextFrame() ? text->GetTextFrame()->mathFace() : nullptr);
@@ -210,6 +245,8 @@ private:
         }
         return found;
     }
+
+    static constexpr uint32_t kSignFonts[] = { Chp::FontLatin, Chp::FontSymbol };
 
     IKFontTable *m_fonts;
     const FontReplaceRequest &m_request;

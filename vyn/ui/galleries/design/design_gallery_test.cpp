@@ -270,6 +270,8 @@ TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)
         ASSERT_EQ(S_OK, insertSlide(source.document(), 0, slide.put()));
         slides.push_back(slide.get());
     }
+    const QString lines = QStringLiteral("Line\r").repeated(30);
+    slidePlaceholders(slides[0]).back()->textFrame()->ensureTextStream()->InsertText(0, 0, wstr(lines), lines.size(), nullptr, 0);
     source.document()->endUpdateScope();
 
     for (const bool withDesign : { false, true, true }) {
@@ -277,6 +279,7 @@ TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)
         EXPECT_EQ(S_OK, insertSlides(slides, document, 1, withDesign));
         step.done = 1;
         EXPECT_EQ(withDesign, designName(masterOf(document->slides()->item(2))) == designName(design));
+        EXPECT_TRUE(withDesign || slidePlaceholders(document->slides()->item(1)).back()->textFrame()->testFontScale()) << "runs off the slide";
     }
     int masters = 0, count = 0;
     document->designs()->getCount(&masters);
