@@ -133,6 +133,24 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     EXPECT_FALSE(content->hasTransform2D());
 }
 
+TEST(Layouts, ContentsKeepTheFormOfALostPlace)
+{
+    NewDeck deck;
+    VynIndividualShape *place = GetPlaceholderShape(deck.layout(vyLayoutObject), PlaceholderObject);
+    {
+        TestStep step(deck);
+        place->setGeometry2D(drawing::Geometry2D(drawing::ShapeEllipse));
+    }
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutTitleOnly));
+    deck.change(slide, vyLayoutObject);
+    VynIndividualShape *content = GetPlaceholderShape(slide, PlaceholderObject);
+    say(content, QStringLiteral("Round"));
+    for (const int type : { vyLayoutTitleOnly, vyLayoutObject }) {
+        deck.change(slide, type);
+        EXPECT_EQ(drawing::ShapeEllipse, content->geometryFetcher().type()) << type;
+    }
+}
+
 TEST(Layouts, DiagramsKeepTheirPlaceholder)
 {
     NewDeck deck;

@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/release_placeholder.h"
 
+#include "core/drawing/theme.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
@@ -105,13 +106,17 @@ static void handOnTextStyles(AbstractTextFrame *from, AbstractTextFrame *frame)
 void handOnLook(VynIndividualShape *placeholder, VynIndividualShape *follower)
 {
     follower->synTransform2dData();
-    const drawing::Geometry2D form = follower->geometryFetcher();
+    const drawing::Geometry2D form = placeholder->geometryFetcher();
     if (form.hasGeometry2DData() && !follower->geometry2D().hasGeometry2DData())
         follower->setGeometry2D(form);
+    if (follower->style().isNull())
+        follower->setStyle(placeholder->style());
     if (placeholder->hasFillProp() && !follower->hasFillProp())
         follower->setFill(placeholder->fill());
     if (!placeholder->outline().isNull() && follower->outline().isNull())
         follower->setOutline(placeholder->outline());
+    if (placeholder->hasEffectsProp() && !follower->hasEffectsProp())
+        follower->setEffects(placeholder->effects());
     AbstractTextFrame *from = placeholder->textFrame(), *frame = follower->textFrame();
     handOnTextStyles(from, frame);
     if (from && frame && from->testTextAnchorType() && !frame->testTextAnchorType())
