@@ -63,10 +63,11 @@ Script scriptOf(uint32_t character)
 
 namespace {
 
-/// One weight of a family. Regular letters have the plain one, which needn't be normal: some have light and bold ones alone.
+/// The weights of plain and bold letters, as a family has them: asked for others, the toolkit takes bold ones for plain, or
+/// draws bold ones bolder still.
 struct Cut {
     QString family;
-    int weight = QFont::Normal;
+    int weight = QFont::Normal, boldWeight = QFont::Bold;
 };
 
 struct Installed {
@@ -109,19 +110,20 @@ private:
             if (!fonts.italic(family, style))
                 styles.insert(fonts.weight(family, style), style);
         }
-        if (styles.isEmpty() || styles.firstKey() >= QFont::Normal)
+        if (styles.isEmpty())
             return;
-        const auto heavier = styles.upperBound(QFont::Medium);
-        const int plain = styles.contains(QFont::Normal) ? int(QFont::Normal) : std::prev(heavier).key();
-        if (plain != QFont::Normal)
-            cuts.insert(family, { family, plain });
+        const auto heavier = styles.upperBound(QFont::Medium), bold = styles.lowerBound(QFont::Bold);
+        const int plain = styles.contains(QFont::Normal) || heavier == styles.begin() ? int(QFont::Normal) : std::prev(heavier).key();
+        const int boldWeight = heavier == styles.end() || bold != styles.end() ? int(QFont::Bold) : styles.lastKey();
+        if (plain != QFont::Normal || boldWeight != QFont::Bold)
+            cuts.insert(family, { family, plain, boldWeight });
         for (auto style = styles.begin(); style != styles.end() && style.key() < QFont::Normal; ++style) {
             for (const QString &word : { style.value(), QStringLiteral("Light") }) {
                 const QString name = family + QLatin1Char(' ') + word, folded = name.toCaseFolded();
                 if (byName.contains(folded) && !cuts.contains(name))
                     continue; // installed under that name
                 byName.insert(folded, name);
-                cuts.insert(name, { family, style.key() });
+                cuts.insert(name, { family, style.key(), boldWeight });
             }
         }
     }
@@ -250,7 +252,7 @@ QFont font(const QString &family, double size, bool bold, bool italic)
     const Cut cut = installed().cuts.value(family, { family });
     QFont font(cut.family);
     font.setPixelSize(qMax(1, qRound(size)));
-    font.setWeight(bold ? int(QFont::Bold) : cut.weight);
+    font.setWeight(bold ? cut.boldWeight : cut.weight);
     font.setItalic(italic);
     font.setHintingPreference(QFont::PreferNoHinting);
     font.setStyleStrategy(QFont::StyleStrategy(QFont::PreferAntialias | QFont::PreferOutline));

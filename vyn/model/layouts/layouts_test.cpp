@@ -1,5 +1,6 @@
 #include "core/base/units.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/theme.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -13,6 +14,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_scale.h"
@@ -131,6 +133,33 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     deck.tool->Undo(0, 1);
     EXPECT_TRUE(content->follow());
     EXPECT_FALSE(content->hasTransform2D());
+}
+
+TEST(Layouts, ContentsKeepTheFormOfALostPlace)
+{
+    NewDeck deck;
+    VynIndividualShape *place = GetPlaceholderShape(deck.layout(vyLayoutObject), PlaceholderObject);
+    {
+        TestStep step(deck);
+        place->setGeometry2D(drawing::Geometry2D(drawing::ShapeEllipse));
+        drawing::StyleMatrixReference line;
+        line.setIndex(1);
+        line.setColor(drawing::Color::fromRgb(0xB22234));
+        place->setStyle({ line, {}, {}, drawing::FontReference() });
+    }
+    const auto lineColor = [](const VynIndividualShape *shape) { return shape->outlineFetcher().fill().fillColor().name().toStdString(); };
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutTitleOnly));
+    deck.change(slide, vyLayoutObject);
+    VynIndividualShape *content = GetPlaceholderShape(slide, PlaceholderObject);
+    say(content, QStringLiteral("Round"));
+    for (const int type : { vyLayoutTitleOnly, vyLayoutObject }) {
+        deck.change(slide, type);
+        EXPECT_EQ(drawing::ShapeEllipse, content->geometryFetcher().type()) << type;
+        EXPECT_EQ("#b22234", lineColor(content)) << type;
+    }
+    TestStep step(deck);
+    releasePlaceholder(content); // as copies for other slides are
+    EXPECT_EQ("#b22234", lineColor(content));
 }
 
 TEST(Layouts, DiagramsKeepTheirPlaceholder)

@@ -152,6 +152,8 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         text->SetTextBoxStyles(nullptr);
     if (frame && frame->testTextAnchorType())
         frame->resetTextAnchorType();
+    if (isPlaceless(content) && content->geometry2D().type() == drawing::ShapeRect)
+        content->removeGeometry2D();
     const bool fills = isFilled(placeholder) && canFill(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;

@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/release_placeholder.h"
 
+#include "core/drawing/theme.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
@@ -59,6 +60,19 @@ static void ownArrangement(AbstractTextFrame *frame)
 #undef OWN
 }
 
+/// The style as such: only it knows the colour that lines and fills of the theme get.
+static void takeLook(const VynIndividualShape *placeholder, VynIndividualShape *follower)
+{
+    if (follower->style().isNull())
+        follower->setStyle(placeholder->style());
+    if (placeholder->hasFillProp() && !follower->hasFillProp())
+        follower->setFill(placeholder->fill());
+    if (!placeholder->outline().isNull() && follower->outline().isNull())
+        follower->setOutline(placeholder->outline());
+    if (placeholder->hasEffectsProp() && !follower->hasEffectsProp())
+        follower->setEffects(placeholder->effects());
+}
+
 void releasePlaceholder(VynIndividualShape *shape)
 {
     if (!shape->isPlaceholder())
@@ -67,12 +81,9 @@ void releasePlaceholder(VynIndividualShape *shape)
     const drawing::Geometry2D geometry = shape->geometryFetcher();
     if (geometry.hasGeometry2DData() && !shape->hasGeometry2D())
         shape->setGeometry2D(geometry);
-    if (!shape->hasFillProp() && !shape->fillFetcher().isNull())
-        shape->setFill(shape->fillFetcher().getFill());
-    if (!shape->outlineFetcher().getLine().isNull())
-        shape->setOutline(shape->outlineFetcher().getLine());
-    if (const drawing::EffectList effects = shape->effectsDataWithFollow(); !effects.isNull())
-        shape->setEffects(effects);
+    // A style hides what lies above it.
+    for (const VynIndividualShape *place = shape->follow(); place && shape->style().isNull(); place = place->follow())
+        takeLook(place, shape);
     AbstractTextFrame *frame = shape->textFrame();
     if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr) {
         ownArrangement(frame);
@@ -105,13 +116,10 @@ static void handOnTextStyles(AbstractTextFrame *from, AbstractTextFrame *frame)
 void handOnLook(VynIndividualShape *placeholder, VynIndividualShape *follower)
 {
     follower->synTransform2dData();
-    const drawing::Geometry2D form = follower->geometryFetcher();
+    const drawing::Geometry2D form = placeholder->geometryFetcher();
     if (form.hasGeometry2DData() && !follower->geometry2D().hasGeometry2DData())
         follower->setGeometry2D(form);
-    if (placeholder->hasFillProp() && !follower->hasFillProp())
-        follower->setFill(placeholder->fill());
-    if (!placeholder->outline().isNull() && follower->outline().isNull())
-        follower->setOutline(placeholder->outline());
+    takeLook(placeholder, follower);
     AbstractTextFrame *from = placeholder->textFrame(), *frame = follower->textFrame();
     handOnTextStyles(from, frame);
     if (from && frame && from->testTextAnchorType() && !frame->testTextAnchorType())

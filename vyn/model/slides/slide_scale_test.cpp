@@ -14,14 +14,13 @@
 
 using zbase::tv_stdptr;
 
-static int sizeOf(VynIndividualShape *shape)
+static int sizeOf(VynIndividualShape *shape, uint32_t property = Chp::FontSize)
 {
     AbstractTextStream *stream = shape->textFrame()->ensureTextStream();
     tv_stdptr<KTextFontBase> font;
     stream->GetCurTextFont(0, font.put(), nullptr);
-    int size = 0;
-    font->GetSize(&size);
-    return size;
+    int isInherited = 0;
+    return int(font->GetPropA(property, &isInherited));
 }
 
 TEST(SlideScale, ShapesKeepTheirProportions)
@@ -89,6 +88,7 @@ TEST(SlideScale, TextKeepsItsProportions)
         if (size) {
             zav::KPropertyBagRef bag(getDefaultTextPropTable());
             bag.set(Chp::FontSize, size);
+            bag.set(Chp::Spacing, 600);
             text->SetTextProp({ 0, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
         }
         return shape;
@@ -106,6 +106,7 @@ TEST(SlideScale, TextKeepsItsProportions)
     }
     EXPECT_EQ(320, sizeOf(inherits));
     EXPECT_EQ(240, sizeOf(own));
+    EXPECT_EQ(300, sizeOf(own, Chp::Spacing)) << "or headings set wide would need another line";
     EXPECT_EQ(TxDefaultFontSize / 2, sizeOf(box));
     EXPECT_EQ(TxMinFontSize, sizeOf(small));
     for (VynIndividualShape *shape : { inherits, box })

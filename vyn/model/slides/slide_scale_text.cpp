@@ -86,6 +86,8 @@ void scaleStyles(IKTextStyles *styles, int type, double factor)
         zav::KStyle *run = sheet->level(level, false), *para = sheet->level(level, true);
         if (const ZVALUE *size = run ? run->bag()->ownValue(Chp::FontSize) : nullptr)
             run->setProperty(Chp::FontSize, scaledFontSize(int(*size), factor));
+        if (const ZVALUE *spacing = run ? run->bag()->ownValue(Chp::Spacing) : nullptr)
+            run->setProperty(Chp::Spacing, scaled(int(*spacing), factor));
         const KPropertyBagRef changes = para ? scaledLengths(para->bag(), factor) : KPropertyBagRef();
         if (!changes)
             continue;
@@ -112,12 +114,16 @@ void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
         zbase::tv_stdptr<KTextFontBase> font;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(pos), font.put(), &run)) || run.length <= 0)
             break;
-        int isInherited = 0;
-        const int size = int(font->GetPropA(Chp::FontSize, &isInherited));
-        if (isInherited && isInheritedScaled)
+        int isInherited = 0, isSpacingInherited = 0;
+        const int size = int(font->GetPropA(Chp::FontSize, &isInherited)), spacing = int(font->GetPropA(Chp::Spacing, &isSpacingInherited));
+        const bool isSizeOwn = !isInherited || !isInheritedScaled, isSpacingOwn = spacing && !isSpacingInherited;
+        if (!isSizeOwn && !isSpacingOwn)
             continue;
         KPropertyBagRef changes(getDefaultTextPropTable());
-        changes.set(Chp::FontSize, scaledFontSize(size ? size : TxDefaultFontSize, factor));
+        if (isSizeOwn)
+            changes.set(Chp::FontSize, scaledFontSize(size ? size : TxDefaultFontSize, factor));
+        if (isSpacingOwn)
+            changes.set(Chp::Spacing, scaled(spacing, factor));
         text->SetTextProp(run, changes.get(), TxMerge, 0, 0, nullptr);
     }
     for (int i = 0; i < text->GetParaCount(); ++i) {
