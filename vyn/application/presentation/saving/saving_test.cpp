@@ -301,9 +301,10 @@ TEST(Saving, stopsWhileItsSlidesAreDescribed)
     addSlide(presentation);
     KSaveRequest request;
     request.quiet = true;
+    const int messages = KRunningWork::all().size(); // what others say is read for a while
     ASSERT_EQ(S_OK, presentation->saving().start(request));
-    ASSERT_EQ(1, KRunningWork::all().size());
-    KRunningWork::all().first()->cancel();
+    ASSERT_EQ(messages + 1, KRunningWork::all().size());
+    KRunningWork::all().last()->cancel();
     EXPECT_EQ(HRESULT(IoStoppedByUser), presentation->saving().wait());
     EXPECT_EQ(before, content(path));
     EXPECT_FALSE(presentation->isSaved());
