@@ -163,8 +163,9 @@ TEST_F(ForeignFiles, canBeGivenUp)
 {
     QElapsedTimer time;
     time.start();
+    const int messages = KRunningWork::all().size(); // of what has ended, behind what runs
     program.application->presentations()->startOpening(make("slow.odp"), {});
-    ASSERT_EQ(1, KRunningWork::all().size());
+    ASSERT_EQ(messages + 1, KRunningWork::all().size());
     QCoreApplication::processEvents();
     KRunningWork::all().first()->cancel();
     program.application->presentations()->waitForOpenings();

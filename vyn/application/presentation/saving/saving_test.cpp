@@ -301,10 +301,10 @@ TEST(Saving, stopsWhileItsSlidesAreDescribed)
     addSlide(presentation);
     KSaveRequest request;
     request.quiet = true;
-    const int messages = KRunningWork::all().size(); // what others say is read for a while
+    const int messages = KRunningWork::all().size(); // of what has ended, behind what runs
     ASSERT_EQ(S_OK, presentation->saving().start(request));
     ASSERT_EQ(messages + 1, KRunningWork::all().size());
-    KRunningWork::all().last()->cancel();
+    KRunningWork::all().first()->cancel();
     EXPECT_EQ(HRESULT(IoStoppedByUser), presentation->saving().wait());
     EXPECT_EQ(before, content(path));
     EXPECT_FALSE(presentation->isSaved());
