@@ -516,8 +516,10 @@ class KCommand_EditHyperlink final : public CommandHandler {
             return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
         if (!target || !target->hasLink())
             return E_FAIL;
+        const LinkValue link = target->link();
+        const QString address = outsideAddress(link.address, link.place);
         if (call.id == CmdCopyHyperlink) {
-            QGuiApplication::clipboard()->setText(target->link().address);
+            QGuiApplication::clipboard()->setText(address);
             return S_OK;
         }
         if (call.id == CmdOpenHyperlink) {
@@ -526,7 +528,7 @@ class KCommand_EditHyperlink final : public CommandHandler {
             KVApplication::getInstance()->activePresentation()->get_FullName(file.put());
             const QString folder = QFileInfo(file.toQString()).path();
             constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
-            return results[openOutside(nullptr, outsideTarget(target->link().address, folder))];
+            return results[openOutside(nullptr, outsideTarget(address, folder))];
         }
         if (call.id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);

@@ -2,9 +2,18 @@
 
 #include "core/base/ptr.h"
 
+#include <QUrl>
+
 #include <string_view>
 
 using drawing::DlFill;
+
+QString outsideAddress(const QString &address, const QString &place)
+{
+    const QUrl url(address);
+    const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
+    return place.isEmpty() || isFile ? address : address + QLatin1Char('#') + place;
+}
 
 static constexpr KPropertyEntry kManager[] = { { 0xA0000000, 0 } };
 static constexpr KPropertySchema kManagerSchema = makeSchema(kManager);

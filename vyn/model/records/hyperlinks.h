@@ -25,6 +25,8 @@ struct IKHyperlink : IUnknown {
     virtual HRESULT Clone(IKHyperlink **out) = 0;
     virtual int Equals(IKHyperlink *other) = 0;
 };
+/// Where others find its target: "https://site.example/#part". Places within files are names that only presentations know.
+QString outsideAddress(const QString &address, const QString &place);
 /// A link may have the colour that its text would have without it. It says so by the placeholder colour.
 bool isColorOfText(const drawing::DlFill *linkColor);
 Z_IID(IKHyperlink, "C5A6077C-4500-4E67-8921-F60E88E65781")

@@ -78,8 +78,10 @@ static void addLink(IKActionSettingsImpl *actions, const QRectF &rect, std::vect
 {
     zbase::tv_stdptr<IKActionSettingImpl> click;
     zbase::tv_stdptr<IKHyperlink> link;
-    if (SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click && SUCCEEDED(click->GetHyperlink(link.put())) && link)
-        links->push_back({ rect, toQString(link->GetAddress()), toQString(link->GetSubAddress()) });
+    if (FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click || FAILED(click->GetHyperlink(link.put())) || !link)
+        return;
+    const QString place = toQString(link->GetSubAddress());
+    links->push_back({ rect, outsideAddress(toQString(link->GetAddress()), place), place });
 }
 
 static void addShapeLinks(drawing::AbstractShape *shape, const AbstractVisual *page, AbstractContext *view, std::vector<SlideLink> *links)

@@ -61,7 +61,7 @@ TEST_F(ShapesTest, followedLinksAreMarked)
 
 TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
 {
-    const auto link = [](vynoldapi::Shape *shape, const char *address) {
+    const auto link = [](vynoldapi::Shape *shape, const char *address, const char *place) {
         tv_stdptr<vynoldapi::ActionSettings> actions;
         tv_stdptr<vynoldapi::ActionSetting> click;
         tv_stdptr<vynoldapi::Hyperlink> link;
@@ -69,18 +69,19 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
         ASSERT_EQ(S_OK, actions->Item(1, click.put()));
         ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
         ASSERT_EQ(S_OK, link->put_Address(tv_bstr(address).get()));
+        ASSERT_EQ(S_OK, link->put_SubAddress(tv_bstr(place).get()));
     };
-    link(box().get(), "https://one.example/");
+    link(box().get(), "https://one.example/", "/ticket/7");
     tv_stdptr<vynoldapi::Shapes> below;
     tv_stdptr<vynoldapi::Shape> button;
     ASSERT_EQ(S_OK, createShapes(presentation, slide()->getFollowedSlide()->getShapeTree(), below.put()));
     ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 50, button.put()));
-    link(button.get(), "https://home.example/");
+    link(button.get(), "talks.pptx", "3");
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
     ASSERT_EQ(2u, links.size());
-    EXPECT_EQ(QStringLiteral("https://home.example/"), links[0].address) << "below the slide's own";
-    EXPECT_EQ(QStringLiteral("https://one.example/"), links[1].address);
+    EXPECT_EQ(QStringLiteral("talks.pptx"), links[0].address) << "below the slide's own";
+    EXPECT_EQ(QStringLiteral("https://one.example/#/ticket/7"), links[1].address);
     EXPECT_FALSE(links[1].rect.isEmpty());
 }
 

@@ -8,6 +8,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
@@ -84,7 +85,11 @@ void KxHeaderFooterDlg::dialogUserdataChanged()
     ISlideBase *page = shown->pages.empty() ? own->designs()->masterItem(0) : shown->pages.front();
     // Title slides that are to stay empty can't say what the others show, and Apply to All would take it from them.
     const auto settingsFor = [own](ISlideBase *asked) {
-        return settingsOf(!own->headerFooterOnTitleSlide() && isTitleSlide(asked) ? masterOf(asked) : asked);
+        if (own->headerFooterOnTitleSlide() || !isTitleSlide(asked))
+            return settingsOf(asked);
+        const std::vector<ISlide *> slides = slidesOf(own);
+        const auto other = std::find_if(slides.begin(), slides.end(), [asked](ISlide *slide) { return !isTitleSlide(slide) && masterOf(slide) == masterOf(asked); });
+        return settingsOf(other == slides.end() ? static_cast<ISlideBase *>(masterOf(asked)) : *other);
     };
     m_slide->read(settingsFor(page).get(), page);
     for (ISlideBase *other : shown->pages)

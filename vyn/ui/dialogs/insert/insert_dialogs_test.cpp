@@ -221,7 +221,13 @@ TEST_F(InsertDialogsTest, anEmptyTitleSlideTakesNoFootersFromOthers)
         });
     };
     EXPECT_EQ(S_OK, tick({ "Footer", "Do not show on title slide" }));
+    tv_stdptr<IHeaderFooter> texts;
+    other->getHeadersFooters(texts.put());
+    texts->SetFooter(u"Our bank"); // the master doesn't know it
     EXPECT_EQ(S_OK, tick({ "Slide number" }));
+    zbase::tv_bstr footer;
+    texts->GetFooter(footer.put());
+    EXPECT_EQ("Our bank", footer.toQString());
     for (const auto &[slide, shows] : { std::pair(slides()->item(0), false), { other.get(), true } }) {
         tv_stdptr<IHeaderFooter> settings;
         slide->getHeadersFooters(settings.put());
