@@ -122,7 +122,7 @@ QString backup()
 
 namespace i18n {
 
-static QString s_language;
+static QString s_language, s_region;
 
 QString language(int format, bool)
 {
@@ -136,7 +136,21 @@ QString language(int format, bool)
 void setLanguage(const QString &name)
 {
     const QLocale locale = name.isEmpty() ? QLocale::system() : QLocale(name);
-    s_language = locale.language() == QLocale::C ? QStringLiteral("en_US") : locale.name();
+    s_language = s_region = locale.language() == QLocale::C ? QStringLiteral("en_US") : locale.name();
+    for (const char *setting : { "LC_ALL", "LC_NUMERIC" }) {
+        const QByteArray formats = name.isEmpty() ? qgetenv(setting) : QByteArray();
+        if (formats.isEmpty())
+            continue;
+        if (const QLocale own(QString::fromLatin1(formats)); own.language() != QLocale::C)
+            s_region = own.name();
+        return;
+    }
+}
+
+QString region()
+{
+    language();
+    return s_region;
 }
 
 int displayLCID(bool)

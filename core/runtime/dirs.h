@@ -36,6 +36,7 @@ namespace i18n {
 
     enum LanguageFormat { LanguageUnderscore = 1, LanguageDash = 2 };
     QString language(int format = LanguageUnderscore, bool = true); ///< "en_US"
+    QString region(); ///< whose numbers and dates people write: "de_DE", also with English menus
     int displayLCID(bool = true); ///< 1033
     void setLanguage(const QString &name); ///< "de_DE"; empty: the system's
     int localeToLcid(const QString &name); ///< 1033 when unknown

@@ -303,5 +303,5 @@ QString patternOfLocal(const QString &typed, const QLocale &locale)
 
 QLocale currentLocale()
 {
-    return QLocale(zrt::i18n::language());
+    return QLocale(zrt::i18n::region());
 }

@@ -45,5 +45,5 @@ private:
 QString localPattern(const QString &pattern, const QLocale &locale);
 QString patternOfLocal(const QString &typed, const QLocale &locale);
 
-/// The language that the user works in, with its own decimal sign.
+/// As people write amounts and dates where they live.
 QLocale currentLocale();

@@ -1,3 +1,4 @@
+#include "core/runtime/dirs.h"
 #include "core/runtime/encoding.h"
 #include "core/runtime/inhibit_sleep.h"
 #include "core/runtime/number_format.h"
@@ -99,4 +100,18 @@ TEST(NumberFormat, patternsAreWrittenWithTheSignsOfALanguage)
         EXPECT_EQ(pattern, localPattern(pattern, QLocale(QLocale::English)));
     }
     EXPECT_EQ(QStringLiteral("#,##0.0 %"), patternOfLocal(QStringLiteral("# ##0,0 %"), QLocale(QLocale::French)));
+}
+
+TEST(NumberFormat, amountsAreThoseOfTheRegionWithAnyMenus)
+{
+    const QByteArray all = qgetenv("LC_ALL"), before = qgetenv("LC_NUMERIC");
+    qputenv("LC_ALL", {});
+    qputenv("LC_NUMERIC", "de_DE.UTF-8");
+    zrt::i18n::setLanguage({});
+    EXPECT_EQ(QLatin1Char(','), currentLocale().decimalPoint());
+    zrt::i18n::setLanguage("en_US");
+    EXPECT_EQ(QLatin1Char('.'), currentLocale().decimalPoint()) << "chosen in the program";
+    qputenv("LC_ALL", all);
+    qputenv("LC_NUMERIC", before);
+    zrt::i18n::setLanguage({});
 }
