@@ -48,10 +48,13 @@ public:
         QStringList all;
         for (const std::string &text : engine().suggest(codec()->fromUnicode(word).toStdString()))
             all.append(codec()->toUnicode(text.data(), int(text.size())));
-        // Doubled letters are what people get wrong most; a blank in a word is the least likely.
-        const QString plain = withoutDoubles(word);
+        // Doubled and swapped letters are what people get wrong most; a blank in a word is the least likely.
+        const QString plain = withoutDoubles(word), letters = word.toLower();
+        const auto isSwapped = [&letters](const QString &other) {
+            return other.size() == letters.size() && std::is_permutation(other.begin(), other.end(), letters.begin());
+        };
         const auto rank = [&](const QString &other) {
-            return withoutDoubles(other) == plain ? 0 : other.contains(QLatin1Char(' ')) || other.contains(QLatin1Char('-')) ? 2 : 1;
+            return withoutDoubles(other) == plain || isSwapped(other.toLower()) ? 0 : other.contains(QLatin1Char(' ')) || other.contains(QLatin1Char('-')) ? 2 : 1;
         };
         std::stable_sort(all.begin(), all.end(), [&](const QString &a, const QString &b) { return rank(a) < rank(b); });
         return all;

@@ -53,6 +53,7 @@ TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
     EXPECT_FALSE(isRight("HUOSE"));
     EXPECT_FALSE(isRight("huose2"));
     EXPECT_TRUE(m_checker->suggestions("huose", English).contains("house"));
+    EXPECT_EQ("The", m_checker->suggestions("Teh", English).value(0)) << "swapped letters";
 }
 
 TEST_F(Spelling, NumbersOfFootnotesHideNoMistake)
