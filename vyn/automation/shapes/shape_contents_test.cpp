@@ -16,6 +16,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/slide_reset.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -227,6 +228,13 @@ TEST_F(ShapeContentsTest, PhotosFillTheFramesOfTheirLayoutWhereverThoseGo)
         EXPECT_NEAR(2, crop.picture.width() / crop.picture.height(), 0.01) << what;
         EXPECT_TRUE(crop.picture.adjusted(-9, -9, 9, 9).contains(crop.frame)) << what << ": no empty stripes";
     }
+    ASSERT_FALSE(photo->picture().sourceRectangle().isNull());
+    VynIndividualShape *other = slidePlaceholders(slide()->getFollowedSlide()).back();
+    other->setPlaceholderType(PlaceholderObject);
+    setPageRect(other, { 10, 10, 100, 300 });
+    applyPlaceholderToShape(photo, other);
+    EXPECT_TRUE(photo->picture().sourceRectangle().isNull()) << "only its frame had cut it";
+    EXPECT_NEAR(2, photo->extents().width() / photo->extents().height(), 0.01);
 }
 
 TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)

@@ -27,6 +27,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 using drawing::AbstractShape;
@@ -124,6 +125,15 @@ static bool canFill(const VynIndividualShape *content)
         && (isFilled(content) || content->picture().sourceRectangle().isNull());
 }
 
+/// Only the place cut it: both sides alike, in one direction. That comes back where there is room for all of it.
+static bool isCutByPlace(const VynIndividualShape *content)
+{
+    constexpr double Little = 0.001;
+    const drawing::RelativeRectangle hidden = content->isPicture() && isFilled(content) ? content->picture().sourceRectangle() : drawing::RelativeRectangle();
+    return !hidden.isNull() && std::abs(hidden.left - hidden.right) < Little && std::abs(hidden.top - hidden.bottom) < Little
+        && (std::abs(hidden.left) < Little || std::abs(hidden.top) < Little);
+}
+
 /// It goes where the layout has the place, also later.
 static void fillPlace(VynIndividualShape *picture, const VynIndividualShape *place, drawing::PictureCrop crop)
 {
@@ -154,7 +164,7 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         frame->resetTextAnchorType();
     if (isPlaceless(content) && content->geometry2D().type() == drawing::ShapeRect)
         content->removeGeometry2D();
-    const bool fills = isFilled(placeholder) && canFill(content);
+    const bool fills = isFilled(placeholder) && canFill(content), isWholeAgain = !fills && isCutByPlace(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;
     value.copyFrom(&placeholder->placeholderValue());
@@ -170,12 +180,17 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         return fillPlace(content, placeholder, crop);
     QRectF place = room->rect();
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
-        place = fitted(content->extents(), place,
+        place = fitted(isWholeAgain ? crop.picture.size() : content->extents(), place,
             content->isVideoShape() || (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()));
     else if (content->hasTable())
         place.setHeight(content->extents().height()); // its rows know best
     content->setOffset(place.topLeft());
     content->setExtents(place.size());
+    if (isWholeAgain) {
+        drawing::PictureCrop whole(content);
+        whole.picture = whole.frame;
+        whole.store(content);
+    }
 }
 
 // -------------------------------------------------------------------------------------------------------------- places

@@ -173,7 +173,7 @@ TEST(SlideTextView, equationsEndWithTheirLine)
 
 TEST(SlideTextView, onlyEditorsSeeWhatEquationsLack)
 {
-    for (const QString line : { QString(), QStringLiteral("()^()") }) {
+    for (const QString &line : { QString(), QStringLiteral("()^()") }) {
         SCOPED_TRACE(line.toStdString());
         Deck d;
         say(d.title, QStringLiteral(" "));
