@@ -644,6 +644,12 @@ bool ShapeVisual::needInnerHittest(bool) const
     return coreShape() && (coreShape()->isTextBox() || coreShape()->hasGraphicData());
 }
 
+double ShapeVisual::hitReach() const
+{
+    const double scale = std::sqrt(std::fabs(calcTransFromCurrent2Device().determinant()));
+    return HitPixels / qMax(scale, 1e-3);
+}
+
 ZavHitTest ShapeVisual::hitTestSelf(const QPointF &point, bool)
 {
     AbstractShape *shape = coreShape();
@@ -651,8 +657,7 @@ ZavHitTest ShapeVisual::hitTestSelf(const QPointF &point, bool)
         return {};
     ZavHitTest hit { HitShapeBody, HitShape, static_cast<IKShape *>(shape), getLayerControl() };
     const bool whole = needHitTestGeomerty(point);
-    const double scale = std::sqrt(std::fabs(calcTransFromCurrent2Device().determinant()));
-    const double reach = HitPixels / qMax(scale, 1e-3);
+    const double reach = hitReach();
     const OutlineFetcher line = outline();
     for (const PainterPathItem &item : getPaths()) {
         if (whole && (item.fill || !item.stroke) && item.path.contains(point))
@@ -677,11 +682,12 @@ ZavHitTest ShapeVisual::hitTestInnerLayer(const QPointF &point, bool)
     return {};
 }
 
-/// Letters may stand beside their shape, and contents may have places there that are theirs, such as those that select
+/// Level and upright lines have no room in them. Letters may stand beside their shape, and contents may have places there that are theirs, such as those that select
 /// the rows of a table.
 QRectF ShapeVisual::boundingRect4HitTest() const
 {
-    QRectF all = DefaultVisual::boundingRect4HitTest();
+    const double reach = hitReach();
+    QRectF all = DefaultVisual::boundingRect4HitTest().adjusted(-reach, -reach, reach, reach);
     for (const AbstractVisual *child : getHittestSubVisuals()) {
         if (child != graphicVisual() || isSelected())
             all |= child->transform().mapRect(child->boundingRect4HitTest());

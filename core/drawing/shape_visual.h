@@ -161,6 +161,7 @@ private:
     const GroupShapeVisual *groupAround() const;
     const ShapeVisual *backgroundOfFill() const;
     AbstractVisual *textVisual() const;
+    double hitReach() const;
     void placed(unsigned hint);
 
     Fill m_fillOverride;

@@ -170,10 +170,14 @@ TEST_F(ShapeVisuals, areHitWhereTheyAreSeen)
     Outline line;
     line.setFill(Fill(Color::fromRgb(0)));
     frame->setOutline(line);
+    AbstractShape *upright = page->add({ 300, 160, 0, 60 }, 0);
+    upright->setPresetGeometry(ShapeLine);
+    upright->setOutline(line);
     const struct {
         double x, y;
         AbstractShape *hit;
     } cases[] = {
+        { 297, 200, upright }, { 303, 200, upright }, { 312, 200, nullptr },
         { 150, 70, filled }, { 110, 110, nullptr }, { 220, 100, frame }, { 222, 100, frame }, { 270, 100, nullptr },
     };
     AbstractVisual *tree = page->tree->getVisual(page->pane->getContext());
