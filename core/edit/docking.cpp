@@ -77,12 +77,16 @@ void DockFinder::paint(zpt::PainterExt *painter, const Dock &docked) const
 void placeLine(ShapeVisual *visual, const QPointF &begin, const QPointF &end)
 {
     AbstractShape *line = visual->coreShape();
+    // A group around it may be turned or mirrored.
+    const QTransform toOwn = line->isChildShape() ? visual->getSupVisual()->calcTransFromCurrent2Layer().inverted() : QTransform();
+    const QPointF way = toOwn.map(end) - toOwn.map(begin);
     line->notifyModelChanging(ChangeHint::Anchor | ChangeHint::Flip);
     line->setRotation(0);
-    line->setHorizontalFlipped(end.x() < begin.x());
-    line->setVerticalFlipped(end.y() < begin.y());
+    line->setHorizontalFlipped(way.x() < 0);
+    line->setVerticalFlipped(way.y() < 0);
     line->notifyModelChanged(ChangeHint::Anchor | ChangeHint::Flip);
-    visual->setAnchorRect(QRectF(begin, end).normalized());
+    const QSizeF size(std::abs(way.x()), std::abs(way.y()));
+    visual->setAnchorRect({ (begin + end) / 2 - QPointF(size.width(), size.height()) / 2, size });
 }
 
 QPointF straightened(const QPointF &fixed, const QPointF &point)

@@ -1,3 +1,4 @@
+#include "core/edit/docking.h"
 #include "core/edit/grouping.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/regions.h"
@@ -108,6 +109,23 @@ TEST_F(Arranging, groupsWithConnectorsMirrorTheirMembers)
         EXPECT_LT(difference(whole, picture()), 0.001);
         EXPECT_FALSE(group->horizontalFlipped() || group->verticalFlipped());
         line->removeStartConnection();
+    }
+}
+
+TEST_F(Arranging, linesLieBetweenTheirEndsInTurnedGroups)
+{
+    AbstractShape *leg = add(ShapeLine, { 1000, 1000, 1000, 2000 }), *head = add(ShapeEllipse, { 1000, 200, 800, 800 });
+    tv_stdptr<IKShape> group;
+    ASSERT_EQ(S_OK, op(&IKShapeOp::GetGroupOp)->Group(range({ leg, head }).get(), group.put(), nullptr, nullptr));
+    const QPointF begin(3000, 2500), end(2200, 4000);
+    for (const int turn : { 0, 30, 90 }) {
+        shapeOf(group.get())->setRotation(Angle::fromDegree(turn));
+        control->visualOf(shapeOf(group.get()))->markGeometryDirty();
+        ShapeVisual *visual = control->visualOf(leg);
+        placeLine(visual, begin, end);
+        const QTransform seen = visual->calcTransFromCurrent2Layer();
+        EXPECT_LT((seen.map(QPointF()) - begin).manhattanLength(), 3) << turn;
+        EXPECT_LT((seen.map(QPointF(visual->rect().width(), visual->rect().height())) - end).manhattanLength(), 3) << turn;
     }
 }
 

@@ -396,7 +396,7 @@ TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
         int language, before; ///< letters before the stop
     } prices[] = { { "12,50 E", German, 2 }, { "1.204,00", German, 5 }, { "1.204", German, 5 }, { "12,50 E", English, 2 },
         { "1,204", English, 5 }, { "1,204.5", English, 5 }, { "60.000,5", English, 6 }, { "1,204.50", German, 5 },
-        { "1.204.000", English, 9 }, { "0.125", English, 1 } };
+        { "1.204.000", English, 9 }, { "0.125", English, 1 }, { "38,-", English, 2 } };
     for (const auto &one : prices) {
         Text priced(QStringLiteral("a\t") + one.price);
         priced.format(0, priced.stream->GetLength(), { { Chp::Language, one.language } });

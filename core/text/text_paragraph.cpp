@@ -116,7 +116,7 @@ static bool hasDecimalStops(const TxParaFormat &para)
 /// By the text's language, since it looks the same on every computer. Prices in translated texts often keep the other sign.
 static QChar decimalSign(const QString &column, int language)
 {
-    static const QRegularExpression amount(QStringLiteral("\\d+(?:[.,]\\d+)+"));
+    static const QRegularExpression amount(QStringLiteral("\\d+(?:[.,](?:\\d+|(?=[-\u2013\u2014])))+")); // also "38,-"
     const QChar own = QLocale(zrt::i18n::lcidToLocale(language)).decimalPoint();
     const QString number = amount.match(column).captured();
     const int last = qMax(number.lastIndexOf(QLatin1Char('.')), number.lastIndexOf(QLatin1Char(',')));
