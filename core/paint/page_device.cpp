@@ -144,9 +144,9 @@ public:
             return;
         const QImage shown = shownPart(image, source.toRect());
         const bool isOriginal = m_ink.colors() == InkColors::All && shown.size() == image.size();
-        packForDocument(m_document, shown, isOriginal ? m_original : QByteArray());
         const bool isLossless = m_document->testRenderHint(QPainter::LosslessImageRendering);
         m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless || isFlat(shown));
+        packForDocument(m_document, shown, isOriginal ? m_original : QByteArray());
         m_document->drawImage(target, shown, shown.rect(), flags);
         m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless);
     }

@@ -2,6 +2,7 @@
 
 #include "core/paint/picture_colors.h"
 
+#include <QBuffer>
 #include <QPainter>
 #include <private/qpdf_p.h>
 
@@ -103,6 +104,47 @@ static QByteArray transparencyOfOneColor(const QImage &image, QRgb *color)
     return mask;
 }
 
+static QByteArray transparencyOf(const QImage &image)
+{
+    QByteArray mask(image.width() * image.height(), Qt::Uninitialized);
+    char *out = mask.data();
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        for (int x = 0; x < image.width(); ++x)
+            *out++ = char(qAlpha(line[x]));
+    }
+    return mask;
+}
+
+/// Clear places get the colours around them: readers that make pictures smaller mix those into the edges.
+static QImage filledUp(const QImage &image)
+{
+    std::vector<QImage> finer { image };
+    while (finer.back().width() > 1 || finer.back().height() > 1) {
+        const QSize half = (finer.back().size() / 2).expandedTo({ 1, 1 });
+        finer.push_back(finer.back().scaled(half, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_ARGB32_Premultiplied));
+    }
+    QImage filled(1, 1, QImage::Format_RGB32);
+    filled.fill(QColor::fromRgb(qUnpremultiply(finer.back().pixel(0, 0))));
+    for (size_t i = finer.size(); i-- > 0;) {
+        filled = filled.scaled(finer[i].size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_RGB32);
+        QPainter(&filled).drawImage(0, 0, finer[i]);
+    }
+    return filled;
+}
+
+static QByteArray plainColors(const QImage &image)
+{
+    QByteArray colors;
+    colors.reserve(3 * image.width() * image.height());
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        for (int x = 0; x < image.width(); ++x)
+            colors.append(char(qRed(line[x]))).append(char(qGreen(line[x]))).append(char(qBlue(line[x])));
+    }
+    return colors;
+}
+
 void packForDocument(const QPainter *document, const QImage &image, const QByteArray &original)
 {
     QPaintEngine *engine = document->paintEngine();
@@ -120,8 +162,20 @@ void packForDocument(const QPainter *document, const QImage &image, const QByteA
     }
     QRgb color = 0;
     const QByteArray mask = transparencyOfOneColor(image, &color);
-    if (mask.isEmpty())
+    if (mask.isEmpty()) {
+        const QByteArray clear = image.format() == QImage::Format_ARGB32_Premultiplied ? transparencyOf(image) : QByteArray();
+        if (clear.count(char(0xFF)) == clear.size())
+            return;
+        constexpr int Fine = 94;
+        const bool isLossless = document->testRenderHint(QPainter::LosslessImageRendering);
+        const QImage filled = filledUp(image);
+        QBuffer jpeg;
+        if (!isLossless && !filled.save(&jpeg, "JPG", Fine))
+            return;
+        const int transparency = (pdf->*writeImage())(clear, image.width(), image.height(), Greys, 0, 0, false, false);
+        known.insert(image.cacheKey(), uint((pdf->*writeImage())(isLossless ? plainColors(filled) : jpeg.data(), image.width(), image.height(), FullColor, 0, transparency, !isLossless, false)));
         return;
+    }
     const int transparency = (pdf->*writeImage())(mask, image.width(), image.height(), Greys, 0, 0, false, false);
     const char pixel[] = { char(qRed(color)), char(qGreen(color)), char(qBlue(color)) };
     known.insert(image.cacheKey(), uint((pdf->*writeImage())(QByteArray(pixel, 3), 1, 1, FullColor, 0, transparency, false, false)));
