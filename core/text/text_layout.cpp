@@ -259,7 +259,9 @@ std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<co
         y += para.spaceBefore;
         for (size_t l = 0; l < layout->lines().size(); ++l) {
             const TxParagraph::Line &box = layout->lines()[l];
-            if (column + 1 < columns && regionHeight > 0 && y + box.height > regionHeight + 1 && y > 0) {
+            // Letters of scaled slides are rounded: no line leaves its column for that.
+            const double spare = 1 + box.height / 50;
+            if (column + 1 < columns && regionHeight > 0 && y + box.height > regionHeight + spare && y > 0) {
                 ++column;
                 y = 0;
                 if (l == 0)

@@ -186,6 +186,13 @@ static double scaleOf(const std::vector<InkStroke> &strokes)
     return 0.5 / reach;
 }
 
+/// A click by somebody who wanted the talk to go on.
+static bool isDot(const InkStroke &stroke)
+{
+    constexpr double Least = 0.005;
+    return std::all_of(stroke.points.begin(), stroke.points.end(), [&stroke](const QPointF &point) { return (point - stroke.points.front()).manhattanLength() < Least; });
+}
+
 void ShowInk::put() const
 {
     std::vector<InkSheet> boards;
@@ -194,7 +201,7 @@ void ShowInk::put() const
             continue;
         if (!stroke.sheet.board.isValid())
             addShape(stroke, stroke.sheet.slide.get());
-        else if (std::find(boards.begin(), boards.end(), stroke.sheet) == boards.end())
+        else if (!isDot(stroke) && std::find(boards.begin(), boards.end(), stroke.sheet) == boards.end())
             boards.push_back(stroke.sheet);
     }
     // The last first: each comes right behind its slide.

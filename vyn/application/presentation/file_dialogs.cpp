@@ -48,6 +48,19 @@ static QString text(const char *source)
     return QCoreApplication::translate("vyn_vyncore", source);
 }
 
+/// "L'inégalité", "Dr. Weber": such signs end no phrase.
+static bool isWithinPhrase(const QString &title, int at)
+{
+    constexpr int LongestShortened = 3;
+    int letters = 0;
+    while (letters < at && title[at - letters - 1].isLetter())
+        ++letters;
+    const auto isLetter = [&title](int i) { return i < title.size() && title[i].isLetterOrNumber(); };
+    if (title[at] == QLatin1Char('.'))
+        return letters && letters <= LongestShortened && at + 1 < title.size() && title[at + 1] == QLatin1Char(' ') && isLetter(at + 2);
+    return letters && isLetter(at + 1) && QStringLiteral("'’-").contains(title[at]);
+}
+
 QString fileNameFromTitleText(QString title)
 {
     static const QString ends = QStringLiteral("\r\n\v\f~`@#$%^&-_=+'—([{·‘“〈《「『【〔〖（．［｛￡￥!),.:;?]}¨ˇˉ―‖’”…∶、。〃々〉》」』】〕〗"
@@ -55,8 +68,10 @@ QString fileNameFromTitleText(QString title)
     constexpr int Longest = 100, MostBytes = 200; // file systems count bytes, and the ending needs some
     title.remove(QLatin1Char('\t')).remove(QChar(0x3000));
     QString phrase;
-    for (const QChar c : title + QLatin1Char('.')) {
-        if (!ends.contains(c) && c.category() != QChar::Other_Control) {
+    title += QLatin1Char('.');
+    for (int i = 0; i < title.size(); ++i) {
+        const QChar c = title[i];
+        if ((!ends.contains(c) && c.category() != QChar::Other_Control) || isWithinPhrase(title, i)) {
             phrase += c;
         } else if (QString name = phrase.trimmed().left(Longest); name.isEmpty()) {
             phrase.clear();

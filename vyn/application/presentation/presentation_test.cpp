@@ -255,6 +255,7 @@ TEST(Presentations, TitlesBecomeFileNames)
         { "Annual plan: where we go", "Annual plan" }, { "?! ...", {} },
         { "\"Growth\"\vin Europe", "Growth" }, { "../../etc/passwd", "etc" },
         { "Out\tlook\u3000 ", "Outlook" }, { QString(150, 'a'), QString(100, 'a') }, { {}, {} },
+        { u8"L’inégalité, ses causes", u8"L’inégalité" }, { "Welcome to Dr. Weber's practice. Today", "Welcome to Dr. Weber's practice" },
         { u8"😀 Our plan", u8"😀 Our plan" }, { QString(90, QChar(u'计')), QString(66, QChar(u'计')) },
     };
     for (const auto &c : cases)

@@ -151,8 +151,10 @@ TEST_F(ShowTest, whatIsDrawnOnAWhiteScreenIsBackedUpAsASlide)
 {
     program.application->settings()->SetValue(Setting::SlideShowPromptToKeepAnnotation, 1);
     start(2);
-    run(ShowCommand::WhiteScreen);
     run(ShowCommand::BallpointPen);
+    run(ShowCommand::BlackScreen);
+    click(); // to go on
+    run(ShowCommand::WhiteScreen);
     drag();
     run(ShowCommand::EndBlackScreen);
     EXPECT_EQ(2, shown());
