@@ -10,6 +10,8 @@
 #include "core/runtime/texts.h"
 #include "core/text/spelling/mistake_marks.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/model/textedit/typing_rules.h"
 #include "vyn/model/textview/text_view_hit.h"
@@ -113,7 +115,11 @@ QRectF VynTextFrameVisual::promptRegion() const
 bool VynTextFrameVisual::showsMistakes() const
 {
     switch (getContext()->getLayoutType()) {
-    case SlideView:
+    case SlideView: {
+        // Those of the master are mended there.
+        const auto *context = dynamic_cast<const SlideContext *>(getContext());
+        return !context || context->getSlide() == getSlideBase(getModel());
+    }
     case MasterView:
     case NotesPageView:
     case NotesView:
