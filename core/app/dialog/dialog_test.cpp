@@ -82,6 +82,36 @@ TEST(FileDialog, asksBeforeReplacingANameItCompleted)
     }
 }
 
+TEST(FileDialog, staysOpenWhenAPlaceIsRefused)
+{
+    struct Saver : zbase::KNonAddRefReleaseUnknown<IEncryptSaveDlgCallback> {
+        HRESULT QueryInterface(const GUID &id, void **out) override
+        {
+            *out = id == iidOf<IEncryptSaveDlgCallback>() ? this : nullptr;
+            return *out ? S_OK : E_NOINTERFACE;
+        }
+        HRESULT showEncryptDialog() override { return S_OK; }
+        bool maySaveTo(const QString &path) override { return !path.endsWith("taken.pptx"); }
+    } saver;
+    QTemporaryDir folder;
+    KROStringsMapImpl parameters;
+    parameters.addString("Filter", "Presentations|*.pptx");
+    const KDialogScript type = [&](QDialog *dialog) {
+        auto *files = qobject_cast<QFileDialog *>(dialog);
+        files->setDirectory(folder.path());
+        for (const char *name : { "taken.pptx", "free.pptx" }) {
+            EXPECT_TRUE(dialog->isVisible());
+            files->findChild<QLineEdit *>("fileNameEdit")->setText(name);
+            dialog->accept();
+        }
+    };
+    prepareTestAnswers({ QVariant::fromValue(type) });
+    zbase::tv_stdptr<IROStringsMap> chosen;
+    ASSERT_EQ(InputChosen, runFileDialog(EncryptedSaveBox, &parameters, chosen.put(), &saver));
+    EXPECT_EQ(folder.filePath("free.pptx"), mapValue(chosen.get(), u"FileNames"));
+    prepareTestAnswers({});
+}
+
 TEST(FileDialog, aTypedExtensionChoosesItsKind)
 {
     QTemporaryDir folder;

@@ -65,6 +65,9 @@ public:
         });
     }
 
+    /// Asked about what people want to save to.
+    std::function<bool(const QString &path)> mayTake = [](const QString &) { return true; };
+
 protected:
     /// The lists keep the Enter key for what is selected there. Without that, the name counts.
     bool eventFilter(QObject *watched, QEvent *event) override
@@ -90,7 +93,10 @@ protected:
                 typed.replace(QLatin1Char('/'), QLatin1Char('-'));
             name->setText(typed);
         }
-        QFileDialog::accept();
+        // Before anybody answers whether it shall be replaced.
+        const QString chosen = acceptMode() == AcceptSave ? selectedFiles().value(0) : QString();
+        if (chosen.isEmpty() || QFileInfo(chosen).isDir() || mayTake(chosen))
+            QFileDialog::accept();
     }
 
 private:
@@ -325,6 +331,8 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         QObject::connect(button, &QPushButton::clicked, &dialog, [encryption] { encryption->showEncryptDialog(); });
         layout->addWidget(button, layout->rowCount(), 0, Qt::AlignLeft);
     }
+    if (encryption)
+        dialog.mayTake = [encryption](const QString &path) { return encryption->maySaveTo(path); };
 
     QStringList chosen;
     int chosenFilter = filterIndex;
@@ -347,10 +355,11 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         chosenFilter = filterOfTypedName(chosen.first(), filters, chosenFilter - 1) + 1;
         const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
         // The dialog asked about the name that was typed, not about the one that it becomes.
-        isSettled = complete == typed || !QFileInfo::exists(complete)
-            || zMessageBox(nullptr, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName()), dialog.windowTitle(),
-                   BoxYesNo | BoxWarning | BoxSecondDefault)
-                == AnswerYes;
+        isSettled = dialog.mayTake(complete)
+            && (complete == typed || !QFileInfo::exists(complete)
+                || zMessageBox(nullptr, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName()),
+                       dialog.windowTitle(), BoxYesNo | BoxWarning | BoxSecondDefault)
+                    == AnswerYes);
         if (!isSettled && prepared.isValid())
             return InputCancelled;
         chosen = QStringList { complete };

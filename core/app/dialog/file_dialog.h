@@ -13,9 +13,12 @@ struct IROStringsMap;
 enum KInputBoxId { OpenFileBox = 0x3000, SaveFileBox = 0x3001, FolderBox = 0x3002, LinkedFileBox = 0x3007, EncryptedSaveBox = 0x3008 };
 enum { InputChosen = 1, InputCancelled = 2 };
 
-/// Protects what is about to be saved, from a button of EncryptedSaveBox.
+/// Whoever saves by EncryptedSaveBox.
 struct IEncryptSaveDlgCallback : IUnknown {
+    /// Protects what is about to be saved, from a button.
     virtual HRESULT showEncryptDialog() = 0;
+    /// False: people were told why, and choose another file.
+    virtual bool maySaveTo(const QString &path) = 0;
 };
 Z_IID(IEncryptSaveDlgCallback, "C593582F-3B8A-4A45-8162-3C6C59F17D76")
 

@@ -303,6 +303,7 @@ public:
             dialog->ShowModal();
         return hr;
     }
+    bool maySaveTo(const QString &path) override { return m_presentation->saving().maySaveTo(path); }
 
 private:
     IKShellService *const m_shell;

@@ -11,6 +11,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window_event.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -254,6 +255,34 @@ TEST_F(DocumentTabsTest, theFirstSlideIsSeenAtOnce)
     change([&] { insertSlide(second->coreDocument(), 0, zbase::tv_stdptr<ISlide>().put()); });
     EXPECT_GT(paints.count, 0);
     slide->removeEventFilter(&paints);
+}
+
+TEST_F(DocumentTabsTest, theListOfSlidesStaysAsItWasLeft)
+{
+    for (int i = 0; i < 20; ++i)
+        insertSlide(second->coreDocument(), 0, zbase::tv_stdptr<ISlide>().put());
+    const auto settle = [] {
+        for (int i = 0; i < 3; ++i)
+            QCoreApplication::processEvents();
+    };
+    const auto turnTo = [&](int tab) {
+        window->getMdiArea()->setActiveSubWindow(window->getMdiArea()->subWindowList().at(tab));
+        settle();
+    };
+    auto *core = dynamic_cast<KVDocumentWindow *>(KVApplication::getInstance()->activeWindow());
+    KVPane *list = core->findPaneByKind(ThumbnailsView);
+    const auto position = [&] { return list->GetSecondScrollBar()->value(); };
+    settle();
+    zbase::tv_stdptr<vynoldapi::View> view;
+    core->get_View(view.put());
+    for (const int shown : { 3, 12 }) {
+        view->GotoSlide(shown);
+        settle();
+        const int before = position();
+        turnTo(0);
+        turnTo(1);
+        EXPECT_EQ(before, position()) << shown;
+    }
 }
 
 TEST_F(DocumentTabsTest, oneCancelKeepsAllDocuments)

@@ -44,7 +44,7 @@ const NamedText OnlyPackagesKnowReaders { "Only .pptx files and their like keep 
     "as one, or choose Unrestricted Access first." };
 
 /// What happened, and that nothing is lost yet.
-QString failureText(HRESULT why, const QString &path)
+QString failureText(HRESULT why, const QString &path, bool isOpenHere)
 {
     const char *reason = nullptr;
     switch (why) {
@@ -62,7 +62,9 @@ QString failureText(HRESULT why, const QString &path)
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: this disk allows no such name. Choose another one, shorter or without signs such as : and ?.");
         break;
     case RenameInUse:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");
+        reason = isOpenHere
+            ? QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: you have it open in this program. Close it first, or choose another name.")
+            : QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");
         break;
     default:
         return GeneralFailure.text();
@@ -158,6 +160,20 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
     return isTaken ? RenameInUse : isProtected ? STG_E_ACCESSDENIED : S_OK;
 }
 
+bool KPresentationSaving::maySaveTo(const QString &path) const
+{
+    const HRESULT hr = mayWrite(stdPath(path));
+    if (FAILED(hr))
+        tellFailure(hr, path);
+    return SUCCEEDED(hr);
+}
+
+void KPresentationSaving::tellFailure(HRESULT why, const QString &path) const
+{
+    KVApplication *application = m_presentation->application();
+    application->showMessageBox(failureText(why, path, application->presentations()->findByPath(path)), BoxWarning);
+}
+
 /// Asks whoever can answer; nobody's silence is a yes. What is replaced is kept beside the originals.
 HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
 {
@@ -205,7 +221,7 @@ HRESULT KPresentationSaving::fail(HRESULT why, const KSaveRequest &request, cons
 {
     _zav_CollectIOErrorData(why, 0, wstr(path), "vyn", "save");
     if (!request.quiet && why != SaveWouldLoseWorkOfOthers && why != IoStoppedByUser)
-        m_presentation->application()->showMessageBox(failureText(why, path), BoxWarning);
+        tellFailure(why, path);
     return why;
 }
 

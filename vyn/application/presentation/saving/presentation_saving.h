@@ -26,6 +26,8 @@ public:
     QString target() const;
     /// S_OK when nobody else works with that file, and this presentation may change it.
     HRESULT mayWrite(const QString &path) const;
+    /// The same for people, who are told why not.
+    bool maySaveTo(const QString &path) const;
 
     QString origin; ///< the file that it was read from, where it must not be saved to; empty: none
     bool areLossesAccepted = false; ///< the user knows what the file's format can't hold
@@ -39,6 +41,7 @@ private:
     HRESULT begin(KSaveRequest &request, bool beside);
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);
+    void tellFailure(HRESULT why, const QString &path) const;
     HRESULT replaceWorkOfOthers(const QString &path);
     HRESULT writeAnew(const QString &path);
     HRESULT leaveOut(const QStringList &media, bool isQuiet);

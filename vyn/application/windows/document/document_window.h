@@ -199,6 +199,7 @@ private:
     QString m_caption; ///< empty: the document's name
     int m_selectionKey = -1;
     int m_lastEditViewType = ViewType::Normal;
+    int m_sidePane = ViewType::None; ///< thumbnails or outline, whichever was seen last
     int m_rememberedSlide = 0;
     std::unique_ptr<IMVCSelectionData> m_beforePreview; ///< while the print preview is shown
     IKView *m_coreView = nullptr;

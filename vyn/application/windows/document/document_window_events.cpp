@@ -33,6 +33,9 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         break;
     }
     case SidePaneShown:
+        // Each pane comes back with the window, too, and is then as it was left.
+        if (std::exchange(m_sidePane, int(a)) == int(a))
+            break;
         if (KVPane *outline = findPaneByKind(OutlineView))
             outline->ShowPane(a == ViewType::Outline);
         if (a == ViewType::Thumbnails)
