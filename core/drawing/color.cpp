@@ -188,9 +188,11 @@ Color Color::fromCOLORREF(unsigned bgr, bool automatic)
 
 Color Color::fromQColor(const QColor &color, bool automatic)
 {
+    Color answer;
+    answer.m_automatic = automatic;
     if (!color.isValid())
-        return {};
-    Color answer = fromRgb(color.rgb(), automatic);
+        return answer;
+    answer = fromRgb(color.rgb(), automatic);
     if (color.alpha() != 255)
         answer.addTransform(Alpha, color.alphaF());
     return answer;

@@ -61,7 +61,7 @@ public:
 
     static Color fromRgb(unsigned rgb, bool automatic = false); ///< 0xRRGGBB; a high byte is ignored
     static Color fromCOLORREF(unsigned bgr, bool automatic = false); ///< 0x00BBGGRR
-    /// An invalid colour gives an empty one; translucence becomes an alpha transform.
+    /// An invalid colour gives an empty one, which may be automatic, too; translucence becomes an alpha transform.
     static Color fromQColor(const QColor &color, bool automatic = false);
 
     bool isEmpty() const { return m_kind == None; }

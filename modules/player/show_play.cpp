@@ -398,10 +398,10 @@ void KShowView::moveOn()
         return finish();
     if (std::exchange(m_transition, std::nullopt)) {
         InvalidateRect(nullptr);
-        // Whoever goes on while a slide still comes gives it the shortest time: without one a timed show would stand still there.
+        // Whoever goes on while a slide still comes has seen it that long. Without any time a timed show would stand still there.
         if (isRehearsal() && !m_timed) {
             m_timed = m_order->slide();
-            m_spent = 1;
+            m_spent = qMax(1, m_passed);
         }
     }
     if (playNextStep())

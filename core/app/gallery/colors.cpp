@@ -107,7 +107,8 @@ KxAutoColorItem::KxAutoColorItem(KGalleryAbstractModel *model)
 void KxAutoColorItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
 {
     const QRect box(rect.left() + px(6), rect.center().y() - px(7), px(14), px(14));
-    drawSwatch(painter, box, m_color.toQColor(), false, false);
+    if (!m_color.isEmpty())
+        drawSwatch(painter, box, m_color.toQColor(), false, false);
     KDrawHelpFunc::drawColorText(painter, rect.adjusted(px(28), 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text(), KAppSkin::instance()->colors().text);
 }
 

@@ -56,6 +56,7 @@ public:
     KxNoColorItem(const QString &text, KGalleryAbstractModel *model);
 };
 
+/// Has no swatch where what it stands for isn't one colour.
 class KxAutoColorItem : public KGalleryModelButtonItem {
     Q_OBJECT
 public:

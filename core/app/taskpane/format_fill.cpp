@@ -437,10 +437,18 @@ void KxFormatGroupContent_Fill::setHideBackgroundChecked(bool checked)
         m_hideBackground->setChecked(checked);
 }
 
+void KxFormatGroupContent_Fill::setSolidAuto(bool visible, const QColor &color)
+{
+    if (!m_color)
+        return;
+    m_color->getAutoColor()->setVisible(visible);
+    static_cast<KxAutoColorItem *>(m_color->getAutoColor()->item(0))->setColor({ color, true });
+}
+
 void KxFormatGroupContent_Fill::setSolidAutoChecked(bool checked)
 {
-    if (m_color)
-        m_color->getAutoColor()->setChecked(0, checked);
+    if (m_color && checked)
+        m_color->setCurrentColor(static_cast<KxAutoColorItem *>(m_color->getAutoColor()->item(0))->getColor(), false);
 }
 
 void KxFormatGroupContent_Fill::onUpdateDataRequest()

@@ -38,7 +38,9 @@ public:
     void setHideBackgroundVisible(bool visible);
     void setHideBackgroundEnable(bool enabled);
     void setHideBackgroundChecked(bool checked);
-    /// The colour box shows "automatic".
+    /// Whether the list of colours has "Automatic", and the colour that it stands for now.
+    void setSolidAuto(bool visible, const QColor &color);
+    /// The colour box shows it.
     void setSolidAutoChecked(bool checked);
 
 public Q_SLOTS:

@@ -46,10 +46,10 @@ charts::Windows s_windows;
 const NamedText kChangeType { "Change Chart Type" };
 
 /// choose: HRESULT (const charts::Choice &). Asks again when a template is no good.
-template <class Use> HRESULT withChoice(ChartType now, Use &&use)
+template <class Use> HRESULT withChoice(ChartType now, const charts::Outcome &outcome, Use &&use)
 {
     for (;;) {
-        const charts::Choice choice = s_windows.askForType ? s_windows.askForType(now) : charts::Choice { ColumnClustered, {} };
+        const charts::Choice choice = s_windows.askForType ? s_windows.askForType(now, outcome) : charts::Choice { ColumnClustered, {} };
         const HRESULT hr = choice.isNone() ? S_FALSE : use(choice);
         if (SUCCEEDED(hr) || choice.templateFile.isEmpty())
             return hr;
@@ -69,7 +69,7 @@ HRESULT typeOver(HRESULT inserted)
 
 class KCommand_InsertChart final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &) override { return typeOver(withChoice(NoChartType, charts::insert)); }
+    HRESULT run(const CommandCall &) override { return typeOver(withChoice(NoChartType, {}, charts::insert)); }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
 };
 
@@ -80,16 +80,24 @@ HRESULT changeTypeOf(KCTChartLayer *chart)
     const int index = part.part == Part::Series || part.part == Part::Marker ? part.series : -1;
     const Node *series = findSeries(chart->shown(), index);
     const ChartType now = series ? typeOfGroup(*groupOf(chart->shown(), series)) : typeOf(chart->shown());
-    return withChoice(now, [&](const charts::Choice &choice) {
-        const auto edit = [&](Node &root) {
-            const Node *own = familyOf(choice.type) == Combination ? nullptr : findSeries(root, index);
-            if (own)
-                changeSeriesType(root, index, choice.type, isOnSecondAxes(root, groupOf(root, own)));
-            else
-                changeType(root, choice.type);
-            return S_OK;
-        };
-        return selection::change(kChangeType, [&] { return choice.templateFile.isEmpty() ? chart->edit(edit) : applyTemplate(*chart, choice.templateFile); });
+    const auto change = [index](Node &root, ChartType type) {
+        const Node *own = familyOf(type) == Combination ? nullptr : findSeries(root, index);
+        if (own)
+            changeSeriesType(root, index, type, isOnSecondAxes(root, groupOf(root, own)));
+        else
+            changeType(root, type);
+        return S_OK;
+    };
+    const auto outcome = [&](ChartType type, const Node *looks) {
+        std::unique_ptr<Node> root = chart->shown().clone();
+        looks ? applyTemplate(*root, *looks) : void(change(*root, type));
+        return root;
+    };
+    return withChoice(now, outcome, [&](const charts::Choice &choice) {
+        return selection::change(kChangeType, [&] {
+            return choice.templateFile.isEmpty() ? chart->edit([&](Node &root) { return change(root, choice.type); })
+                                                 : applyTemplate(*chart, choice.templateFile);
+        });
     });
 }
 

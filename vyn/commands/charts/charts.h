@@ -4,6 +4,7 @@
 #include "core/base/types.h"
 
 #include <functional>
+#include <memory>
 
 class AbstractLayerControl;
 struct IKDocument;
@@ -48,9 +49,13 @@ HRESULT insert(const Choice &choice);
 /// The selected chart becomes one of that kind; without one, a new chart comes.
 HRESULT applyChartType(chart::ChartType type);
 
+/// What the chart that is changed would become: one of that kind, or one with the looks of another chart.
+using Outcome = std::function<std::unique_ptr<chart::Node>(chart::ChartType type, const chart::Node *looks)>;
+
 /// Dialogs lie above and say how kinds are chosen and data are edited.
 struct Windows {
-    Choice (*askForType)(chart::ChartType now) = nullptr;
+    /// outcome: empty for a new chart.
+    Choice (*askForType)(chart::ChartType now, const Outcome &outcome) = nullptr;
     /// Empty: the user gave up.
     QString (*askForTemplateName)() = nullptr;
     void (*editData)(chart::KCTChartLayer *chart) = nullptr;

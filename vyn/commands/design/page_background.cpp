@@ -1,6 +1,5 @@
 #include "vyn/commands/design/page_background.h"
 
-#include "core/drawing/fill.h"
 #include "core/drawing/picture_tools.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -136,6 +135,13 @@ bool page_background::canFollow()
 {
     const Page page = selection::slide();
     return page && page->getBackground(0) && page->getFollowedSlide();
+}
+
+std::optional<drawing::Fill> page_background::followed()
+{
+    const Page page = selection::slide();
+    ISlideBase *above = page ? page->getFollowedSlide() : nullptr;
+    return above ? std::optional(Background(above).fill()) : std::nullopt;
 }
 
 FormatTargetPtr page_background::formats()

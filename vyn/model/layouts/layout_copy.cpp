@@ -81,11 +81,26 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
     return hr;
 }
 
+/// The one whose slides look like those of the layout, which is another master's.
+static ISlideLayout *lookAlike(IMaster *master, ISlideLayout *layout)
+{
+    const int type = layout->slideLayoutType(), count = master->followLayoutCount();
+    for (int i = 0; i < count && type != LayoutCustom; ++i) {
+        if (master->followLayout(i)->slideLayoutType() == type)
+            return master->followLayout(i);
+    }
+    return count > 1 ? master->followLayout(1) : nullptr; // the first is for the title slide
+}
+
 HRESULT adoptLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
 {
+    ISlideLayout *alike = master && layout ? lookAlike(master, layout) : nullptr;
     const HRESULT hr = DuplicateLayout(master, layout, out);
     if (FAILED(hr))
         return hr;
+    // A master's own ground may be meant for its title slide alone: texts are readable on what the other layouts put over it.
+    if (alike && alike->getBackground(0) && !(*out)->getBackground(0))
+        copyPageLook(alike, *out);
     const QSizeF was = slideSize(layout->getPresentation()), is = slideSize(master->getPresentation());
     if (was != is && !was.isEmpty() && !is.isEmpty())
         KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterShapeState(*out);

@@ -305,6 +305,28 @@ TEST(Layouts, Copies)
     EXPECT_EQ(textsOf(source), textsOf(there.get()));
 }
 
+TEST(Layouts, ThoseThatComeFromElsewhereHaveTheGroundOfTheirNewNeighbours)
+{
+    constexpr unsigned Dark = 0x000040, Light = 0xFFFFF0, Own = 0x80FF80;
+    const auto paint = [](ISlideBase *page, unsigned color) { page->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(color))); };
+    const struct { int type; bool hasOwn; unsigned ground; } cases[]
+        = { { vyLayoutBlank, false, Light }, { vyLayoutTitle, false, Dark }, { vyLayoutBlank, true, Own } };
+    for (const auto &c : cases) {
+        // Only the title slide shows the master's own ground.
+        NewDeck deck, other;
+        paint(deck.master, Dark);
+        for (int i = 0; i < deck.master->followLayoutCount(); ++i) {
+            if (deck.master->followLayout(i)->slideLayoutType() != vyLayoutTitle)
+                paint(deck.master->followLayout(i), Light);
+        }
+        if (c.hasOwn)
+            paint(other.layout(c.type), Own);
+        tv_stdptr<ISlideLayout> copy;
+        ASSERT_EQ(S_OK, adoptLayout(deck.master, other.layout(c.type), copy.put()));
+        EXPECT_EQ(c.ground, copy->getEffectiveBackground()->fill().color().getRgb()) << c.type;
+    }
+}
+
 TEST(Layouts, LostPlaceholdersOfMastersComeBack)
 {
     NewDeck deck;

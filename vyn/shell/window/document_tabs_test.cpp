@@ -362,6 +362,7 @@ TEST_F(DocumentTabsTest, oneBackgroundForAllSlides)
         [](FormatItem &item) { return item.setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))); });
     EXPECT_EQ(color(slide), 0xFF0000u);
     EXPECT_EQ(color(other.get()), before);
+    EXPECT_EQ(before, page_background::followed()->color().getRgb()) << "what the slide can go back to";
     changeInStep(application, "All", page_background::applyToAll);
     EXPECT_EQ(color(other.get()), 0xFF0000u);
     EXPECT_TRUE(slide->getFollowMasterBackground()) << "its master has it now";

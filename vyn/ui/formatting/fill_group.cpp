@@ -40,9 +40,13 @@ void KxVynFormatGroupContent_Fill::updateFillType()
 
 void KxVynFormatGroupContent_Fill::updateSolidColor()
 {
-    if (isBackground())
-        setSolidAutoChecked(!page_background::canFollow());
     KxFormatGroupContent_Fill::updateSolidColor();
+    if (!isBackground())
+        return;
+    const std::optional<drawing::Fill> followed = page_background::followed();
+    const bool isColor = followed && followed->type() == drawing::FillSolid;
+    setSolidAuto(followed.has_value(), isColor ? KThemeColorItem(followed->color()).toQColor() : QColor());
+    setSolidAutoChecked(followed && !page_background::canFollow());
 }
 
 void KxVynFormatGroupContent_Fill::cbHideBackgroundStateChanged(int state)

@@ -570,10 +570,11 @@ TEST_F(ShowTest, slidesThatSomebodyHurriedOverGetATimeToo)
     view = static_cast<IKVynView *>(presentation->showWindows()->activeWindow()->GetActiveShowView());
     view->SetClientSize(320, 180);
     press("N");
+    pass(700);
     press("N");
     EXPECT_EQ(4, shown());
     EXPECT_EQ(S_OK, view->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr));
-    EXPECT_LE(0, slideTransition(slide(3)).advanceTime) << "or a timed show stands still there";
+    EXPECT_EQ(700, slideTransition(slide(3)).advanceTime) << "as long as it was seen";
 }
 
 TEST_F(ShowTest, voicesBeginWithTheirSlide)

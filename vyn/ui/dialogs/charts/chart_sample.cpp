@@ -21,13 +21,13 @@ QPixmap chartSample(ChartType type, const QSize &size, ChartSample kind)
     return chartSample(*root, size, kind);
 }
 
-QPixmap chartSample(Node &root, const QSize &size, ChartSample kind)
+QPixmap chartSample(Node &root, const QSize &size, ChartSample kind, drawing::IThemeAgent *theme)
 {
     const double ratio = qGuiApp->devicePixelRatio();
     QPixmap picture(size * ratio);
     picture.setDevicePixelRatio(ratio);
-    const auto slide = selection::slide();
-    drawing::IThemeAgent *theme = slide ? slide->getSlideLayer()->getGlobalData()->getThemeAgent() : nullptr;
+    if (const auto slide = theme ? nullptr : selection::slide())
+        theme = slide->getSlideLayer()->getGlobalData()->getThemeAgent();
     picture.fill(theme ? theme->colorInterpreter().toRgb(drawing::Color(drawing::Color::Background1)) : QColor(Qt::white));
     if (kind == ChartSample::Small) {
         setTitle(*root.make("c:chart"), QString());

@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/chart_template.h"
+#include "core/chart/chart_view.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -52,8 +53,9 @@ bool isIn(int family, ChartType type)
 
 class KxChartTypeDlg : public KxStyleDialog {
 public:
-    KxChartTypeDlg(QWidget *parent, ChartType now)
+    KxChartTypeDlg(QWidget *parent, ChartType now, const charts::Outcome &outcome)
         : KxStyleDialog(parent)
+        , m_outcome(outcome)
         , m_families(new QListWidget(this))
         , m_kinds(new QListWidget(this))
         , m_name(new QLabel(this))
@@ -151,17 +153,20 @@ private:
     {
         const QString file = fileAt(m_kinds->currentRow());
         const ChartType type = typeAt(m_kinds->currentRow());
-        const std::unique_ptr<Node> chart = file.isEmpty() ? nullptr : readTemplate(file);
+        std::unique_ptr<Node> chart = file.isEmpty() ? nullptr : readTemplate(file);
         m_name->setText(file.isEmpty() ? nameOf(kindOf(type)) : QFileInfo(file).completeBaseName());
-        if (file.isEmpty() || chart)
-            m_preview->setPixmap(chart ? chartSample(*chart, m_preview->minimumSize(), ChartSample::Whole)
-                                       : chartSample(type, m_preview->minimumSize(), ChartSample::Whole));
-        else
-            m_preview->clear();
+        if (!file.isEmpty() && !chart)
+            return m_preview->clear();
+        if (m_outcome)
+            chart = m_outcome(type, chart.get());
+        drawing::IThemeAgent *theme = m_outcome ? charts::active()->chart()->theme() : nullptr;
+        m_preview->setPixmap(chart ? chartSample(*chart, m_preview->minimumSize(), ChartSample::Whole, theme)
+                                   : chartSample(type, m_preview->minimumSize(), ChartSample::Whole));
     }
     static QString nameOf(const ChartKind &kind) { return QCoreApplication::translate("Charts", kind.name); }
 
     enum { FileRole = Qt::UserRole + 1 };
+    const charts::Outcome m_outcome;
     QStringList m_templates;
     QListWidget *m_families, *m_kinds;
     QLabel *m_name, *m_preview;
@@ -172,8 +177,8 @@ private:
 void registerChartTypes()
 {
     charts::Windows windows;
-    windows.askForType = [](ChartType now) {
-        KxChartTypeDlg dialog(QApplication::activeWindow(), now);
+    windows.askForType = [](ChartType now, const charts::Outcome &outcome) {
+        KxChartTypeDlg dialog(QApplication::activeWindow(), now, outcome);
         return runModal(&dialog) == QDialog::Accepted ? dialog.choice() : charts::Choice();
     };
     windows.askForTemplateName = [] {
