@@ -3,6 +3,7 @@
 #include "core/chart/cell_formula.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
+#include "core/text/east_asian.h"
 
 #include <QBuffer>
 #include <QDate>
@@ -651,7 +652,7 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
 {
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
-    typed.replace(outside, QStringLiteral("(\\1\\2\\3)"));
+    typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)"));
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft)?)");
     static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);

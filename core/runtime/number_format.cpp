@@ -275,8 +275,8 @@ static QString withSigns(const QString &pattern, QChar point, QChar group, QChar
         if (!closing.isNull() || c == QLatin1Char('"') || c == QLatin1Char('[')) {
             closing = closing.isNull() ? QLatin1Char(c == QLatin1Char('[') ? ']' : '"') : c == closing ? QChar() : closing;
             isInNumber = false;
-        } else if (c == QLatin1Char('\\')) {
-            ++i;
+        } else if (c == QLatin1Char('\\') || (c == QLatin1Char('!') && (pattern.mid(i + 1, 1) == point || pattern.mid(i + 1, 1) == group))) {
+            changed[i++] = QLatin1Char('\\'); // 0!.0, counts ten thousands in East Asia
             isInNumber = false;
         } else if (!isPlace(i)) {
             // People type an ordinary blank where numbers are grouped with a narrow one.

@@ -99,6 +99,8 @@ TEST(NumberFormat, patternsAreWrittenWithTheSignsOfALanguage)
         EXPECT_EQ(pattern, patternOfLocal(german, QLocale(QLocale::German)));
         EXPECT_EQ(pattern, localPattern(pattern, QLocale(QLocale::English)));
     }
+    const QString tenThousands = patternOfLocal(QString::fromUtf8("0!.0,\"万\""), QLocale(QLocale::Chinese));
+    EXPECT_EQ(QString::fromUtf8("25.3万"), NumberFormat(tenThousands).format(253000, QLocale(QLocale::Chinese)));
     EXPECT_EQ(QStringLiteral("#,##0.0 %"), patternOfLocal(QStringLiteral("# ##0,0 %"), QLocale(QLocale::French)));
 }
 

@@ -46,6 +46,7 @@ TEST(TextTable, translationsFillTheSamePlaces)
             continue;
         for (const QString &line : QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts)) {
             EXPECT_EQ(placesOf(line.section('\t', 0, 0)), placesOf(line.section('\t', 1))) << line.toStdString();
+            EXPECT_FALSE(line.endsWith("...")) << "added by itself: " << line.toStdString();
             ++count;
         }
     }

@@ -276,6 +276,7 @@ TEST_F(EquationObjects, takeWhatIsPastedOverTheirPrompt)
     copied.setText(QStringLiteral("b/c"));
     EXPECT_EQ(S_OK, pasteText(&copied, dynamic_cast<KTextStreamBase *>(frame->textstream()), prompt, PasteMode::Usual));
     EXPECT_EQ("b/c", line());
+    EXPECT_FALSE(omath::MathEditor(frame).isPrompt({ 0, 3 })) << "the next letter would take its place";
 }
 
 TEST_F(EquationObjects, partsAreCopiedIntoOtherTexts)

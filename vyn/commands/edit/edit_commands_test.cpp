@@ -53,6 +53,8 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "AB Ab ab", "ab", false, false, { 0, 3, 6 } },
         { "AB Ab ab", "ab", true, false, { 6 } },
         { "cats cat concat cat.", "cat", false, true, { 5, 16 } },
+        { "各校学生用AI学习OpenAI。", "学生", false, true, { 2 } },
+        { "各校学生用AI学习OpenAI。", "AI", false, true, { 5 } },
         { "anything", "", false, false, {} },
         { "ที่ ที", "ที", false, false, { 4 } },
         { "กำ ก", "ก", false, false, { 3 } },

@@ -211,7 +211,9 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     // The next line doesn't join what takes their place.
     const bool keepsEnd = areWholeLines(text->data().text, marked);
     const TxBeanGCPRange old { marked.start, marked.length - keepsEnd };
-    const zav::KPropertyBagRef format = formatAt(text, old);
+    zav::KPropertyBagRef format = formatAt(text, old);
+    for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
+        format.remove(id); // words in place of an equation's prompt are none
     // Who replaces all of the equation that he writes, or its prompt, still writes an equation.
     const IKOMathMgr *equations = text->GetTextFrame() ? text->GetTextFrame()->mathMgr() : nullptr;
     TxBeanGCPRange edited;

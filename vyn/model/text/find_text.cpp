@@ -97,7 +97,9 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     const auto alike = [&](const QString &words) { return signsOnly ? words : withTypedSigns(matchWidth ? words : withUsualWidths(words)); };
     std::vector<int> places, wantedPlaces;
     const QString in = withUsualLetters(alike(whole), signsOnly, &places), wanted = withUsualLetters(alike(text), signsOnly, &wantedPlaces);
-    const auto isLetter = [&in](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()); };
+    // Chinese and Japanese words stand side by side, without blanks.
+    const auto hasNoBlanks = [](QChar letter) { return letter.script() == QChar::Script_Han || letter.script() == QChar::Script_Hiragana; };
+    const auto isLetter = [&](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()) && !hasNoBlanks(in[at]); };
     // Thai vowels and tones above a consonant belong to its letter.
     const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
