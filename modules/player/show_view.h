@@ -316,6 +316,7 @@ private:
     bool m_showsInk = true;
     ShowPointer m_pointer;
     bool m_ignoresClick = false;
+    const class QMenu *m_menu = nullptr; ///< the show's own that is open
     QTimer m_preparing, m_pointerRests, m_bookmarks;
     QTimer m_nextMinute; ///< for dates and times on slides
     QTimer m_alone; ///< of a kiosk that nobody touches
