@@ -13,6 +13,7 @@
 #include "modules/player/show_monitor.h"
 #include "modules/player/show_order.h"
 #include "modules/player/show_scenes.h"
+#include "modules/player/sound_player.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/show.h"
@@ -282,6 +283,7 @@ private:
     };
     std::vector<PendingCue> m_cues; ///< still to come
     std::optional<ShowMedia> m_media;
+    SoundPlayer m_sounds;
     std::optional<MovingPictures> m_pictures;
     struct ToldMedium {
         ShowMedia::Playing playing; ///< its slide may be gone
