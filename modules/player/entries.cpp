@@ -37,7 +37,7 @@ MODULE_ENTRY void _pl_FirstPicture(const MediaRequest *request, QImage *picture)
 /// For previews in the editing window.
 MODULE_ENTRY void _pl_PlaySound(const KEzuSoundEffect *sound)
 {
-    SoundPlayer::play(*sound);
+    SoundPlayer::preview(*sound);
 }
 
 MODULE_ENTRY void _pl_Terminate()

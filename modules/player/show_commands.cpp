@@ -7,7 +7,6 @@
 #include "core/store/trans_guard.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
-#include "modules/player/sound_player.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -38,7 +37,7 @@ void KShowView::finish()
         QTimer::singleShot(0, [preview = m_preview] { preview->Finished(); });
         return;
     }
-    SoundPlayer::stop();
+    m_sounds.stop();
     const tv_stdptr<vynoldapi::SlideShowView> self(this);
     QTimer::singleShot(0, [self, this] { finishNow(); });
 }
@@ -59,7 +58,6 @@ void KShowView::finishNow()
     const tv_stdptr<vynoldapi::SlideShowView> self(this);
     noteTime();
     uncover();
-    SoundPlayer::stop();
     const auto document = m_document;
     const auto application = m_show->object<IKApplication>();
     const RehearsedSlides rehearsed = std::exchange(m_rehearsed, {});
@@ -84,7 +82,6 @@ HRESULT KShowView::Exit()
         return finish(), S_OK;
     const auto document = m_document;
     noteTime();
-    SoundPlayer::stop();
     dropInkBackup(document.get());
     return document ? document->ExitSlideShow() : E_FAIL;
 }

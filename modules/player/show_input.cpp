@@ -6,7 +6,6 @@
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
 #include "modules/player/show_view.h"
-#include "modules/player/sound_player.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/show_media.h"
 #include "vyn/application/application.h"
@@ -570,11 +569,13 @@ HRESULT KShowView::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
         return S_OK;
     case NobodyLooks:
         m_media->setResting(true);
+        m_sounds.setResting(true);
         if (!m_paused && SUCCEEDED(run(ShowCommand::Pause)))
             m_rests = true;
         return S_OK;
     case SomebodyLooks: {
         m_media->setResting(false);
+        m_sounds.setResting(false);
         if (std::exchange(m_rests, false))
             run(ShowCommand::Resume);
         int width = 0, height = 0;

@@ -154,12 +154,15 @@ void KShowView::popUp(QMenu *menu, const QPoint &corner)
     const zbase::tv_stdptr<vynoldapi::SlideShowView> self(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     // The slide waits for whoever reads the menu.
-    QObject::connect(menu, &QObject::destroyed, [self, this] {
+    QObject::connect(menu, &QObject::destroyed, [self, this, menu] {
+        if (m_menu == menu)
+            m_menu = nullptr;
         if (m_order)
             goOn();
     });
     GetCursor()->setVisible(true);
     m_pointerRests.stop();
+    m_menu = menu;
     menu->popup(corner);
     goOn();
 }

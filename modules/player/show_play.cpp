@@ -9,8 +9,6 @@
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/show/player/slide_morph.h"
 
-#include <QApplication>
-
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -292,8 +290,8 @@ void KShowView::settle()
 
 int KShowView::ownTime() const
 {
-    // Nobody wants to lose the slide that they draw on, or to light a dark room.
-    const bool isHeld = m_paused || QApplication::activePopupWidget() || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
+    // Nobody wants to lose the slide that they draw on, or to light a dark room. Menus of other windows hold nothing.
+    const bool isHeld = m_paused || m_menu || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
     const int time = isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : qMax(m_lentTime, slideTransition(m_order->slide()).advanceTime);
     return time >= 0 && hasRehearsedClick() ? m_clicks[size_t(nextClick())] : time;
 }

@@ -2,7 +2,6 @@
 #include "core/base/com_object.h"
 #include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
-#include "modules/player/sound_player.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -66,7 +65,10 @@ unsigned KShowView::newSeed()
 
 void KShowView::playSound(const KEzuSoundEffect &sound)
 {
-    m_film ? m_film->GetMedia()->play(sound) : SoundPlayer::play(sound);
+    if (m_film)
+        m_film->GetMedia()->play(sound);
+    else
+        m_preview ? SoundPlayer::preview(sound) : m_sounds.play(sound);
 }
 
 QPointF KShowView::partOf(const QPoint &point) const

@@ -170,6 +170,7 @@ void KShowView::stop()
     m_bookmarks.stop();
     m_alone.stop();
     m_nextMinute.stop();
+    m_sounds.stop();
     if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events) {
         host->Unadvise(m_events.get());
         if (!m_film)

@@ -13,6 +13,7 @@
 #include "modules/player/show_monitor.h"
 #include "modules/player/show_order.h"
 #include "modules/player/show_scenes.h"
+#include "modules/player/sound_player.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/show.h"
@@ -282,6 +283,7 @@ private:
     };
     std::vector<PendingCue> m_cues; ///< still to come
     std::optional<ShowMedia> m_media;
+    SoundPlayer m_sounds;
     std::optional<MovingPictures> m_pictures;
     struct ToldMedium {
         ShowMedia::Playing playing; ///< its slide may be gone
@@ -316,6 +318,7 @@ private:
     bool m_showsInk = true;
     ShowPointer m_pointer;
     bool m_ignoresClick = false;
+    const class QMenu *m_menu = nullptr; ///< the show's own that is open
     QTimer m_preparing, m_pointerRests, m_bookmarks;
     QTimer m_nextMinute; ///< for dates and times on slides
     QTimer m_alone; ///< of a kiosk that nobody touches

@@ -7,46 +7,51 @@
 #include <QCoreApplication>
 #include <QTimer>
 
-#include <memory>
+#include <optional>
 
-namespace {
-
-class Voice {
+class SoundPlayer::Voice {
 public:
-    Voice()
+    ~Voice()
     {
-        QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
-            if (status == QMediaPlayer::EndOfMedia && m_loops)
-                m_player.play();
-        });
+        if (m_player)
+            m_player->disconnect();
     }
     void play(const KEzuSoundEffect &sound)
     {
-        stop();
+        m_loops = false;
+        if (!m_player) {
+            m_player.emplace();
+            QObject::connect(&*m_player, &QMediaPlayer::mediaStatusChanged, &*m_player, [this](QMediaPlayer::MediaStatus status) {
+                if (status == QMediaPlayer::EndOfMedia && m_loops)
+                    m_player->play();
+            });
+        }
+        m_player->stop();
         m_file = namelessCopy(sound.data->read());
         if (!m_file)
             return;
         m_loops = sound.loops;
         constexpr int Percent = 100;
-        m_player.setVolume(sound.isMuted ? 0 : qRound(sound.volume * Percent));
-        m_player.open(pathOfNameless(*m_file));
-        m_player.play();
+        m_player->setVolume(sound.isMuted ? 0 : qRound(sound.volume * Percent));
+        m_player->open(pathOfNameless(*m_file));
+        m_rests ? m_player->pause() : m_player->play();
     }
-    void stop()
+    void setResting(bool rests)
     {
-        m_loops = false;
-        m_player.stop();
+        m_rests = rests;
+        if (m_player && m_player->state() != QMediaPlayer::StoppedState)
+            rests ? m_player->pause() : m_player->play();
     }
 
 private:
     std::unique_ptr<QFile> m_file;
-    OfflinePlayer m_player;
-    bool m_loops = false;
+    std::optional<OfflinePlayer> m_player;
+    bool m_loops = false, m_rests = false;
 };
 
-std::unique_ptr<Voice> s_voice;
+SoundPlayer::SoundPlayer() = default;
 
-}
+SoundPlayer::~SoundPlayer() = default;
 
 void SoundPlayer::play(const KEzuSoundEffect &sound)
 {
@@ -54,22 +59,39 @@ void SoundPlayer::play(const KEzuSoundEffect &sound)
         return stop();
     if (sound.kind != KEzuSoundEffect::Plays || !sound.data)
         return;
+    if (!m_voice)
+        m_voice = std::make_shared<Voice>();
     // The first sound wakes much of the system; the slide must not wait for it.
     constexpr int OneFrame = 20;
-    QTimer::singleShot(OneFrame, qApp, [sound] {
-        if (!s_voice)
-            s_voice = std::make_unique<Voice>();
-        s_voice->play(sound);
+    QTimer::singleShot(OneFrame, qApp, [sound, voice = std::weak_ptr<Voice>(m_voice)] {
+        if (const auto now = voice.lock())
+            now->play(sound);
     });
 }
 
 void SoundPlayer::stop()
 {
-    if (s_voice)
-        s_voice->stop();
+    m_voice.reset();
+}
+
+void SoundPlayer::setResting(bool rests)
+{
+    if (m_voice)
+        m_voice->setResting(rests);
+}
+
+static std::unique_ptr<SoundPlayer> s_editor;
+
+void SoundPlayer::preview(const KEzuSoundEffect &sound)
+{
+    if (!s_editor)
+        s_editor = std::make_unique<SoundPlayer>();
+    KEzuSoundEffect once = sound;
+    once.loops = false;
+    s_editor->play(once);
 }
 
 void SoundPlayer::shutDown()
 {
-    s_voice.reset();
+    s_editor.reset();
 }

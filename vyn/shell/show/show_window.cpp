@@ -209,7 +209,8 @@ bool KxVynShowWindowFullScreen::event(QEvent *event)
         Front::get().bring(m_core);
         comeForward();
     }
-    if (event->type() == QEvent::WindowBlocked) {
+    // Somebody who works in another window answers there.
+    if (event->type() == QEvent::WindowBlocked && isActiveWindow()) {
         const auto progress = zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr);
         if (progress && progress->IsAtKiosk())
             m_unanswered.start();

@@ -36,9 +36,10 @@
 #include "vyn/testsupport/player_ctrl_factory.h"
 #include "vyn/view/panes/pane_lookups.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QMenu>
 #include <QThread>
 
 #include <gtest/gtest.h>
@@ -513,6 +514,27 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
     EXPECT_EQ(clock.interval, 1000);
     pass(1100);
     EXPECT_EQ(shown(), 3);
+}
+
+TEST_F(ShowTest, onlyItsOwnMenuHoldsASlide)
+{
+    KEzuSlideTransition timed;
+    timed.advanceTime = 5000;
+    setSlideTransition(slide(2), timed);
+    QMenu elsewhere;
+    elsewhere.addAction(QStringLiteral("Cut"));
+    elsewhere.popup({});
+    start();
+    press("N");
+    EXPECT_EQ(5000, clock.interval);
+    EXPECT_NE(-1, clock.running);
+    elsewhere.close();
+    run(ShowCommand::ReadingMenu);
+    EXPECT_EQ(-1, clock.running);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->close();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_NE(-1, clock.running);
 }
 
 TEST_F(ShowTest, aKioskStaysOnlyWhereSomethingLeadsOn)
