@@ -80,6 +80,16 @@ TEST_F(MainWindowTest, everyTabShowsItselfAtAnyWidth)
             QCoreApplication::processEvents();
         }
     }
+    // Its gallery shrinks last, by much: the room that this leaves is for names that had gone.
+    window->resize(640, 700);
+    ribbon->setCurrentTab("CT_Design");
+    QCoreApplication::processEvents();
+    int right = 0;
+    for (const KRbGroup *group : ribbon->findChildren<KRbGroup *>()) {
+        if (group->isVisible())
+            right = qMax(right, group->geometry().right());
+    }
+    EXPECT_GT(right, 500) << "of 640";
     // The refresh of a full page must not be felt.
     window->resize(1900, 900);
     ribbon->setCurrentTab("CT_Home");
