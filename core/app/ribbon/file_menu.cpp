@@ -211,6 +211,18 @@ QWidget *entriesPane(KAbstractListCommand *command, QWidget *parent)
     return pane;
 }
 
+/// In half a screen a pane keeps the room that it needs, else its parts would lie on each other.
+QScrollArea *scrolled(QWidget *pane, QWidget *parent)
+{
+    auto *scroll = new QScrollArea(parent);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidgetResizable(true);
+    scroll->viewport()->setAutoFillBackground(false);
+    scroll->setWidget(pane);
+    pane->setAutoFillBackground(false);
+    return scroll;
+}
+
 }
 
 KxRbFileMenuPopupPaneCommand::KxRbFileMenuPopupPaneCommand(QObject *host, QObject *parent)
@@ -336,6 +348,7 @@ void KxFileMenuWidget::showPane(KCommand *command)
         command->beforePopup();
         pane = qobject_cast<KxRbFileMenuPopupPaneCommand *>(command) ? command->requestWidget(m_panes, KCommand::ExtendedWidget)
                                                                       : entriesPane(qobject_cast<KAbstractListCommand *>(command), m_panes);
+        pane = scrolled(pane, m_panes);
         m_panes->addWidget(pane);
         m_made.append({ command, pane });
     }

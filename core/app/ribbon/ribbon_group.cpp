@@ -428,6 +428,11 @@ void KRbPage::fit()
         if (m_groups.at(i)->isWanted())
             total += m_groups.at(i)->widthOf(KRbGroup::Full) + gap;
     }
+    struct Step {
+        int group;
+        KRbGroup::Form from, to;
+    };
+    QVector<Step> steps;
     while (total > width()) {
         int chosen = -1;
         for (int i = 0; i < m_groups.size(); ++i) {
@@ -439,7 +444,17 @@ void KRbPage::fit()
             break;
         const KRbGroup::Form next = m_groups.at(chosen)->formAfter(forms.at(chosen));
         total += m_groups.at(chosen)->widthOf(next) - m_groups.at(chosen)->widthOf(forms.at(chosen));
+        steps.append({ chosen, forms.at(chosen), next });
         forms[chosen] = next;
+    }
+    // A large step of a gallery may leave room for names that went before it.
+    for (int i = steps.size() - 1; i >= 0; --i) {
+        const Step &step = steps.at(i);
+        const int more = m_groups.at(step.group)->widthOf(step.from) - m_groups.at(step.group)->widthOf(step.to);
+        if (forms.at(step.group) == step.to && total + more <= width()) {
+            total += more;
+            forms[step.group] = step.from;
+        }
     }
     m_overflow = qMax(0, total - width());
     m_offset = qBound(0, m_offset, m_overflow);

@@ -103,6 +103,14 @@ QSize KStatusBarLabel::sizeHint() const
     return QLabel::sizeHint().expandedTo(QSize(item ? px(item->minimumWidth()) : 0, 0));
 }
 
+QSize KStatusBarLabel::minimumSizeHint() const
+{
+    // What always stands there, such as the slide's number, is read whole; passing texts give way first.
+    const auto *item = qobject_cast<KStatusItemCommand *>(m_command.data());
+    const QSize whole = QLabel::minimumSizeHint();
+    return item && item->minimumWidth() > 0 ? whole : QSize(0, whole.height());
+}
+
 bool KStatusBarLabel::event(QEvent *event)
 {
     if (event->type() == QEvent::ToolTip && m_command && !m_command->detail().isEmpty()

@@ -29,6 +29,7 @@ public:
     explicit KStatusBarLabel(QWidget *parent = nullptr);
     void setDefaultCommand(KCommand *command);
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
 
 protected:
     bool event(QEvent *event) override;

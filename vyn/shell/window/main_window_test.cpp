@@ -3,8 +3,10 @@
 
 #include "core/app/application/idle.h"
 #include "core/app/command/tab_command.h"
+#include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
+#include "core/app/ribbon/status_bar.h"
 #include "core/app/window_for_tests.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
@@ -15,6 +17,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QLayout>
 #include <QScreen>
 #include <QTimer>
 
@@ -77,6 +80,16 @@ TEST_F(MainWindowTest, everyTabShowsItselfAtAnyWidth)
             QCoreApplication::processEvents();
         }
     }
+    // Its gallery shrinks last, by much: the room that this leaves is for names that had gone.
+    window->resize(640, 700);
+    ribbon->setCurrentTab("CT_Design");
+    QCoreApplication::processEvents();
+    int right = 0;
+    for (const KRbGroup *group : ribbon->findChildren<KRbGroup *>()) {
+        if (group->isVisible())
+            right = qMax(right, group->geometry().right());
+    }
+    EXPECT_GT(right, 500) << "of 640";
     // The refresh of a full page must not be felt.
     window->resize(1900, 900);
     ribbon->setCurrentTab("CT_Home");
@@ -117,4 +130,31 @@ TEST_F(MainWindowTest, comesBackOntoTheScreenThatIsThere)
     settings.setValue("geometry", QString::fromLatin1(window->saveGeometry().toBase64()));
     window->restoreWindowRect();
     EXPECT_TRUE(screen.contains(window->geometry()));
+}
+
+TEST_F(MainWindowTest, halfAScreenCutsNothingThatHasToBeRead)
+{
+    window->resize(640, 300);
+    KxFileMenuWidget menu(window.get());
+    menu.open("RbFileMenuExportMenu");
+    QCoreApplication::processEvents();
+    int panes = 0;
+    for (const QWidget *part : menu.findChildren<QWidget *>()) {
+        if (!part->isVisible() || !part->layout())
+            continue;
+        ++panes;
+        EXPECT_EQ(part->size(), part->size().expandedTo(part->layout()->minimumSize())) << "its parts lie on each other";
+    }
+    EXPECT_GT(panes, 1);
+
+    KCommand *slide = window->commands()->findCommand("StatusSlide");
+    KStatusItemCommand backup(window.get(), nullptr);
+    QWidget bar;
+    auto *number = new KStatusBarLabel(&bar), *passing = new KStatusBarLabel(&bar);
+    slide->setText("Slide 100 / 100");
+    backup.setText("Changes backed up");
+    number->setDefaultCommand(slide);
+    passing->setDefaultCommand(&backup);
+    EXPECT_GE(number->minimumSizeHint().width(), number->fontMetrics().horizontalAdvance(slide->text()));
+    EXPECT_EQ(passing->minimumSizeHint().width(), 0) << "gives way to the number";
 }
