@@ -280,6 +280,17 @@ TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
     EXPECT_TRUE(layoutTypeName(32).isEmpty());
 }
 
+TEST(Layouts, NewSlidesForContentsAreNoTitleSlidesWhereLayoutsDontTellTheirType)
+{
+    NewDeck deck;
+    ISlideLayout *first = deck.master->followLayout(0), *second = deck.master->followLayout(1);
+    for (int i = 0; i < deck.master->followLayoutCount(); ++i)
+        deck.master->followLayout(i)->setSlideLayoutType(LayoutCustom);
+    EXPECT_EQ(first, layoutOfType(deck.master, vyLayoutTitle));
+    EXPECT_EQ(second, layoutOfType(deck.master, vyLayoutText));
+    EXPECT_EQ(second, layoutOfType(deck.master, vyLayoutObject));
+}
+
 TEST(Layouts, Copies)
 {
     NewDeck deck;

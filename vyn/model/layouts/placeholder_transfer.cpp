@@ -425,13 +425,14 @@ static ISlideLayout *findLayoutOfType(IMaster *master, int type)
     const bool isKnown = row != std::end(kAlike);
     if (!found && isKnown)
         found = find(row->alike);
-    for (int i = 0; !found && isKnown && i < master->followLayoutCount(); ++i) {
-        ISlideLayout *layout = master->followLayout(i);
+    // From its usual position on: a title slide often has the same places as one for contents.
+    const int usual = defaultLayoutPosition(type, master), count = master->followLayoutCount();
+    for (int i = 0; !found && isKnown && i < count; ++i) {
+        ISlideLayout *layout = master->followLayout((usual + i) % count);
         if (layout->slideLayoutType() == LayoutCustom && placesOf(layout) == row->places)
             found = layout;
     }
-    const int usual = found ? -1 : defaultLayoutPosition(type, master);
-    if (usual >= 0 && usual < master->followLayoutCount() && (!isKnown || placesOf(master->followLayout(usual)).first == row->places.first))
+    if (!found && usual >= 0 && usual < count && (!isKnown || placesOf(master->followLayout(usual)).first == row->places.first))
         found = master->followLayout(usual);
     return found;
 }
