@@ -578,6 +578,17 @@ void changeType(Node &root, ChartType type)
         return;
     const ChartType old = typeOf(root);
     Node &plot = *plotOf(root);
+    const ChartKind &before = kindOf(old), &after = kindOf(type);
+    if (hasAxes(before.element) != hasAxes(after.element) || before.horizontal != after.horizontal) {
+        // Places chosen by hand suit what stood there: axes need room for their names beside the plot.
+        plot.remove("c:layout");
+        for (Node *each : seriesOf(root)) {
+            if (Node *labels = each->find("c:dLbls")) {
+                for (Node *label : labels->all("c:dLbl"))
+                    label->remove("c:layout");
+            }
+        }
+    }
     std::vector<std::unique_ptr<Node>> series;
     for (Node *each : seriesOf(root))
         series.push_back(groupOf(root, each)->take(each));

@@ -592,6 +592,20 @@ TEST(ChartEdit, titlesOfAxesTurnWithThem)
     EXPECT_EQ(QStringLiteral("-5400000 "), turned());
 }
 
+TEST(ChartEdit, placesChosenByHandLastAsLongAsTheySuitTheAxes)
+{
+    const ChartType pie = ChartType(PieFamily), line = ChartType(0x32001), bars = ChartType(0xB4000);
+    for (const auto &[from, to, stay] : { std::tuple(pie, ColumnClustered, false), std::tuple(ColumnClustered, pie, false), std::tuple(ColumnClustered, bars, false), std::tuple(ColumnClustered, line, true) }) {
+        Workbook book;
+        const auto root = newChart(from, book);
+        Node *label = seriesOf(*root).front()->make("c:dLbls")->add("c:dLbl");
+        for (Node *placed : { root->find("c:chart/c:plotArea"), label })
+            placed->set("c:layout/c:manualLayout/c:x", 0.1);
+        changeType(*root, to);
+        EXPECT_EQ(stay ? 2 : 0, root->toMarkup().count("<c:manualLayout>")) << from << " to " << to;
+    }
+}
+
 TEST(ChartSurface, theLegendNamesTheStepsOfTheAxis)
 {
     for (const auto &[type, isFromAbove] : { std::pair(ChartType(0x1200001), false), std::pair(ChartType(0x110001), true) }) {
