@@ -457,6 +457,14 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
         for (Node *each : all) {
             if (!allowsLabelAt(group, each->value("c:dLblPos")))
                 each->remove("c:dLblPos");
+            // Only slices are shares; others say how much they are, and their axis has the names.
+            if (each->flag("c:showPercent") && !allowsInSeries(element, "c:explosion")) {
+                if (!each->flag("c:showVal"))
+                    each->remove("c:numFmt");
+                each->set("c:showPercent", false);
+                each->set("c:showVal", true);
+                each->set("c:showCatName", false);
+            }
         }
     }
     if (element == "c:bubbleChart" && !series.find("c:bubbleSize"))

@@ -606,6 +606,26 @@ TEST(ChartEdit, placesChosenByHandLastAsLongAsTheySuitTheAxes)
     }
 }
 
+TEST(ChartEdit, sharesBecomeAmountsWhereThereAreNoSlices)
+{
+    for (const auto &[to, words] : { std::pair(ColumnClustered, "46"), std::pair(ChartType(0xA0008), "Category 1\n46.0%") }) {
+        Workbook book;
+        const auto root = newChart(ChartType(PieFamily), book);
+        Node *labels = seriesOf(*root).front()->make("c:dLbls");
+        labels->make("c:numFmt")->setAttribute("formatCode", "0.0%");
+        labels->set("c:showCatName", true);
+        labels->set("c:showPercent", true);
+        changeType(*root, to);
+        QStringList shown;
+        const Scene scene = makeScene(read(root->toMarkup()), { 8000, 6000 });
+        for (const SceneText &text : scene.texts) {
+            if (text.of.part == Part::Labels && text.of.point == 0)
+                shown << text.runs.front().text;
+        }
+        EXPECT_EQ(words, shown.join(QLatin1Char('|')).toStdString()) << to;
+    }
+}
+
 TEST(ChartSurface, theLegendNamesTheStepsOfTheAxis)
 {
     for (const auto &[type, isFromAbove] : { std::pair(ChartType(0x1200001), false), std::pair(ChartType(0x110001), true) }) {
