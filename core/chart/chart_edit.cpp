@@ -457,6 +457,14 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
         for (Node *each : all) {
             if (!allowsLabelAt(group, each->value("c:dLblPos")))
                 each->remove("c:dLblPos");
+            // Only slices are shares; others say how much they are, and their axis has the names.
+            if (each->flag("c:showPercent") && !allowsInSeries(element, "c:explosion")) {
+                if (!each->flag("c:showVal"))
+                    each->remove("c:numFmt");
+                each->set("c:showPercent", false);
+                each->set("c:showVal", true);
+                each->set("c:showCatName", false);
+            }
         }
     }
     if (element == "c:bubbleChart" && !series.find("c:bubbleSize"))
@@ -578,6 +586,17 @@ void changeType(Node &root, ChartType type)
         return;
     const ChartType old = typeOf(root);
     Node &plot = *plotOf(root);
+    const ChartKind &before = kindOf(old), &after = kindOf(type);
+    if (hasAxes(before.element) != hasAxes(after.element) || before.horizontal != after.horizontal) {
+        // Places chosen by hand suit what stood there: axes need room for their names beside the plot.
+        plot.remove("c:layout");
+        for (Node *each : seriesOf(root)) {
+            if (Node *labels = each->find("c:dLbls")) {
+                for (Node *label : labels->all("c:dLbl"))
+                    label->remove("c:layout");
+            }
+        }
+    }
     std::vector<std::unique_ptr<Node>> series;
     for (Node *each : seriesOf(root))
         series.push_back(groupOf(root, each)->take(each));

@@ -592,6 +592,40 @@ TEST(ChartEdit, titlesOfAxesTurnWithThem)
     EXPECT_EQ(QStringLiteral("-5400000 "), turned());
 }
 
+TEST(ChartEdit, placesChosenByHandLastAsLongAsTheySuitTheAxes)
+{
+    const ChartType pie = ChartType(PieFamily), line = ChartType(0x32001), bars = ChartType(0xB4000);
+    for (const auto &[from, to, stay] : { std::tuple(pie, ColumnClustered, false), std::tuple(ColumnClustered, pie, false), std::tuple(ColumnClustered, bars, false), std::tuple(ColumnClustered, line, true) }) {
+        Workbook book;
+        const auto root = newChart(from, book);
+        Node *label = seriesOf(*root).front()->make("c:dLbls")->add("c:dLbl");
+        for (Node *placed : { root->find("c:chart/c:plotArea"), label })
+            placed->set("c:layout/c:manualLayout/c:x", 0.1);
+        changeType(*root, to);
+        EXPECT_EQ(stay ? 2 : 0, root->toMarkup().count("<c:manualLayout>")) << from << " to " << to;
+    }
+}
+
+TEST(ChartEdit, sharesBecomeAmountsWhereThereAreNoSlices)
+{
+    for (const auto &[to, words] : { std::pair(ColumnClustered, "46"), std::pair(ChartType(0xA0008), "Category 1\n46.0%") }) {
+        Workbook book;
+        const auto root = newChart(ChartType(PieFamily), book);
+        Node *labels = seriesOf(*root).front()->make("c:dLbls");
+        labels->make("c:numFmt")->setAttribute("formatCode", "0.0%");
+        labels->set("c:showCatName", true);
+        labels->set("c:showPercent", true);
+        changeType(*root, to);
+        QStringList shown;
+        const Scene scene = makeScene(read(root->toMarkup()), { 8000, 6000 });
+        for (const SceneText &text : scene.texts) {
+            if (text.of.part == Part::Labels && text.of.point == 0)
+                shown << text.runs.front().text;
+        }
+        EXPECT_EQ(words, shown.join(QLatin1Char('|')).toStdString()) << to;
+    }
+}
+
 TEST(ChartSurface, theLegendNamesTheStepsOfTheAxis)
 {
     for (const auto &[type, isFromAbove] : { std::pair(ChartType(0x1200001), false), std::pair(ChartType(0x110001), true) }) {

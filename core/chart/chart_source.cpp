@@ -617,6 +617,11 @@ static Group readGroup(xml::Reader &xml)
             series.labels = labels;
         if (series.solid.isEmpty())
             series.solid = solid;
+        if (group.kind == Group::Pie)
+            continue;
+        series.labels.percent = false; // left over from slices
+        for (auto &[point, label] : series.pointLabels)
+            label.percent = false;
     }
     return group;
 }

@@ -410,7 +410,7 @@ std::vector<F> labelFields()
         shows<kSeriesName>(QT_TR_NOOP("&Series name")),
         shows<kCategoryName>(QT_TR_NOOP("&Category name")),
         shows<kValue>(QT_TR_NOOP("&Value")),
-        shows<kPercent>(QT_TR_NOOP("&Percentage")),
+        ofSeries(shows<kPercent>(QT_TR_NOOP("&Percentage")), { "c:pieChart", "c:pie3DChart", "c:ofPieChart", "c:doughnutChart" }),
         field(QT_TR_NOOP("S&eparator"), F::Text,
             [](const Node &labels, const Node &root) {
                 const Node *separator = saidFor(labels, root, "c:separator");

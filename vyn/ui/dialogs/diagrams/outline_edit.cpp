@@ -156,8 +156,10 @@ void OutlineEdit::keyPressEvent(QKeyEvent *event)
         shift(1);
     else if (event->key() == Qt::Key_Backtab)
         shift(-1);
-    else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && isEmptyLineNext())
+    else if (event->matches(QKeySequence::InsertParagraphSeparator) && isEmptyLineNext())
         moveCursor(QTextCursor::NextBlock); // filled before there are more
+    else if (event->matches(QKeySequence::InsertParagraphSeparator) && isTeamNext())
+        addToTeam();
     else if (event->key() == Qt::Key_Backspace && !textCursor().hasSelection() && textCursor().atBlockStart() && levelOf(textCursor().block()))
         textCursor().atBlockEnd() ? textCursor().deletePreviousChar() : shift(-1); // an empty line goes
     else
@@ -192,14 +194,31 @@ bool OutlineEdit::isEmptyLineNext() const
     return textCursor().atBlockEnd() && !block.text().isEmpty() && next.isValid() && next.text().isEmpty();
 }
 
+bool OutlineEdit::isTeamNext() const
+{
+    const QTextBlock block = textCursor().block(), next = block.next();
+    return !textCursor().hasSelection() && textCursor().atBlockEnd() && next.isValid() && levelOf(next) > levelOf(block);
+}
+
+void OutlineEdit::addToTeam()
+{
+    const int level = levelOf(textCursor().block().next());
+    textCursor().insertBlock();
+    setLevel(textCursor(), level);
+    ensureCursorVisible();
+}
+
 void OutlineEdit::shift(int by)
 {
     const QTextCursor chosen = textCursor();
-    const QTextBlock last = document()->findBlock(chosen.selectionEnd());
-    const int lastLevel = levelOf(last);
+    const QTextBlock first = document()->findBlock(chosen.selectionStart()), last = document()->findBlock(chosen.selectionEnd());
+    int top = levelOf(last);
+    for (QTextBlock block = first; block != last; block = block.next())
+        top = std::min(top, levelOf(block));
     bool isBelow = false;
-    for (QTextBlock block = document()->findBlock(chosen.selectionStart()); block.isValid(); block = block.next()) {
-        if (isBelow && levelOf(block) <= lastLevel)
+    QTextBlock block = first;
+    for (; block.isValid(); block = block.next()) {
+        if (isBelow && levelOf(block) <= top)
             break;
         const int above = block.previous().isValid() ? levelOf(block.previous()) : -1, before = levelOf(block);
         const int now = isBelow ? before + by : qBound(0, before + by, above + 1);
@@ -208,8 +227,30 @@ void OutlineEdit::shift(int by)
             break;
         isBelow |= block == last;
     }
+    if (by < 0 && top > 0 && block.isValid())
+        moveBehindTeam(first.blockNumber(), block, top);
     viewport()->update();
     Q_EMIT textChanged();
+}
+
+void OutlineEdit::moveBehindTeam(int first, QTextBlock rest, int level)
+{
+    const int begin = rest.blockNumber();
+    int end = begin, length = 0;
+    for (; rest.isValid() && levelOf(rest) >= level; rest = rest.next()) {
+        length += rest.length();
+        ++end;
+    }
+    if (begin == end)
+        return;
+    const int anchor = textCursor().anchor() + length, position = textCursor().position() + length;
+    std::vector<OutlineLine> all = lines();
+    std::rotate(all.begin() + first, all.begin() + begin, all.begin() + end);
+    setLines(all);
+    QTextCursor cursor(document());
+    cursor.setPosition(anchor);
+    cursor.setPosition(position, QTextCursor::KeepAnchor);
+    setTextCursor(cursor);
 }
 
 template <class Edit>
@@ -217,8 +258,8 @@ void OutlineEdit::keepLine(Edit &&edit)
 {
     const QTextCursor chosen = textCursor();
     const QTextBlock first = document()->findBlock(chosen.selectionStart()), last = document()->findBlock(chosen.selectionEnd());
-    const bool areWhole = first.position() == chosen.selectionStart() && last.position() == chosen.selectionEnd();
-    const QTextBlock &kept = areWhole ? last : first;
+    const bool isLastLeft = first.position() == chosen.selectionStart() && chosen.selectionEnd() < last.position() + last.length() - 1;
+    const QTextBlock &kept = isLastLeft ? last : first;
     const int level = levelOf(kept), rest = document()->characterCount() - (chosen.selectionEnd() - chosen.selectionStart());
     const QString id = idOf(kept);
     const bool areSeveral = first != last;

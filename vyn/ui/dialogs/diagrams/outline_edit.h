@@ -31,9 +31,14 @@ protected:
 
 private:
     bool isEmptyLineNext() const;
+    bool isTeamNext() const;
+    /// A new line right behind a boss is one more of the team; the others keep their boss.
+    void addToTeam();
     /// With all that lies below them; not deeper than one level below the line before.
     void shift(int by);
-    /// Lines may be deleted meanwhile: what is left of them stays the first one, or the one below when they went as a whole.
+    /// Who rises leaves the colleagues listed behind, from rest on, with their boss.
+    void moveBehindTeam(int first, QTextBlock rest, int level);
+    /// Lines may be deleted meanwhile: what is left of them stays the first one, or the one below when nothing of the first one is left.
     template <class Edit>
     void keepLine(Edit &&edit);
 };

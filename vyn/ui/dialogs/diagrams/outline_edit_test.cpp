@@ -52,7 +52,10 @@ TEST(DiagramOutline, pointsTakeThoseBelowThemAlong)
         int line, key;
         const char *before, *after;
     } cases[] = {
-        { 1, Qt::Key_Backtab, "Eva -Paul --Carla --Anna --Sven -Tom", "Eva Paul -Carla -Anna -Sven -Tom" },
+        { 1, Qt::Key_Backtab, "Eva -Paul --Carla --Anna --Sven -Tom", "Eva -Tom Paul -Carla -Anna -Sven" },
+        { 1, Qt::Key_Backtab, "Eva -Paul -Tom --Kim Sven", "Eva -Tom --Kim Paul Sven" },
+        { 0, Qt::Key_Return, "Eva -Paul --Carla", "Eva - -Paul --Carla" },
+        { 1, Qt::Key_Return, "Eva -Paul -Tom", "Eva -Paul - -Tom" },
         { 2, Qt::Key_Tab, "Eva Tom Paul -Carla -Anna Sven", "Eva Tom -Paul --Carla --Anna Sven" },
         { 0, Qt::Key_Tab, "Eva -Paul", "Eva -Paul" },
         { 1, Qt::Key_Tab, "Eva -Paul --Carla", "Eva -Paul --Carla" },
@@ -62,6 +65,7 @@ TEST(DiagramOutline, pointsTakeThoseBelowThemAlong)
         OutlineEdit edit;
         edit.setLines(linesOf(c.before));
         choose(edit, c.line, c.line, false);
+        edit.moveCursor(QTextCursor::EndOfBlock);
         press(edit, c.key);
         EXPECT_EQ(c.after, shown(edit.lines())) << c.before;
     }
@@ -94,6 +98,15 @@ TEST(DiagramOutline, linesKeepTheirLevelsOnTheWay)
     edit.setLines(linesOf("Eva -Paul --Carla"));
     paste("text/html", "<ul><li>Eva</li><ul><li>Paul</li><li>Tom</li></ul><li>Carla</li></ul>");
     EXPECT_EQ("Eva -Paul -Tom Carla", shown(edit.lines()));
+
+    // What is left of somebody's line stays that person.
+    edit.setLines(linesOf("Eva -Tom --Kim"));
+    QTextCursor cursor(edit.document()->findBlockByNumber(1));
+    cursor.setPosition(edit.document()->findBlockByNumber(2).position() + 1, QTextCursor::KeepAnchor);
+    edit.setTextCursor(cursor);
+    press(edit, Qt::Key_Delete);
+    EXPECT_EQ("Eva --im", shown(edit.lines()));
+    EXPECT_EQ("Kim", edit.lines().back().id.toStdString());
 
     // A team moves to another place, whole, and nobody else with it.
     const struct {
