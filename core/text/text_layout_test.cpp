@@ -465,6 +465,17 @@ TEST(TextLayout, bulletsStandBesideTheirText)
     const auto cache = numbered.layOut(8000);
     EXPECT_NEAR(cache->paragraphs()[0].layout->bulletWidth(), cache->caret(0).x(), 1);
     EXPECT_GT(cache->caret(0).x(), 100);
+    // Chinese signs stay upright in vertical lines, as the text does.
+    constexpr int One = 0x4E00;
+    text.paragraphs(0, 5, { { Pap::ListType, TxBulletList }, { Pap::BulletChar, One } });
+    std::shared_ptr<ZavRenderCache> earlier;
+    for (const TxUpright upright : { TxUpright::None, TxUpright::EastAsian }) {
+        TxLayout layout;
+        layout.width = 8000;
+        layout.upright = upright;
+        earlier = layout.layOut(text.stream.get(), earlier.get());
+        EXPECT_EQ(upright == TxUpright::EastAsian, earlier->paragraphs()[0].layout->bulletPieces().at(0).upright);
+    }
 }
 
 TEST(TextLayout, numbersSkipWhatIsEmpty)

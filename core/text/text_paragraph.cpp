@@ -740,15 +740,12 @@ const std::vector<TxParagraph::Piece> &TxParagraph::bulletPieces(bool bySigns) c
 {
     std::vector<Piece> &pieces = m_bulletPieces[bySigns];
     if (pieces.empty() && m_bullet) {
-        const TxCharFormat &format = m_source.formats.at(m_source.bullet.format);
-        TxSegment whole;
-        whole.length = m_source.bullet.text.size();
-        whole.format = m_source.bullet.format;
-        whole.family = format.latin;
-        addPieces(pieces, *m_bullet, 0, 0, { whole });
-        const QString &text = m_source.bullet.text;
-        if (bySigns && pieces.size() == 1 && std::any_of(text.begin(), text.end(), needsLetters))
-            pieces.front().spoken = text;
+        addPieces(pieces, *m_bullet, 0, 0, m_source.bullet.segments);
+        for (Piece &piece : pieces) {
+            const QString text = m_source.bullet.text.mid(piece.start, piece.length);
+            if (bySigns && int(pieces.size()) == m_source.bullet.segments.size() && std::any_of(text.begin(), text.end(), needsLetters))
+                piece.spoken = withoutVerticalForms(text);
+        }
     }
     return pieces;
 }
