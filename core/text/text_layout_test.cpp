@@ -327,6 +327,19 @@ TEST(TextLayout, justifiedArabicStaysJoined)
     }
 }
 
+TEST(TextLayout, distributedLettersEndAtTheEdge)
+{
+    constexpr int Width = 6000;
+    Text text(QString::fromUtf8("姓名：王小明"));
+    text.paragraphs(0, 1, { { Pap::Alignment, TxAlignDistribute } });
+    const auto cache = text.layOut(Width);
+    EXPECT_NEAR(Width, cache->caret(6).x(), 5);
+    double underlined = 0;
+    for (const TxParagraph::Piece &piece : cache->paragraphs()[0].layout->pieces(0))
+        underlined = std::max(underlined, piece.x + piece.width);
+    EXPECT_NEAR(Width, underlined, 5);
+}
+
 TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)
 {
     constexpr int Width = 6000, Stop = 1440;
