@@ -69,7 +69,8 @@ private:
             m_at += 7;
             return;
         }
-        const QChar c = m_pattern[m_at], letter = c.toLower();
+        const QChar c = startsWith("!.") || startsWith("!,") ? QLatin1Char('\\') : m_pattern[m_at]; // as East Asian offices write it
+        const QChar letter = c.toLower();
         switch (letter.unicode()) {
         case '"': return readQuoted(part);
         case '[': return readBracket(part);

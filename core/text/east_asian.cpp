@@ -2,7 +2,10 @@
 
 #include <unicode/translit.h>
 
+#include <algorithm>
 #include <memory>
+
+static bool isKana(QChar letter) { return letter.script() == QChar::Script_Hiragana || letter.script() == QChar::Script_Katakana; }
 
 QString toChineseScript(const QString &text, ChineseScript script, bool inContext)
 {
@@ -16,12 +19,28 @@ QString toChineseScript(const QString &text, ChineseScript script, bool inContex
         rules->transliterate(letters);
         return QString(reinterpret_cast<const QChar *>(letters.getBuffer()), letters.length());
     };
-    if (inContext)
-        return convert(text);
+    const auto convertAll = [&](const QString &part) {
+        if (inContext)
+            return convert(part);
+        QString all;
+        for (const QChar letter : part)
+            all += letter.isSurrogate() ? QString(letter) : convert(letter);
+        return all;
+    };
+    // Japanese words among Chinese ones have letters of their own. These signs part clauses in Chinese, and hardly in Japanese.
+    static const QString ends = QStringLiteral("，。！？；：“”‘’（）《》\n\r\t\v");
     QString all;
-    for (const QChar letter : text)
-        all += letter.isSurrogate() ? QString(letter) : convert(letter);
-    return all;
+    int done = 0;
+    for (int from = 0; from < text.size();) {
+        const auto start = text.begin() + from, end = std::find_if(start, text.end(), [](QChar c) { return ends.contains(c); });
+        const int length = int(end - start);
+        if (std::any_of(start, end, isKana)) {
+            all += convertAll(text.mid(done, from - done)) + text.mid(from, length);
+            done = from + length;
+        }
+        from += length + 1;
+    }
+    return all + convertAll(text.mid(done));
 }
 
 QString withUsualWidths(QString text)

@@ -69,18 +69,6 @@ struct TxParaFormat {
     bool isEqual(const TxParaFormat &other) const;
 };
 
-/// What stands before a paragraph.
-struct TxBullet {
-    QString text; ///< empty: a picture, or nothing
-    int picture = -1;
-    int format = -1; ///< among the paragraph's formats
-    int number = 0;
-    TxListEntry list; ///< of a numbered paragraph
-    bool isNumbered = false;
-    bool isWaiting = false; ///< of an empty paragraph: seen only where people are about to type
-    bool exists() const { return format >= 0; }
-};
-
 /// A piece of a paragraph in one font.
 struct TxSegment {
     enum Kind : uint8_t { Text, Math };
@@ -95,6 +83,19 @@ struct TxSegment {
     Kind kind = Text; ///< a line of an equation is one character with the width of its cell
     int mathLine = 0;
     double ascent = 0, descent = 0; ///< of the equation's line
+};
+
+/// What stands before a paragraph.
+struct TxBullet {
+    QString text; ///< empty: a picture, or nothing
+    QVector<TxSegment> segments; ///< of that text
+    int picture = -1;
+    int format = -1; ///< among the paragraph's formats
+    int number = 0;
+    TxListEntry list; ///< of a numbered paragraph
+    bool isNumbered = false;
+    bool isWaiting = false; ///< of an empty paragraph: seen only where people are about to type
+    bool exists() const { return format >= 0; }
 };
 
 /// Stretches of the stream and how many characters show them.

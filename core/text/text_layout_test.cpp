@@ -327,6 +327,19 @@ TEST(TextLayout, justifiedArabicStaysJoined)
     }
 }
 
+TEST(TextLayout, distributedLettersEndAtTheEdge)
+{
+    constexpr int Width = 6000;
+    Text text(QString::fromUtf8("姓名：王小明"));
+    text.paragraphs(0, 1, { { Pap::Alignment, TxAlignDistribute } });
+    const auto cache = text.layOut(Width);
+    EXPECT_NEAR(Width, cache->caret(6).x(), 5);
+    double underlined = 0;
+    for (const TxParagraph::Piece &piece : cache->paragraphs()[0].layout->pieces(0))
+        underlined = std::max(underlined, piece.x + piece.width);
+    EXPECT_NEAR(Width, underlined, 5);
+}
+
 TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)
 {
     constexpr int Width = 6000, Stop = 1440;
@@ -465,6 +478,17 @@ TEST(TextLayout, bulletsStandBesideTheirText)
     const auto cache = numbered.layOut(8000);
     EXPECT_NEAR(cache->paragraphs()[0].layout->bulletWidth(), cache->caret(0).x(), 1);
     EXPECT_GT(cache->caret(0).x(), 100);
+    // Chinese signs stay upright in vertical lines, as the text does.
+    constexpr int One = 0x4E00;
+    text.paragraphs(0, 5, { { Pap::ListType, TxBulletList }, { Pap::BulletChar, One } });
+    std::shared_ptr<ZavRenderCache> earlier;
+    for (const TxUpright upright : { TxUpright::None, TxUpright::EastAsian }) {
+        TxLayout layout;
+        layout.width = 8000;
+        layout.upright = upright;
+        earlier = layout.layOut(text.stream.get(), earlier.get());
+        EXPECT_EQ(upright == TxUpright::EastAsian, earlier->paragraphs()[0].layout->bulletPieces().at(0).upright);
+    }
 }
 
 TEST(TextLayout, numbersSkipWhatIsEmpty)

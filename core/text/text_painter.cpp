@@ -9,6 +9,7 @@
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
+#include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/math_face.h"
 #include "core/text/text_frame.h"
@@ -90,6 +91,12 @@ void drawLine(QPainter *painter, double x, double width, double y, double thickn
     painter->restore();
 }
 
+/// Lines stand free of Chinese letters, which reach below the baseline.
+double underlineDepth(const TxCharFormat &format, const TxFontMetrics &metrics)
+{
+    return qMax(metrics.underlinePosition, __IsCjk(format.language) ? 0.16 : 0.08) * format.size;
+}
+
 /// The strokes of a run as an outline, for text that is bent or throws a shadow.
 QPainterPath linesPath(const TxParagraph::Piece &piece, const TxCharFormat &format, QPointF baseline)
 {
@@ -103,7 +110,7 @@ QPainterPath linesPath(const TxParagraph::Piece &piece, const TxCharFormat &form
     };
     if (format.underline) {
         const LineLook look = underlineLook(format.underline);
-        add(baseline.y() + qMax(metrics.underlinePosition, 0.08) * format.size, look.strokes, thickness * look.weight);
+        add(baseline.y() + underlineDepth(format, metrics), look.strokes, thickness * look.weight);
     }
     if (format.strike)
         add(baseline.y() - piece.rise - (format.strike == 2 ? 0.3 : 0.26) * format.size, format.strike, thickness);
@@ -694,7 +701,7 @@ void TxPainter::drawLines(QPainter *painter, const Item &item, const QColor &col
     if (format.underline) {
         const LineLook look = underlineLook(format.underline);
         if (!look.words || !piece.glyphs.isEmpty())
-            drawLine(painter, x, piece.width, y + qMax(metrics.underlinePosition, 0.08) * format.size, thickness, look,
+            drawLine(painter, x, piece.width, y + underlineDepth(format, metrics), thickness, look,
                 format.underlineColor.isValid() ? format.underlineColor : color);
     }
     if (format.strike) {

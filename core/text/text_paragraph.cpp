@@ -483,6 +483,26 @@ static bool hasJoinedLetters(const QStringRef &text)
     return std::any_of(text.begin(), text.end(), [](QChar c) { return c.script() == QChar::Script_Arabic || c.script() == QChar::Script_Syriac; });
 }
 
+/// The room between letters ends with the last one, or lines under the text would run on behind it.
+static void endSpacing(QTextLayout &layout, int at, double spacing)
+{
+    QVector<QTextLayout::FormatRange> ranges;
+    for (QTextLayout::FormatRange range : layout.formats()) {
+        const int end = range.start + range.length, split = qBound(range.start, at, end);
+        range.length = split - range.start;
+        if (range.length > 0)
+            ranges.append(range);
+        QFont font = range.format.font();
+        font.setLetterSpacing(QFont::AbsoluteSpacing, font.letterSpacing() - spacing);
+        range.format.setFont(font);
+        range.start = split;
+        range.length = end - split;
+        if (range.length > 0)
+            ranges.append(range);
+    }
+    layout.setFormats(ranges);
+}
+
 /// Distributed lines reach from edge to edge, the last one too: each gets a layout with room between its letters.
 void TxParagraph::spreadLetters(double room)
 {
@@ -499,14 +519,18 @@ void TxParagraph::spreadLetters(double room)
             replaceLayout(line, std::move(layout), line.x);
             continue;
         }
-        int gaps = -1;
-        for (int pos = line.start; pos < line.start + length; pos = nextCluster(pos))
+        int gaps = -1, last = line.start;
+        for (int pos = line.start; pos < line.start + length; pos = nextCluster(pos)) {
+            last = pos;
             ++gaps;
+        }
         const double start = line.start == 0 ? line.x : m_source.para.left;
         const double rest = room - m_source.para.right - start - line.width;
         if (gaps < 1 || rest <= 0)
             continue;
         auto layout = makeLayout(line.start, line.start + line.length, start, rest / gaps);
+        if (segmentBehind(m_source.segments, last)->cell == 0) // cells have their own room
+            endSpacing(*layout, last - line.start, rest / gaps / m_unit);
         layout->beginLayout();
         layout->createLine().setLineWidth(kEndless);
         layout->endLayout();
@@ -740,15 +764,12 @@ const std::vector<TxParagraph::Piece> &TxParagraph::bulletPieces(bool bySigns) c
 {
     std::vector<Piece> &pieces = m_bulletPieces[bySigns];
     if (pieces.empty() && m_bullet) {
-        const TxCharFormat &format = m_source.formats.at(m_source.bullet.format);
-        TxSegment whole;
-        whole.length = m_source.bullet.text.size();
-        whole.format = m_source.bullet.format;
-        whole.family = format.latin;
-        addPieces(pieces, *m_bullet, 0, 0, { whole });
-        const QString &text = m_source.bullet.text;
-        if (bySigns && pieces.size() == 1 && std::any_of(text.begin(), text.end(), needsLetters))
-            pieces.front().spoken = text;
+        addPieces(pieces, *m_bullet, 0, 0, m_source.bullet.segments);
+        for (Piece &piece : pieces) {
+            const QString text = m_source.bullet.text.mid(piece.start, piece.length);
+            if (bySigns && int(pieces.size()) == m_source.bullet.segments.size() && std::any_of(text.begin(), text.end(), needsLetters))
+                piece.spoken = withoutVerticalForms(text);
+        }
     }
     return pieces;
 }

@@ -79,6 +79,7 @@ bool TxParaSource::isEqual(const TxParaSource &o) const
         && para.isEqual(o.para) && sameBullet(bullet, o.bullet) && formats.size() == o.formats.size()
         && segments.size() == o.segments.size() && map.size() == o.map.size()
         && std::equal(segments.begin(), segments.end(), o.segments.begin(), sameSegment)
+        && std::equal(bullet.segments.begin(), bullet.segments.end(), o.bullet.segments.begin(), o.bullet.segments.end(), sameSegment)
         && std::equal(map.begin(), map.end(), o.map.begin(),
             [](TxMapEntry a, TxMapEntry b) {
                 return a.stream == b.stream && a.display == b.display && a.whole == b.whole;
@@ -762,7 +763,7 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         TxParaSource own;
         own.text = out.bullet.text;
         own.formats.append(f);
-        addSegments(own, 0, 0, TxUpright::None);
+        addSegments(own, 0, 0, upright == TxUpright::None ? upright : TxUpright::EastAsian);
         out.bullet.text = own.text;
         // Squares and discs are larger in symbol fonts than in the one that usually stands for them.
         constexpr double Larger = 1.4;
@@ -771,6 +772,9 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
             f.size *= Larger;
         f.latin = family;
         f.latinHeavy = own.segments.first().heavy;
+        for (TxSegment &segment : own.segments)
+            segment.format = out.formats.size();
+        out.bullet.segments = own.segments;
     }
     out.bullet.format = out.formats.size();
     out.formats.append(f);

@@ -800,6 +800,32 @@ TEST_F(OldPrograms, haveWordArtOfTheirOwn)
     EXPECT_TRUE(found->fromWordArt()) << "else it is saved as a picture the next time";
 }
 
+TEST_F(OldPrograms, readLettersOfWhichOnlyTheOutlineIsSeen)
+{
+    using drawing::Color;
+    tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10, 200, 50, shape.put()));
+    write(shape.get(), u"Thanks");
+    drawing::AbstractShape *own = getCoreShapeOfApiShape(shape.get());
+    const TxBeanGCPRange all { 0, 6 };
+    tv_stdptr<IKTextFont> font;
+    ASSERT_EQ(S_OK, own->textFrame()->textstream()->GetTextFonts(&all, 0, font.put()));
+    drawing::Outline line;
+    line.setFill(drawing::Fill(Color(Color::Accent2)));
+    font->SetTextFill(drawing::Fill(Color(Color::Background1)));
+    font->SetTextOutline(line);
+    ASSERT_EQ(S_OK, own->textFrame()->textstream()->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr));
+    for (const bool isOnPage : { true, false }) {
+        if (!isOnPage)
+            own->setFill(drawing::Fill(Color(Color::Accent2)));
+        const VynShapeTree *page = reopened();
+        ASSERT_TRUE(page && page->childCount());
+        tv_stdptr<KTextFontBase> seen;
+        ASSERT_EQ(S_OK, page->childAt(page->childCount() - 1)->textFrame()->textstream()->GetCurTextFont(0, seen.put(), nullptr));
+        EXPECT_EQ(isOnPage ? Color::Accent2 : Color::Background1, seen->GetTextFill().color().getScheme());
+    }
+}
+
 TEST_F(OldPrograms, repeatTexturesInTheirSizeAndPlace)
 {
     const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 120, 60);

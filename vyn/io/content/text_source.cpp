@@ -35,6 +35,17 @@ static int32_t flatColor(const Fill &fill, const SchemeColorInterpreter &colors)
     return int32_t(ColorConverter::convert(color, colors));
 }
 
+/// Letters in the colour of the page are seen by their outline alone, which old formats have none of.
+static Fill seenOutline(KTextFontBase &font, const AbstractTextFrame *frame)
+{
+    const auto *shape = dynamic_cast<const AbstractShape *>(frame->getParent());
+    const Fill letters = innerOf<DlFill>(font.GetPropA(Chp::TextColor, nullptr));
+    const Outline line = innerOf<DlOutline>(font.GetPropA(Chp::Outline, nullptr));
+    const bool isOnPage = shape && shape->fill().type() == FillNone, isPaper = letters.type() == FillSolid && letters.color().type() == Color::TypeScheme
+        && (letters.color().getScheme() == Color::Background1 || letters.color().getScheme() == Color::Light1);
+    return isOnPage && (isPaper || letters.type() == FillNone) && !line.isNull() && line.fill().type() == FillSolid ? line.fill() : Fill();
+}
+
 FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
 {
     constexpr double Point = 20, Rounding = 0.05;
@@ -423,8 +434,12 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
                 ++to;
             out.start(content::Run);
             KAttributes formats;
-            if (!m_hasOnlyLevels)
-                add(formats, flatRun(*font, m_env, isSmall ? m_scale * SmallCapital : m_scale), style);
+            if (!m_hasOnlyLevels) {
+                FlatFormat look = flatRun(*font, m_env, isSmall ? m_scale * SmallCapital : m_scale);
+                if (const Fill outline = seenOutline(*font, m_frame); !outline.isNull())
+                    look[content::TextColor] = flatColor(outline, m_env.colors());
+                add(formats, look, style);
+            }
             out.attributes(formats);
             const QString letters = shown.mid(from, to - from);
             out.value(KVariant(font->GetPropA(Chp::Strike, nullptr) ? struckThrough(letters) : letters));
