@@ -537,6 +537,27 @@ TEST_F(ShowTest, onlyItsOwnMenuHoldsASlide)
     EXPECT_NE(-1, clock.running);
 }
 
+TEST_F(ShowTest, timesThatSlidesGetMeanwhileCount)
+{
+    const auto give = [this](int number, const KEzuSlideTransition &transition) {
+        KTransToolGuard step(&presentation->undo(), u"time");
+        setSlideTransition(slide(number), transition);
+        step.done = 1;
+    };
+    start();
+    EXPECT_EQ(-1, clock.running);
+    give(1, { TransitionEffect::None, KEzuSlideTransition::Fast, 0, true, 5000 });
+    EXPECT_EQ(1, shown());
+    EXPECT_EQ(5000, clock.interval);
+    give(2, { TransitionEffect::FadeSmoothly, KEzuSlideTransition::Fast, 1000, true, 5000 });
+    press("N");
+    const int frame = clock.interval;
+    pass(500);
+    give(3, { TransitionEffect::None, KEzuSlideTransition::Fast, 0, true, 5000 });
+    EXPECT_EQ(2, shown());
+    EXPECT_EQ(frame, clock.interval) << "a transition isn't cut short";
+}
+
 TEST_F(ShowTest, aKioskStaysOnlyWhereSomethingLeadsOn)
 {
     settings()->SetShowType(ISlideShowSettings::ShowAtKiosk);
