@@ -263,8 +263,10 @@ TEST_F(ShowTest, keysAndClicksTurnSlides)
 
 TEST_F(ShowTest, showsTheChosenSlides)
 {
-    start(4);
-    EXPECT_EQ(shown(), 4);
+    for (const int first : { 4, 2, 0 }) { // the later ones while it runs
+        start(first);
+        EXPECT_EQ(shown(), first ? first : 2);
+    }
     presentation->ExitSlideShow();
 
     settings()->SetRangeType(ISlideShowSettings::ShowRange);
