@@ -467,8 +467,12 @@ void KShowView::MapToGlobal(int *x, int *y)
 int KShowView::GetNextIndex()
 {
     const int next = m_order ? m_order->nextIndex() : 0;
-    const bool isAround = std::any_of(m_left.begin(), m_left.end(), [](const LeftShow &left) { return left.goesOn; });
-    return next + (m_order && !m_order->after() && isAround);
+    return next + (m_order && !m_order->after() && isAwaited());
+}
+
+bool KShowView::isAwaited() const
+{
+    return std::any_of(m_left.begin(), m_left.end(), [](const LeftShow &left) { return left.goesOn; });
 }
 
 HRESULT KShowView::GetShowSlides(IKShowSlides **out)

@@ -397,6 +397,12 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     EXPECT_EQ(shown(), 4) << "the show around it goes on";
     ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));
     EXPECT_EQ(shown(), 3) << "chosen in the window behind the running show";
+    presentation->ExitSlideShow();
+    settings()->SetLoopUntilStopped(1);
+    start();
+    ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));
+    press("N");
+    EXPECT_EQ(shown(), 3) << "until somebody stops it";
 }
 
 TEST_F(ShowTest, wordsActOnceTheyAreSeen)
