@@ -404,7 +404,9 @@ HRESULT KShowView::PlayNamedShow(const QString &name, bool returns)
     if (!m_order || FAILED(m_show->GetNamedShow(name, slides.put())))
         return E_FAIL;
     m_left.push_back({ *m_order, returns });
-    m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, false, m_order->slide());
+    // What runs until somebody stops it doesn't stop behind a show that was chosen on the way.
+    const bool loops = m_show->IsLoopUntilStopped() && !isAwaited();
+    m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, loops, m_order->slide());
     showSlide(WithTransition);
     return S_OK;
 }

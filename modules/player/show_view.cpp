@@ -232,10 +232,14 @@ void KShowView::documentChanged()
             return showSlide(AtOnce);
         }
         resize(m_ratio);
-        if (std::exchange(m_transition, std::nullopt))
+        m_lentTime = lentTime();
+        // A transition ends as it began, unless the slides have another size now.
+        if (m_transition && m_transition->area != slideRect()) {
+            m_transition.reset();
             arrive();
-        else if (m_scene && !m_paused && isMoving()) // also what had ended: its text may have grown
-            goOn();
+        } else if (!m_transition && m_scene && !m_paused && (isMoving() || m_clock < 0)) {
+            goOn(); // what had ended, too: its text may have grown, or the slide has got a time
+        }
         InvalidateRect(nullptr);
         m_preparing.start(0);
         announce(NotifyShowAnimation); // other slides may come next
@@ -463,8 +467,12 @@ void KShowView::MapToGlobal(int *x, int *y)
 int KShowView::GetNextIndex()
 {
     const int next = m_order ? m_order->nextIndex() : 0;
-    const bool isAround = std::any_of(m_left.begin(), m_left.end(), [](const LeftShow &left) { return left.goesOn; });
-    return next + (m_order && !m_order->after() && isAround);
+    return next + (m_order && !m_order->after() && isAwaited());
+}
+
+bool KShowView::isAwaited() const
+{
+    return std::any_of(m_left.begin(), m_left.end(), [](const LeftShow &left) { return left.goesOn; });
 }
 
 HRESULT KShowView::GetShowSlides(IKShowSlides **out)

@@ -211,6 +211,8 @@ private:
     /// returns: afterwards the show goes on where it was left.
     /// Links that lead out of a named show end it: the show around it goes on from there.
     bool goByLink(ISlide *slide);
+    /// Another show goes on after this one.
+    bool isAwaited() const;
     /// Back to the last show that waits for the end of this one.
     bool resumeLeft();
     bool goToNumber(int number);

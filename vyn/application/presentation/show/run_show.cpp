@@ -3,6 +3,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/show/player_module.h"
@@ -131,6 +132,16 @@ HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
     return playShow(parameters.get(), firstSlide);
 }
 
+/// Who goes on from the slide that is shown anyway sees no effect or film begin again.
+static void showSlideOf(KVSlideShowWindow *running, int number)
+{
+    const auto view = zbase::queryInterface<vynoldapi::SlideShowView>(running->GetActiveShowView());
+    tv_stdptr<vynoldapi::_Slide> shown;
+    int32_t index = 0;
+    if (view && (FAILED(view->get_Slide(shown.put())) || FAILED(shown->get_SlideIndex(&index)) || index != number))
+        view->GotoSlide(number);
+}
+
 HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, const QString &customShow)
 {
     endPreview();
@@ -139,6 +150,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
             const auto show = zbase::queryInterface<IKShowProgress>(customShow.isEmpty() ? nullptr : running->GetActiveShowView());
             if (show)
                 show->PlayNamedShow(customShow, false);
+            else if (firstSlide > 0)
+                showSlideOf(running, firstSlide);
             return running->Activate();
         }
         ExitSlideShow(); // who was reading wants to show it now

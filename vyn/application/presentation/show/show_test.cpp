@@ -263,8 +263,10 @@ TEST_F(ShowTest, keysAndClicksTurnSlides)
 
 TEST_F(ShowTest, showsTheChosenSlides)
 {
-    start(4);
-    EXPECT_EQ(shown(), 4);
+    for (const int first : { 4, 2, 0 }) { // the later ones while it runs
+        start(first);
+        EXPECT_EQ(shown(), first ? first : 2);
+    }
     presentation->ExitSlideShow();
 
     settings()->SetRangeType(ISlideShowSettings::ShowRange);
@@ -395,6 +397,12 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     EXPECT_EQ(shown(), 4) << "the show around it goes on";
     ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));
     EXPECT_EQ(shown(), 3) << "chosen in the window behind the running show";
+    presentation->ExitSlideShow();
+    settings()->SetLoopUntilStopped(1);
+    start();
+    ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));
+    press("N");
+    EXPECT_EQ(shown(), 3) << "until somebody stops it";
 }
 
 TEST_F(ShowTest, wordsActOnceTheyAreSeen)
@@ -535,6 +543,27 @@ TEST_F(ShowTest, onlyItsOwnMenuHoldsASlide)
     QApplication::activePopupWidget()->close();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_NE(-1, clock.running);
+}
+
+TEST_F(ShowTest, timesThatSlidesGetMeanwhileCount)
+{
+    const auto give = [this](int number, const KEzuSlideTransition &transition) {
+        KTransToolGuard step(&presentation->undo(), u"time");
+        setSlideTransition(slide(number), transition);
+        step.done = 1;
+    };
+    start();
+    EXPECT_EQ(-1, clock.running);
+    give(1, { TransitionEffect::None, KEzuSlideTransition::Fast, 0, true, 5000 });
+    EXPECT_EQ(1, shown());
+    EXPECT_EQ(5000, clock.interval);
+    give(2, { TransitionEffect::FadeSmoothly, KEzuSlideTransition::Fast, 1000, true, 5000 });
+    press("N");
+    const int frame = clock.interval;
+    pass(500);
+    give(3, { TransitionEffect::None, KEzuSlideTransition::Fast, 0, true, 5000 });
+    EXPECT_EQ(2, shown());
+    EXPECT_EQ(frame, clock.interval) << "a transition isn't cut short";
 }
 
 TEST_F(ShowTest, aKioskStaysOnlyWhereSomethingLeadsOn)
