@@ -158,8 +158,6 @@ public:
     }
 
 private:
-    static QString slidePart(size_t index) { return QStringLiteral("ppt/slides/slide%1.xml").arg(index + 1); }
-
     void readMasters()
     {
         int number = 0;
@@ -692,8 +690,12 @@ private:
             writeLine(p, options, Unstated::Usual);
             writeShadow(p, options);
             w.end();
-            w.empty("a:bodyPr");
-            w.empty("a:lstStyle");
+            // What is typed there stands in the middle, as the files of that time state for each shape.
+            w.empty("a:bodyPr").attribute("anchor", "ctr");
+            w.start("a:lstStyle");
+            for (const char *level : kLevelElements)
+                w.empty(level).attribute("algn", "ctr");
+            w.end();
             w.end();
         }
         w.end();
