@@ -27,6 +27,7 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -323,6 +324,21 @@ TEST(BinaryPresentations, newShapesHaveTheirTextInTheMiddle)
     EXPECT_EQ(S_OK, para->GetAlignment(&alignment));
     EXPECT_EQ(TxAlignCenter, alignment);
     EXPECT_EQ(drawing::TextAnchoringType::Middle, frame->textAnchorType());
+}
+
+TEST(BinaryPresentations, newSlidesHaveTheirTitleWhereTheMasterHasIt)
+{
+    More more;
+    more.onMaster = record(0xF004,
+        record(0xF00A, bytes(U(4), U(0xA00)), 1) + record(0xF010, bytes(H(288), H(288), H(5184), H(1152)))
+            + record(0xF011, record(0xBC3, bytes(U(0), H(1), H(0)))) + record(0xF00D, record(0xF9F, bytes(U(0))) + record(0xFA0, utf16("Title"))));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    ISlide *slide = p->slides()->item(0);
+    const drawing::AbstractShape *own = GetPlaceholderShape(slide, PlaceholderTitle), *next = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle);
+    ASSERT_TRUE(own && next);
+    EXPECT_NEAR(914400, own->extents().width(), 1);
+    EXPECT_NEAR(8.5 * 914400, next->extents().width(), 1);
 }
 
 // Its records say "index.php"; the properties of the document know the rest.
