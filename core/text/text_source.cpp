@@ -741,7 +741,8 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
     const auto &font = inner<drawing::DlTextBulletFont>(para->GetPropA(Pap::BulletFont, nullptr, nullptr));
     if (font.kind() == drawing::TextBulletFont::Own) {
         const Face own = face(font.fontID(), 0, f.language);
-        if (!own.family.isEmpty()) {
+        const bool showsSigns = type == TxNumberList && TxFonts::isSymbolFont(own.name); // in place of digits and letters
+        if (!own.family.isEmpty() && !showsSigns) {
             f.latin = f.asian = own.family;
             f.latinHeavy = own.heavy;
             f.symbolText = TxFonts::isSymbolFont(own.name) && own.family != own.name;

@@ -1,5 +1,7 @@
 #include "modules/pptreader/text.h"
 
+#include <QRegularExpression>
+
 namespace ppt {
 
 /// Links name a show in one way or another.
@@ -9,6 +11,16 @@ static int namedShow(const Deck &deck, const Link &link)
     for (const QString &name : { link.place, link.target, link.shown, link.place.section(QLatin1Char(','), 2) })
         number = number < 0 ? deck.namedShow(name) : number;
     return number;
+}
+
+/// "256,1,Title" begins with the slide's id. Others write "#Slide 2", in the language of whoever saved.
+static QString linkedSlide(const Part &part, const Link &link, bool namesSlide)
+{
+    if (namesSlide)
+        return part.all.slides.value(link.place.section(QLatin1Char(','), 0, 0).toUInt());
+    static const QRegularExpression numbered(QStringLiteral("^#\\w+ (\\d+)$"), QRegularExpression::UseUnicodePropertiesOption);
+    const QString name = slidePart(numbered.match(link.target).captured(1).toUInt() - size_t(1));
+    return std::find(part.all.slides.begin(), part.all.slides.end(), name) == part.all.slides.end() ? QString() : name;
 }
 
 void writeAction(Part &part, const Action &action)
@@ -27,14 +39,13 @@ void writeAction(Part &part, const Action &action)
     constexpr int MacroName = 2;
     const QString run = action.info.find(RtString, MacroName).string();
 
+    const QString slide = kind == Hyperlink ? linkedSlide(part, link, target == ToSlide) : QString();
     QString id, verb;
     if (kind == Jump && jump > 0 && jump < int(std::size(jumps))) {
         verb = QLatin1String("ppaction://hlinkshowjump?jump=") + QLatin1String(jumps[jump]);
     } else if (kind == Hyperlink && target < 4) {
         verb = QLatin1String("ppaction://hlinkshowjump?jump=") + QLatin1String(jumps[target + 1]);
-    } else if (kind == Hyperlink && target == ToSlide) {
-        // "256,1,Title": the id of the slide comes first.
-        const QString slide = part.all.slides.value(link.place.section(QLatin1Char(','), 0, 0).toUInt());
+    } else if (kind == Hyperlink && (target == ToSlide || !slide.isEmpty())) {
         if (slide.isEmpty())
             return;
         id = part.relate("slide", slide);

@@ -158,8 +158,6 @@ public:
     }
 
 private:
-    static QString slidePart(size_t index) { return QStringLiteral("ppt/slides/slide%1.xml").arg(index + 1); }
-
     void readMasters()
     {
         int number = 0;
@@ -284,17 +282,22 @@ private:
         return QString::fromUtf8(name.data, name.size);
     }
 
-    static QRectF placeOf(const KSlideLayoutImporter::Entry &shape, const Master &master)
+    static bool isTitle(const PlaceholderMark &mark) { return mark && strstr(mark.type, "itle") && *mark.type != 's'; }
+
+    static QRectF placeOnMaster(const PlaceholderMark &mark, const Master &master)
     {
-        const QRectF &p = shape.place;
-        const auto isTitle = [](const PlaceholderMark &mark) { return mark && strstr(mark.type, "itle") && *mark.type != 's'; };
-        if (!p.isNull())
-            return { p.x() / kEmuPerUnit, p.y() / kEmuPerUnit, p.width() / kEmuPerUnit, p.height() / kEmuPerUnit };
         for (const Shape &above : placeholdersOf(master.page)) {
-            if (!above.placeholder.isFooter() && isTitle(above.placeholder) == isTitle(shape.mark))
+            if (!above.placeholder.isFooter() && isTitle(above.placeholder) == isTitle(mark))
                 return above.place;
         }
         return {};
+    }
+
+    static QRectF placeOf(const KSlideLayoutImporter::Entry &shape, const Master &master)
+    {
+        const QRectF &p = shape.place;
+        return p.isNull() ? placeOnMaster(shape.mark, master)
+                          : QRectF(p.x() / kEmuPerUnit, p.y() / kEmuPerUnit, p.width() / kEmuPerUnit, p.height() / kEmuPerUnit);
     }
 
     /// Of a slide: the one that newer programs gave it, or that of its form.
@@ -310,7 +313,8 @@ private:
         return merged.isEmpty() ? chooseLayout(master, layoutType(slide.atom())) : merged;
     }
 
-    /// One for each type in use, with the places that the first slides give to its placeholders.
+    /// One for each type in use. Titles and the only text stand where the master has them; others, which it doesn't know,
+    /// where the first slides have them.
     QString chooseLayout(const Master &master, int type)
     {
         auto &layouts = const_cast<Master &>(master).layouts;
@@ -329,6 +333,15 @@ private:
                 continue;
             for (Shape &shape : placeholdersOf(slide))
                 places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
+        }
+        bool hasText = type != TextLayout;
+        for (auto &[index, place] : places) {
+            const PlaceholderMark &mark = place.second.placeholder;
+            const bool isKnown = type != TitleLayout && !mark.isFooter() && (isTitle(mark) || !hasText);
+            const QRectF above = isKnown ? placeOnMaster(mark, master) : QRectF();
+            hasText = hasText || !isTitle(mark);
+            if (!above.isNull())
+                place.second.place = above;
         }
 
         Part p(m_all, part, master.colors);
@@ -692,8 +705,12 @@ private:
             writeLine(p, options, Unstated::Usual);
             writeShadow(p, options);
             w.end();
-            w.empty("a:bodyPr");
-            w.empty("a:lstStyle");
+            // What is typed there stands in the middle, as the files of that time state for each shape.
+            w.empty("a:bodyPr").attribute("anchor", "ctr");
+            w.start("a:lstStyle");
+            for (const char *level : kLevelElements)
+                w.empty(level).attribute("algn", "ctr");
+            w.end();
             w.end();
         }
         w.end();

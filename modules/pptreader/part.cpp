@@ -78,6 +78,11 @@ void Part::finish(const char *contentType, const QByteArray &markup)
     all.package.setRelationships(name, m_relationships);
 }
 
+QString slidePart(size_t index)
+{
+    return QStringLiteral("ppt/slides/slide%1.xml").arg(index + 1);
+}
+
 QString addressOf(const QString &target)
 {
     QString path = target;

@@ -55,6 +55,9 @@ struct KImporterEnv {
     std::vector<OldAnimation> oldAnimations;
 };
 
+/// The part of the slide that stands there, from 0.
+QString slidePart(size_t index);
+
 class Part {
 public:
     /// The page's own colours resolve what can't refer to the theme.

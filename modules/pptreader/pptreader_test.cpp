@@ -4,6 +4,7 @@
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
+#include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/preset_shape_type.h"
@@ -26,6 +27,7 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -278,6 +280,7 @@ TEST(BinaryPresentations, shapesDoWhatTheyDid)
     }
 }
 
+/// With "#place" for one within the presentation.
 static QString clickedAddress(drawing::AbstractShape *shape)
 {
     const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
@@ -287,22 +290,55 @@ static QString clickedAddress(drawing::AbstractShape *shape)
     if (!data || FAILED(data->getActionSettings(actions.put())) || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, onClick.put()))
         || FAILED(onClick->GetHyperlink(link.put())) || !link)
         return {};
-    return QString::fromUtf16(link->GetAddress());
+    const QString address = QString::fromUtf16(link->GetAddress());
+    return address.isEmpty() ? QLatin1Char('#') + QString::fromUtf16(link->GetSubAddress()).section(QLatin1Char(','), 1, 1) : address;
 }
 
-TEST(BinaryPresentations, linksThatHaveOnlyANameLeadSomewhere)
+TEST(BinaryPresentations, linksLeadSomewhereHoweverTheyAreWritten)
 {
     constexpr struct {
         const char *name, *address;
-    } cases[] = { { "ann@example.org", "mailto:ann@example.org" }, { "http://example.org/a\r", "http://example.org/a" } };
+        int text = 0; ///< what it is: a name or a target
+    } cases[] = { { "ann@example.org", "mailto:ann@example.org" }, { "http://example.org/a\r", "http://example.org/a" },
+        { "#Folie 1", "#1", 1 } };
     for (const auto &c : cases) {
         More more;
         more.ofEllipse = record(0xFF2, record(0xFF3, bytes(U(0), U(5), uint8_t(4), uint8_t(0), uint8_t(0), uint8_t(0), U(8))));
-        more.ofDocument = record(0x409, record(0xFD7, record(0xFD3, bytes(U(5))) + record(0xFBA, utf16(QLatin1String(c.name)))));
+        more.ofDocument = record(0x409, record(0xFD7, record(0xFD3, bytes(U(5))) + record(0xFBA, utf16(QLatin1String(c.name)), c.text)));
         TestPresentation p;
         ASSERT_EQ(S_OK, read(p, smallDeck(more)));
         EXPECT_EQ(QString(c.address), clickedAddress(p->slides()->item(0)->getShapeTree()->childAt(1)));
     }
+}
+
+TEST(BinaryPresentations, newShapesHaveTheirTextInTheMiddle)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck({})));
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(p->slides()->item(0)->getShapeTree()->createDynamicShapeFactory());
+    drawing::AbstractTextFrame *frame = factory->createNormalShape(drawing::ShapeRect, true)->makeTextFrame();
+    zbase::tv_stdptr<KTextParaBase> para;
+    int alignment = 0;
+    frame->ensureTextStream()->GetCurTextPara(0, para.put(), nullptr);
+    ASSERT_TRUE(para);
+    EXPECT_EQ(S_OK, para->GetAlignment(&alignment));
+    EXPECT_EQ(TxAlignCenter, alignment);
+    EXPECT_EQ(drawing::TextAnchoringType::Middle, frame->textAnchorType());
+}
+
+TEST(BinaryPresentations, newSlidesHaveTheirTitleWhereTheMasterHasIt)
+{
+    More more;
+    more.onMaster = record(0xF004,
+        record(0xF00A, bytes(U(4), U(0xA00)), 1) + record(0xF010, bytes(H(288), H(288), H(5184), H(1152)))
+            + record(0xF011, record(0xBC3, bytes(U(0), H(1), H(0)))) + record(0xF00D, record(0xF9F, bytes(U(0))) + record(0xFA0, utf16("Title"))));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    ISlide *slide = p->slides()->item(0);
+    const drawing::AbstractShape *own = GetPlaceholderShape(slide, PlaceholderTitle), *next = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle);
+    ASSERT_TRUE(own && next);
+    EXPECT_NEAR(914400, own->extents().width(), 1);
+    EXPECT_NEAR(8.5 * 914400, next->extents().width(), 1);
 }
 
 // Its records say "index.php"; the properties of the document know the rest.

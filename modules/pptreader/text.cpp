@@ -355,12 +355,13 @@ static void writeCharFormat(
     w.end();
 }
 
+const std::array<const char *, 9> kLevelElements
+    = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr", "a:lvl6pPr", "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
+
 void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &theme, int deeper)
 {
-    static constexpr const char *names[]
-        = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr", "a:lvl6pPr", "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
     constexpr int Inch = 576;
-    const size_t count = deeper == TitleText ? levels.size() : std::size(names);
+    const size_t count = deeper == TitleText ? levels.size() : kLevelElements.size();
     for (size_t i = 0; i < count; ++i) {
         LevelFormat level = levels[qMin(i, levels.size() - 1)];
         if (i >= levels.size()) {
@@ -370,7 +371,7 @@ void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &the
             format.indent = format.leftMargin + indent;
             format.mask |= KParaPropImp::LeftMargin | KParaPropImp::Indent;
         }
-        writeParagraphFormat(part, names[i], level.paragraph, {}, 0);
+        writeParagraphFormat(part, kLevelElements[i], level.paragraph, {}, 0);
         writeCharFormat(part, "a:defRPr", level.characters, {}, theme);
         part.w.end();
     }

@@ -72,6 +72,7 @@ private:
     std::vector<LanguageRun> m_languages;
 };
 
+extern const std::array<const char *, 9> kLevelElements;
 /// Fonts that the theme names refer to it.
 struct ThemeFonts {
     QString latin, asian;

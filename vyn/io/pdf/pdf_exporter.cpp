@@ -185,7 +185,6 @@ void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGe
             continue;
         int current = 0;
         m_presentation->slides()->indexOf(pages->GetSlide(item), &current);
-        const QTransform toPage = pages->GetSlideTransform(item);
         for (const SlideLink &link : pages->GetSlideLinks(item)) {
             int target = -1;
             if (link.address.isEmpty()) {
@@ -197,8 +196,7 @@ void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGe
                 if (target < 0)
                     continue;
             }
-            zpt::CommonAnnotation *place
-                = generator->createAnnotation(zpt::CommonAnnotation::Link, { toPage.mapRect(link.rect) });
+            zpt::CommonAnnotation *place = generator->createAnnotation(zpt::CommonAnnotation::Link, { link.rect });
             place->setBorderThickness(0);
             if (target < 0)
                 place->setUri(link.address);

@@ -1,6 +1,7 @@
 #include "core/runtime/settings.h"
 #include "core/text/font_info.h"
 #include "core/text/text_format.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_styles.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -75,6 +76,27 @@ struct Chain {
     KTextInShapeStyles *styles;
 };
 
+}
+
+// Masters of old files have signs for bullets; they would stand in place of digits and letters.
+TEST(SlideText, numbersAreWrittenInNoSymbolFont)
+{
+    Chain chain(PlaceholderBody);
+    KTextStreamBase *stream = say(chain.slide, QStringLiteral("a"));
+    tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange whole;
+    stream->GetCurTextPara(0, para.put(), &whole);
+    ASSERT_EQ(S_OK, para->SetBulletFont(u"Wingdings", 0));
+    for (const int type : { TxBulletList, TxNumberList }) {
+        para->SetListType(type);
+        stream->SetTextPara(&whole, 1, para.get(), TxMerge, 0, 0);
+        TxLayout layout;
+        layout.width = 5000;
+        const auto cache = layout.layOut(stream, nullptr);
+        const TxParaSource &source = cache->paragraphs()[0].layout->source();
+        ASSERT_GE(source.bullet.format, 0);
+        EXPECT_EQ(type == TxBulletList, source.formats[source.bullet.format].symbolFont == QLatin1String("Wingdings"));
+    }
 }
 
 TEST(SlideText, PlaceholdersArrangeTextAsWhatTheyFollow)

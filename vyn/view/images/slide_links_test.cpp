@@ -7,8 +7,10 @@
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/printing/print_agent.h"
 
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
@@ -83,6 +85,17 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     EXPECT_EQ(QStringLiteral("talks.pptx"), links[0].address) << "below the slide's own";
     EXPECT_EQ(QStringLiteral("https://one.example/#/ticket/7"), links[1].address);
     EXPECT_FALSE(links[1].rect.isEmpty());
+
+    tv_stdptr<IPrintOption> options;
+    tv_stdptr<IPrintService> pages;
+    slide()->getPresentation()->getPrintOptions(options.put());
+    options->setOutputType(IPrintOption::PrintNotes);
+    ASSERT_EQ(S_OK, _vyCreatePrintService(slide()->getPresentation(), PrintJob(), pages.put()));
+    const std::vector<SlideLink> printed = pages->GetSlideLinks(0);
+    ASSERT_EQ(2u, printed.size()) << "on pages of notes as well";
+    const QRectF place = pages->GetSlideTransform(0).mapRect(links[1].rect);
+    EXPECT_LT(place.width(), links[1].rect.width() * 0.9);
+    EXPECT_EQ(place, printed[1].rect);
 }
 
 TEST_F(ShapesTest, linksKnowSlidesThatWereMovedOrDeleted)

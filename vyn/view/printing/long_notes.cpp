@@ -38,9 +38,14 @@ static double endOfRoom(INotesPage *notes, drawing::AbstractShape *body, Abstrac
     return end;
 }
 
+QRectF placeOfSlide(INotesPage *notes, AbstractVisual *page)
+{
+    return placeOn(page, GetPlaceholderShape(notes, PlaceholderSlideImage));
+}
+
 double topOfFurtherNotes(INotesPage *notes, AbstractVisual *page)
 {
-    const QRectF place = placeOn(page, GetPlaceholderShape(notes, PlaceholderSlideImage));
+    const QRectF place = placeOfSlide(notes, page);
     return place.isEmpty() ? kEdge : std::max(place.top(), kEdge);
 }
 

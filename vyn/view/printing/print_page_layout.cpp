@@ -15,6 +15,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/images/slide_links.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/printing/outline_text.h"
 #include "vyn/view/printing/print_sheets.h"
@@ -106,14 +107,43 @@ int KPrintPageLayout::pageOfItem(int index)
     return found == m_outline.end() ? 0 : found->page;
 }
 
+static QTransform into(const QRectF &frame, const QSizeF &page)
+{
+    return QTransform::fromScale(frame.width() / page.width(), frame.height() / page.height())
+        * QTransform::fromTranslate(frame.x(), frame.y());
+}
+
 QTransform KPrintPageLayout::itemTransform(int index)
 {
+    if (m_sheet == PrintSheet::Notes) {
+        INotesPage *notes = itemAt(index) ? itemAt(index)->getNotesPage() : nullptr;
+        QRectF frame;
+        if (notes)
+            pageGenerator()->withVisual(notes, { QPointF(), m_notes }, [&](AbstractVisual *page) { frame = placeOfSlide(notes, page); });
+        return into(frame, m_slide) * into(m_area, m_notes);
+    }
     const size_t place = size_t(placeOfItem(index) % slidesPerPage());
-    if (place >= m_frames.size())
-        return QTransform();
-    const QRectF frame = m_frames[place];
-    return QTransform::fromScale(frame.width() / m_slide.width(), frame.height() / m_slide.height())
-        * QTransform::fromTranslate(frame.x(), frame.y());
+    return place < m_frames.size() ? into(m_frames[place], m_slide) : QTransform();
+}
+
+std::vector<SlideLink> KPrintPageLayout::itemLinks(int index)
+{
+    std::vector<SlideLink> found;
+    ISlide *slide = itemAt(index);
+    const auto add = [&found](SlideImgGenerator *generator, ISlideBase *page, const QSizeF &size, const QTransform &place) {
+        for (SlideLink &link : generator->links(page, { QPointF(), size })) {
+            link.rect = place.mapRect(link.rect);
+            if (!link.rect.isEmpty()) // notes may do without their slide
+                found.push_back(link);
+        }
+    };
+    if (!slide || isOutline(m_sheet))
+        return found;
+    add(slideGenerator(), slide, m_slide, itemTransform(index));
+    // Notes that go on over further pages lie elsewhere than on their own.
+    if (m_sheet == PrintSheet::Notes && slide->getNotesPage() && m_notesPlaces[size_t(placeOfItem(index))].text == NotesStretch())
+        add(pageGenerator(), slide->getNotesPage(), m_notes, into(m_area, m_notes));
+    return found;
 }
 
 void KPrintPageLayout::reloadSettings(const QSizeF &device)

@@ -57,6 +57,7 @@ public:
     QSizeF paper() const { return m_paper; }
     /// From the slide to its place on the page.
     QTransform itemTransform(int index);
+    /// On its page, those of its notes as well where they are shown.
     std::vector<SlideLink> itemLinks(int index);
 
     void draw(int page, zpt::PainterExt *painter);
@@ -89,6 +90,7 @@ private:
     /// In lines that suit the place beside a slide. Null when there are none.
     std::shared_ptr<ZavRenderCache> notesBeside(int item, double scale) const;
     SlideImgGenerator *pageGenerator();
+    SlideImgGenerator *slideGenerator();
 
     void drawColored(int page, zpt::PainterExt *painter);
     void drawBackground(int page, zpt::PainterExt *painter);

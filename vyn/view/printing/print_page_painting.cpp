@@ -152,6 +152,13 @@ SlideImgGenerator *KPrintPageLayout::pageGenerator()
     return m_pages.get();
 }
 
+SlideImgGenerator *KPrintPageLayout::slideGenerator()
+{
+    if (!m_slides)
+        m_slides = std::make_unique<SlideImgGenerator>(m_document, ImageView);
+    return m_slides.get();
+}
+
 void KPrintPageLayout::drawNotes(int page, zpt::PainterExt *painter)
 {
     const NotesEntry &entry = m_notesPlaces[size_t(page)];
@@ -174,14 +181,12 @@ void KPrintPageLayout::drawNotes(int page, zpt::PainterExt *painter)
 
 void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter)
 {
-    if (!m_slides)
-        m_slides = std::make_unique<SlideImgGenerator>(m_document, ImageView);
     {
         const zpt::GraphicsStorer state(painter->painter());
         painter->setClipRect(frame, Qt::IntersectClip);
         painter->translate(frame.topLeft());
         painter->scale(frame.width() / m_slide.width(), frame.height() / m_slide.height());
-        m_slides->paint(painter, itemAt(item), { QPointF(), m_slide }, outputEnvironment());
+        slideGenerator()->paint(painter, itemAt(item), { QPointF(), m_slide }, outputEnvironment());
     }
     drawPrintSlideFrame(frame, painter);
 }
@@ -211,10 +216,4 @@ void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
         OutlineText(itemAt(entry.item))
             .drawOutlineEntry(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height }, entry.from);
     }
-}
-
-std::vector<SlideLink> KPrintPageLayout::itemLinks(int index)
-{
-    // Only pages that show whole slides have places to click on.
-    return m_slides && itemAt(index) ? m_slides->links(itemAt(index), { QPointF(), m_slide }) : std::vector<SlideLink>();
 }
