@@ -135,7 +135,9 @@ KPresCache::Quality KPresCache::HasSlideCache(ISlideBase *slide, const QSize &pi
 KPresCache::Quality KPresCache::DrawOneSlideVisual(
     zpt::PainterExt *painter, ISlideBase *slide, const QRect &target, bool rounded)
 {
-    const KBitmap4CacheMgr::Picture *picture = pictureFor(slide, target.size());
+    // Fine screens have several pixels where others have one.
+    const QSize pixels = target.size() * painter->device()->devicePixelRatioF();
+    const KBitmap4CacheMgr::Picture *picture = pictureFor(slide, pixels);
     if (!picture)
         return Missing;
     for (const Place &place : m_pictures.values(picture->slideId)) {
@@ -145,7 +147,7 @@ KPresCache::Quality KPresCache::DrawOneSlideVisual(
     const QImage &image = picture->image;
     zpt::GraphicsStorer state(painter->painter());
     painter->resetTransform();
-    const bool sameSize = image.size() == target.size();
+    const bool sameSize = image.size() == pixels;
     painter->setRenderHint(QPainter::SmoothPixmapTransform, !sameSize);
     const double radius = rounded ? KQIVStyle::dpiScaled(getDocVisualSlideMetrics(ThumbnailRadius)) : 0;
     if (radius > 0) {
@@ -159,7 +161,7 @@ KPresCache::Quality KPresCache::DrawOneSlideVisual(
     } else {
         painter->painter()->drawImage(target, image);
     }
-    return HasSlideCache(slide, target.size());
+    return HasSlideCache(slide, pixels);
 }
 
 bool KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels, const std::function<void()> &ready)

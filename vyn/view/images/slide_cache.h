@@ -59,7 +59,7 @@ public:
     enum Quality { Missing, Rough, Good };
     /// Rough: of another size, or of what the slide was before.
     Quality HasSlideCache(ISlideBase *slide, const QSize &pixels);
-    /// Draws what there is, in device pixels; a rounded slide has the corners of the theme.
+    /// Draws what there is, the picture that suits the painter's screen; a rounded slide has the corners of the theme.
     Quality DrawOneSlideVisual(zpt::PainterExt *painter, ISlideBase *slide, const QRect &target, bool rounded);
     /// Paints the slide anew. False: it takes long, or photos in it do; `ready` is called when it is worth another try.
     /// Without it, what takes too long is left out.

@@ -273,6 +273,21 @@ TEST_F(Panes, picturesBeyondTheLimitGoInTheOrderOfTheirLastUse)
     KPresCache::GetBitmapMgr()->setLimit(size_t(64) << 20);
 }
 
+TEST_F(Panes, fineScreensShowTheFineOneOfTwoPictures)
+{
+    KPresCache *cache = KPresCache::GetInstance(p.document.get());
+    const QSize size(100, 75);
+    cache->DrawOneSlideVisualToCache(slides[0], size);
+    QImage screen(2 * size, QImage::Format_ARGB32_Premultiplied);
+    screen.setDevicePixelRatio(2);
+    QPainter onScreen(&screen);
+    zpt::PainterExt painter(&onScreen);
+    const auto draw = [&] { return cache->DrawOneSlideVisual(&painter, slides[0], { QPoint(), size }, false); };
+    EXPECT_EQ(draw(), KPresCache::Rough);
+    cache->DrawOneSlideVisualToCache(slides[0], 2 * size);
+    EXPECT_EQ(draw(), KPresCache::Good);
+}
+
 TEST_F(Panes, aPointInTheThumbnailsMeansASlideOrTheGapBetweenTwo)
 {
     struct Case {
