@@ -146,13 +146,16 @@ public:
         default: return {};
         }
     }
+    bool isPercent(const Cell &cell) const { return m_book.formatOf(cell).contains(QLatin1Char('%')); }
     /// As people would type it.
     QString valueAt(int row, int column) const
     {
         const Cell &cell = m_book.cell(m_range.sheet, row, column);
         if (const QString date = m_book.typedDate(cell); !date.isNull())
             return date;
-        return cell.kind == Cell::Number ? QLocale().toString(cell.number, 'g', 15).remove(QLocale().groupSeparator()) : cell.text;
+        const bool isShare = cell.kind == Cell::Number && isPercent(cell);
+        const QString number = QLocale().toString(isShare ? cell.number * 100 : cell.number, 'g', 15).remove(QLocale().groupSeparator());
+        return cell.kind == Cell::Number ? number + (isShare ? QStringLiteral("%") : QString()) : cell.text;
     }
     bool setData(const QModelIndex &index, const QVariant &value, int) override
     {
@@ -240,6 +243,23 @@ public:
         QVector<QStringList> amounts = lines;
         takeOutDays(amounts);
         const QLocale signs = signsOf(amounts, exact);
+        // Over shares, a typed 45 means 45%, while a table of counts brings its own look.
+        double largest = 0;
+        for (const QStringList &line : qAsConst(amounts)) {
+            for (const QString &text : line)
+                largest = std::max(largest, text.contains(QLatin1Char('%')) ? 0 : std::abs(typedAmount(text).value_or(0)));
+        }
+        constexpr double LargestShare = 10;
+        const auto typed = [&](Workbook &book, int i, int k) {
+            const QString text = lines[i][k];
+            const Range cell { m_range.sheet, row + i, column + k, row + i, column + k };
+            const std::optional<double> amount = isPercent(m_book.cell(cell.sheet, cell.top, cell.left)) && !text.contains(QLatin1Char('%')) ? typedAmount(text) : std::nullopt;
+            if (amount && isOne && std::abs(*amount) >= 1)
+                return text + QLatin1Char('%');
+            if (amount && !isOne && largest > LargestShare)
+                book.setFormat(cell, QStringLiteral("General"));
+            return text;
+        };
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
@@ -252,7 +272,7 @@ public:
                             book.set(m_range.sheet, row + i, column + k, lines[i][k]);
                         continue;
                     }
-                    book.type(m_range.sheet, row + i, column + k, lines[i][k], signs);
+                    book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs);
                     bool isKnown = false;
                     const double number = exact.value(i).value(k).toDouble(&isKnown);
                     if (isKnown && book.cell(m_range.sheet, row + i, column + k).kind == Cell::Number)
@@ -298,6 +318,14 @@ public:
             if (Node *bars = elementOf(root, m_chart->selectedElement(), true))
                 setErrorCells(*bars, root, book, side, cells);
         });
+    }
+    /// For the labels that are selected in the chart: names of scattered points.
+    void useForLabels(const Range &chosen)
+    {
+        Range cells = filled(chosen);
+        if (m_inColumns && hasTopLabels() && cells.top == m_range.top && cells.rows() > 1) // its heading
+            ++cells.top;
+        edit({}, [&](Node &root, const Workbook &book) { labelWithCells(root, m_chart->selectedElement().series, book, cells); });
     }
     /// Rows or columns are put in or taken out before a place; all behind it moves.
     void shift(int at, int count, bool rows)
@@ -563,32 +591,18 @@ public:
             line.append(QString());
         sheet()->write(QVector<QStringList>(range.rows(), line), range.top, range.left);
     }
-    /// Lines of a CSV file that somebody copied out of an editor.
-    static void splitAtSemicolons(QVector<QStringList> &lines)
-    {
-        const int signs = lines.size() > 1 && lines[0].size() == 1 ? lines[0][0].count(QLatin1Char(';')) : 0;
-        const auto isOther = [signs](const QStringList &line) { return line.size() != 1 || line[0].count(QLatin1Char(';')) != signs; };
-        if (!signs || std::any_of(lines.begin(), lines.end(), isOther))
-            return;
-        for (QStringList &line : lines) {
-            line = line[0].split(QLatin1Char(';'));
-            for (QString &cell : line) {
-                if (cell.size() > 1 && cell.startsWith(QLatin1Char('"')) && cell.endsWith(QLatin1Char('"')))
-                    cell = cell.mid(1, cell.size() - 2);
-            }
-        }
-    }
     void paste()
     {
         constexpr int MostPasted = 100000;
         const QMimeData *copied = QApplication::clipboard()->mimeData();
         const Range range = selected();
         QVector<QStringList> lines = copied && !range.isEmpty() ? cellTextsIn(copied) : QVector<QStringList>();
+        if (const QVector<QStringList> separated = lines.isEmpty() ? lines : cellsInCsv(copied->text()); !separated.isEmpty())
+            lines = separated;
         int count = 0, rows = 0;
         while (rows < lines.size() && count <= MostPasted)
             count += lines[rows++].size();
         lines.resize(rows);
-        splitAtSemicolons(lines);
         if (lines.isEmpty())
             return;
         // One cell fills all that are selected, and so does one row or column; whole rows and columns are only where it begins.
@@ -748,6 +762,8 @@ public:
             add("Use as Minus Values", [this] { m_model->useForErrors("c:minus", m_view->selected()); }) };
         for (QAction *action : m_errors)
             action->setToolTip(words("The selected cells tell how far the error bars reach"));
+        m_names = add("Use as Labels", [this] { m_model->useForLabels(m_view->selected()); });
+        m_names->setToolTip(words("The selected cells name the points"));
         bar->addSeparator();
         add("Insert Row", [this] { shift(1, true); });
         add("Insert Column", [this] { shift(1, false); });
@@ -774,7 +790,7 @@ public:
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
         hideLines();
-        offerErrors();
+        offerUses();
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
         auto *timer = new QTimer(this);
@@ -795,7 +811,7 @@ private:
         if (!m_model->refresh())
             return void(close());
         m_model->markSeries(m_model->chart()->selectedElement().series);
-        offerErrors();
+        offerUses();
         const bool isWanted = getSlideBase(m_model->chart()) == selection::page().get();
         if (isWanted == isVisible())
             return;
@@ -804,10 +820,11 @@ private:
         if (active && active != this)
             active->activateWindow(); // some desktops give the keys to whatever comes up
     }
-    void offerErrors()
+    void offerUses()
     {
         for (QAction *action : m_errors)
             action->setVisible(m_model->chart()->selectedElement().part == Part::ErrorBars);
+        m_names->setVisible(m_model->chart()->selectedElement().part == Part::Labels);
     }
     /// Names of series and categories are read in whole, unless they are very long.
     void widenColumns()
@@ -843,7 +860,7 @@ private:
 
     SheetView *m_view;
     SheetModel *m_model;
-    QAction *m_rows;
+    QAction *m_rows, *m_names;
     QLabel *m_outdated;
     QList<QAction *> m_errors;
 };
