@@ -199,12 +199,17 @@ public:
     /// where it is known.
     void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {})
     {
-        int width = 0;
-        for (const QStringList &line : lines)
-            width = std::max(width, line.size());
+        // Whole rows and columns end in empty cells, which are no series.
+        int width = 0, height = 0;
+        for (int i = 0; i < lines.size(); ++i) {
+            for (int k = 0; k < lines[i].size(); ++k) {
+                if (!lines[i][k].trimmed().isEmpty())
+                    width = std::max(width, k + 1), height = i + 1;
+            }
+        }
         Range range = m_range;
-        const bool hasContent = std::any_of(lines.begin(), lines.end(), [](const QStringList &line) { return !line.join(QString()).trimmed().isEmpty(); });
-        const bool touches = !range.isEmpty() && row <= range.bottom + 1 && column <= range.right + 1 && row + lines.size() >= range.top
+        const bool hasContent = height > 0;
+        const bool touches = !range.isEmpty() && row <= range.bottom + 1 && column <= range.right + 1 && row + height >= range.top
             && column + width >= range.left;
         // Who corrects a total below the chart's cells, or notes beside them, doesn't want to see them as bars.
         const auto isFilled = [&](const Range &cells) {
@@ -214,29 +219,29 @@ public:
             }
             return false;
         };
-        const bool isOne = lines.size() == 1 && width == 1, isOwnRow = row >= range.top && row <= range.bottom, isOwnColumn = column >= range.left && column <= range.right;
+        const bool isOne = height == 1 && width == 1, isOwnRow = row >= range.top && row <= range.bottom, isOwnColumn = column >= range.left && column <= range.right;
         const bool isOthers = isOne && ((!isOwnRow && isFilled({ range.sheet, row, range.left, row, range.right }))
             || (!isOwnColumn && isFilled({ range.sheet, range.top, column, range.bottom, column })));
         if (touches && hasContent && !isOthers) {
             // Names go above numbers that had none.
             range.top = hasTopLabels() ? range.top : std::min(range.top, row);
             range.left = hasLeftLabels() ? range.left : std::min(range.left, column);
-            range.bottom = std::max(range.bottom, row + int(lines.size()) - 1);
+            range.bottom = std::max(range.bottom, row + height - 1);
             range.right = std::max(range.right, column + width - 1);
         }
         // Whoever cleared the sheet first starts anew, and so does the first table that takes the place of the examples: what is left
         // of them would pass for figures of its own.
-        const bool isTable = lines.size() > 1 && width > 1;
+        const bool isTable = height > 1 && width > 1;
         const bool isNew = hasContent && (!m_book.rowCount(m_range.sheet) || (isTable && row == range.top && column == range.left && holdsExamples(m_chart->shown(), m_book)));
-        if (isNew && (lines.size() > 1 || width > 1))
-            range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
+        if (isNew && (height > 1 || width > 1))
+            range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         // A shorter table with its own headings over the old one: what still stands below isn't part of it.
         const auto hasAmounts = [](const QStringList &line) {
             return std::any_of(line.begin() + 1, line.end(), [](const QString &text) { return typedAmount(text).has_value(); });
         };
         if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && hasTopLabels() && lines[0].size() > 1
             && lines[1].size() > 1 && !hasAmounts(lines[0]) && hasAmounts(lines[1]))
-            range.bottom = row + int(lines.size()) - 1;
+            range.bottom = row + height - 1;
         int &end = m_inColumns ? range.right : range.bottom;
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
             --end;
