@@ -3,6 +3,8 @@
 #include "core/chart/chart_filter.h"
 #include "core/chart/extensions.h"
 
+#include <QUuid>
+
 #include <algorithm>
 
 namespace chart {
@@ -184,6 +186,42 @@ void setLabelCells(Node &series, const Workbook &book, const Range &cells)
     Node *labels = extensionOf(series, kDataExtension, true)->make("c15:datalabelsRange");
     labels->make("c15:f")->setText(cells.toFormula());
     fillLabelCells(*labels, book);
+}
+
+void labelWithCells(Node &root, int index, const Workbook &book, const Range &cells)
+{
+    Node *labels = elementOf(root, { Part::Labels, index }, true);
+    if (!labels || cells.isEmpty())
+        return;
+    setLabelCells(*findSeries(root, index), book, cells);
+    const auto showCells = [](Node &element) {
+        for (const char *what : { "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" })
+            element.set(what, false);
+        extensionOf(element, kLabelExtension, true)->set("c15:showDataLabelsRange", true);
+    };
+    showCells(*labels);
+    // Other programs show them only where each label asks for its own.
+    const std::vector<const Cell *> names = cellsIn(book, { cells });
+    for (size_t i = 0; i < names.size(); ++i) {
+        const PartRef one { Part::Labels, index, int(i) };
+        const Node *old = elementOf(root, one);
+        if (names[i]->kind == Cell::Empty || (old && old->flag("c:delete")))
+            continue;
+        Node *label = elementOf(root, one, true);
+        setWords(*label, book.shownText(*names[i]).simplified());
+        if (Node *run = label->find("c:tx/c:rich/a:p/a:r")) {
+            run->rename("a:fld");
+            run->setAttribute("id", QUuid::createUuid().toString().toUpper());
+            run->setAttribute("type", "CELLRANGE");
+        }
+        showCells(*label);
+    }
+    for (const Node *series : seriesOf(root)) {
+        const int other = int(series->number("c:idx"));
+        const Range values = cellsOf(*series, series->find("c:val") ? "c:val" : "c:yVal");
+        if (other != index && values.sheet == cells.sheet && values.left == cells.left && values.right == cells.right && values.top <= cells.bottom && values.bottom >= cells.top)
+            return removeSeries(root, other);
+    }
 }
 
 std::vector<Node *> formulasBeside(const Node &series)

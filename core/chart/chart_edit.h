@@ -106,6 +106,8 @@ void setTitle(Node &owner, const QString &text);
 void setWords(Node &element, const QString &text);
 /// Cells that the labels of a series take words from; an empty range: none.
 void setLabelCells(Node &series, const Workbook &workbook, const Range &cells);
+/// All its labels say these words and nothing else. A series that had them for its values goes.
+void labelWithCells(Node &root, int series, const Workbook &workbook, const Range &cells);
 /// side: one of "trbl"; 0: none.
 void setLegend(Node &root, char side, bool overlay = false);
 /// position as files name it; empty: the usual place; "none" takes the labels away.

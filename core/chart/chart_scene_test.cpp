@@ -328,6 +328,26 @@ TEST(ChartScene, fillsFieldsOfLabelsWithWhatTheChartKnows)
             << field.type;
 }
 
+TEST(ChartScene, radarLinesStopAtMissingAnswers)
+{
+    const struct {
+        const char *blanks;
+        std::vector<int> points; ///< of each piece of the line
+    } cases[] = { { "gap", { 4 } }, { "span", { 5 } }, { "zero", { 6 } } };
+    for (const auto &each : cases) {
+        const QByteArray points4 = "<c:val><c:numRef><c:numCache><c:ptCount val=\"5\"/><c:pt idx=\"0\"><c:v>4</c:v></c:pt><c:pt idx=\"2\"><c:v>3</c:v></c:pt>"
+                                   "<c:pt idx=\"3\"><c:v>5</c:v></c:pt><c:pt idx=\"4\"><c:v>2</c:v></c:pt></c:numCache></c:numRef></c:val>";
+        QByteArray markup = chartOf("<c:radarChart><c:ser>" + points4 + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>");
+        markup.replace("</c:plotArea>", "</c:plotArea><c:dispBlanksAs val=\"" + QByteArray(each.blanks) + "\"/>");
+        std::vector<int> pieces;
+        for (const SceneItem &item : makeScene(read(markup), { 8000, 6000 }).items) {
+            if (item.of.part == Part::Series)
+                pieces.push_back(item.path.elementCount());
+        }
+        EXPECT_EQ(each.points, pieces) << each.blanks;
+    }
+}
+
 TEST(ChartScene, showsLooksOfSinglePointsAndOfWholeSeries)
 {
     const QByteArray red = "<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill>", blue = "<a:solidFill><a:srgbClr val=\"0000FF\"/></a:solidFill>";

@@ -819,19 +819,25 @@ void SceneBuilder::radar(const Group &group)
     const GroupSpace space = m_layout.space(group);
     radarGrid(group);
     for (const Series &series : group.series) {
-        QPolygonF points;
+        std::vector<QPointF> points;
         std::vector<MarkedPoint> marked;
         for (size_t i = 0; i < series.values.size(); ++i) {
-            if (std::isnan(series.values[i]))
-                continue;
-            points.append(m_layout.spoke(space, int(i), series.values[i]));
-            marked.push_back({ int(i), points.back() });
+            const double value = std::isnan(series.values[i]) && m_source.blanksAreZero ? 0 : series.values[i];
+            points.push_back(std::isnan(value) ? QPointF(Missing, Missing) : m_layout.spoke(space, int(i), value));
+            if (!std::isnan(value))
+                marked.push_back({ int(i), points.back() });
         }
-        if (points.size() < 2)
+        if (marked.size() < 2)
             continue;
+        // It goes around from a gap to the next one, so that no line passes through an answer that nobody gave.
+        const bool isClosed = group.filled || m_source.blanksAreBridged || marked.size() == points.size();
+        if (!isClosed)
+            std::rotate(points.begin(), std::find_if(points.begin(), points.end(), [](const QPointF &point) { return std::isnan(point.x()); }), points.end());
         QPainterPath path;
-        path.addPolygon(points);
-        path.closeSubpath();
+        for (const QPolygonF &run : runsOf(points, isClosed))
+            path.addPolygon(run);
+        if (isClosed)
+            path.closeSubpath();
         as({ Part::Series, series.index });
         if (group.filled) {
             const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
@@ -841,11 +847,8 @@ void SceneBuilder::radar(const Group &group)
             if (group.markers)
                 markers(series, marked);
         }
-        int next = 0;
-        for (size_t i = 0; i < series.values.size(); ++i) {
-            if (!std::isnan(series.values[i]))
-                label(group, series, int(i), points[next++], "t");
-        }
+        for (const MarkedPoint &point : marked)
+            label(group, series, point.index, point.at, "t");
     }
 }
 

@@ -831,11 +831,12 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         return;
     }
     set(sheet, row, column, amount->number);
-    // A look that somebody chose stays, unless shares would read as 0 or as euros, or years as days of 1905.
+    // A look that somebody chose stays, unless shares would read as 0, as euros or as others, or years as days of 1905.
     const QString format = formatOf(cell(sheet, row, column));
+    const bool isRounded = amount->sign == QLatin1String("%") && typedAmount(shownText(cell(sheet, row, column))) != amount->number;
     if (isDatePattern(format) || isTimePattern(format))
         setFormat({ sheet, row, column, row, column }, amount->pattern.isNull() ? QStringLiteral("General") : amount->pattern);
-    else if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign)))
+    else if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign) || isRounded))
         setFormat({ sheet, row, column, row, column }, amount->pattern);
 }
 

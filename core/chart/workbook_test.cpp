@@ -95,7 +95,7 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         EXPECT_EQ(QLatin1String(shown), book.shownText(book.cell(0, 0))) << "in a cell of whole numbers: " << typed;
     }
     book.setFormat(place, QStringLiteral("0.00 \"€\""));
-    for (const auto &[typed, shown] : { std::pair("91.0%", "91.0%"), std::pair("€ 5", "€5"), std::pair("7", "€7") }) {
+    for (const auto &[typed, shown] : { std::pair("91.0%", "91.0%"), std::pair("45%", "45.0%"), std::pair("0.25%", "0.25%"), std::pair("€ 5", "€5"), std::pair("7", "€7") }) {
         book.clear({}, 0, 0);
         book.type({}, 0, 0, QString::fromUtf8(typed));
         EXPECT_EQ(QString::fromUtf8(shown), book.shownText(book.cell(0, 0))) << "where other amounts stood: " << typed;

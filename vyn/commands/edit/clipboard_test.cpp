@@ -352,7 +352,16 @@ TEST_F(ClipboardCommandsTest, placeholdersLoseTheirContentsFirst)
         AbstractSelection *selection = page()->getSelection(second->coreDocument()->host()->activeSelectionId());
         EXPECT_TRUE(selection->getSelectModelCount() == 1 && selection->getSelectModel(0) == page()->childAt(0)) << command;
     }
+    insertPlainText(dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->ensureTextStream()), 0, "Title");
+    ASSERT_EQ(S_OK, selectShapes({ page()->childAt(0) }, true));
+    run(CmdDuplicate);
+    ASSERT_EQ(before + 1, page()->childCount());
     run(Cut);
+    EXPECT_EQ(before, page()->childCount()) << "a copy leaves no second place";
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(S_OK, selectShapes({ page()->childAt(0) }, true));
+        run(Cut);
+    }
     EXPECT_EQ(before - 1, page()->childCount()) << "an empty one goes";
 }
 

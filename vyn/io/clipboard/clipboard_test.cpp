@@ -661,6 +661,23 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));
 }
 
+TEST(CopiedCells, comeFromLinesOfCsv)
+{
+    const struct {
+        const char *plain;
+        QVector<QStringList> cells;
+    } cases[] = {
+        { "Q1;Yes;No\r\nMen;3,5;\r\n", { { "Q1", "Yes", "No" }, { "Men", "3,5", "" } } },
+        { ",Yes\n\"Men, 35+\",\"1,024\"\n\"Say \"\"no\"\"\",5%", { { "", "Yes" }, { "Men, 35+", "1,024" }, { "Say \"no\"", "5%" } } },
+        { "1,024\n2,300", {} },
+        { "Men, 35\nWomen, 35", {} },
+        { "a\tb,c\nd\te,f", {} },
+        { "one,two", {} },
+    };
+    for (const auto &each : cases)
+        EXPECT_EQ(each.cells, cellsInCsv(QString::fromUtf8(each.plain))) << each.plain;
+}
+
 TEST_F(ClipboardTest, numberedLinesOfCodeStayLines)
 {
     const QString row = QStringLiteral("<tr><td style='width:50px;padding:0'>%1</td><td style='font-size:9pt;padding:0;white-space:pre'>%2</td></tr>");

@@ -1,6 +1,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 
 #include "core/base/units.h"
+#include "core/chart/workbook.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme_agent.h"
@@ -188,7 +189,7 @@ bool hasColumns(const QString &plain)
     return std::any_of(lines.begin(), lines.end(), [](const QString &line) { return line.trimmed().contains('\t'); });
 }
 
-static QVector<QStringList> splitIntoCells(const QString &plain)
+static QVector<QStringList> splitIntoCells(const QString &plain, QChar separator = QLatin1Char('\t'))
 {
     const QString text = withoutLast(QStringLiteral("\r\n"), plain).replace(QLatin1String("\r\n"), QLatin1String("\n"));
     QVector<QStringList> rows(1);
@@ -197,21 +198,40 @@ static QVector<QStringList> splitIntoCells(const QString &plain)
         int quote = at < text.size() && text[at] == '"' ? at + 1 : text.size();
         while (quote < text.size() && (text[quote] != '"' || (quote + 1 < text.size() && text[quote + 1] == '"')))
             quote += text[quote] == '"' ? 2 : 1;
-        const bool isQuoted = quote < text.size() && (quote + 1 == text.size() || text[quote + 1] == '\t' || text[quote + 1] == '\n');
+        const bool isQuoted = quote < text.size() && (quote + 1 == text.size() || text[quote + 1] == separator || text[quote + 1] == '\n');
         if (isQuoted) {
             rows.last().append(text.mid(at + 1, quote - at - 1).replace(QLatin1String("\"\""), QLatin1String("\"")));
             at = quote + 1;
         } else {
             const int start = at;
-            while (at < text.size() && text[at] != '\t' && text[at] != '\n' && text[at] != '\v')
+            while (at < text.size() && text[at] != separator && text[at] != '\n' && text[at] != '\v')
                 ++at;
             rows.last().append(text.mid(start, at - start));
         }
         if (at >= text.size())
             return rows;
-        if (text[at] != '\t')
+        if (text[at] != separator)
             rows.append(QStringList());
     }
+}
+
+QVector<QStringList> cellsInCsv(const QString &plain)
+{
+    for (const QChar separator : { QLatin1Char(';'), QLatin1Char(',') }) {
+        const QVector<QStringList> rows = splitIntoCells(plain, separator);
+        const int width = rows.first().size();
+        const auto isOther = [width](const QStringList &row) { return row.size() != width; };
+        if (plain.contains(QLatin1Char('\t')) || rows.size() < 2 || width < 2 || std::any_of(rows.begin(), rows.end(), isOther))
+            continue;
+        // Commas also stand in sentences, "Men, 35", and in amounts, "1,024".
+        const auto isText = [](const QStringList &row) {
+            return std::any_of(row.begin() + 1, row.end(), [](const QString &cell) { return cell.startsWith(QLatin1Char(' ')); });
+        };
+        const auto isAmount = [](const QStringList &row) { return chart::typedAmount(row.join(QLatin1Char(','))).has_value(); };
+        if (separator == QLatin1Char(';') || (std::none_of(rows.begin(), rows.end(), isText) && !std::all_of(rows.begin(), rows.end(), isAmount)))
+            return rows;
+    }
+    return {};
 }
 
 CellBlock splitTextIntoGrid(const QString &plain)

@@ -15,6 +15,8 @@ QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &ra
 bool hasColumns(const QString &plain);
 /// The words of a copied table, row by row, from plain text or else from markup.
 QVector<QStringList> cellTextsIn(const QMimeData *data);
+/// The same for lines of a CSV file that somebody copied out of an editor; empty for anything else.
+QVector<QStringList> cellsInCsv(const QString &plain);
 objtable::CellBlock splitTextIntoGrid(const QString &plain);
 
 /// Without cells when there is anything else than one table.

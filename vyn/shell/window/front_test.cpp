@@ -383,6 +383,35 @@ TEST_F(FrontTest, shorterTablesTakeThePlaceOfLongerOnes)
     }
 }
 
+// Counts became 102400%, and the empty end of a row many series.
+TEST_F(FrontTest, pastedFiguresSayWhatTheySaidBefore)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    ASSERT_TRUE(charts::editData());
+    auto *cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    settle();
+    const struct {
+        const char *pasted, *first, *second;
+    } steps[] = { { "\tYes\tNo\nMen\t45%\t55%", "45%", "55%" }, { "\tYes\tNo\nMen\t0.5%\t99.5%", "0.5%", "99.5%" },
+        { "\tYes\tNo\nMen\t0.25\t0.75", "25.0%", "75.0%" }, { ",Yes,No\nMen,\"1,024\",312", "1,024", "312" },
+        { "\tYes\tNo\t\t\t\nMen\t3%\t97%\t\t\t", "3%", "97%" } };
+    const auto cell = [&](int column) { return cells->model()->index(1, column); };
+    for (const auto &step : steps) {
+        QApplication::clipboard()->setText(QLatin1String(step.pasted));
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(0, 0), QItemSelectionModel::ClearAndSelect);
+        QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+        QCoreApplication::sendEvent(cells, &paste);
+        settle();
+        EXPECT_EQ(QLatin1String(step.first), cell(1).data().toString()) << step.pasted;
+        EXPECT_EQ(QLatin1String(step.second), cell(2).data().toString()) << step.pasted;
+        EXPECT_EQ(2u, chart::seriesOf(charts::active()->chart()->shown()).size()) << step.pasted;
+    }
+    ASSERT_TRUE(cells->model()->setData(cell(1), "12"));
+    EXPECT_EQ(QStringLiteral("12%"), cell(1).data().toString()) << "typed over a share";
+    EXPECT_EQ(QStringLiteral("12%"), cell(1).data(Qt::EditRole).toString());
+}
+
 // A colour went to the row above, where another category was filtered out.
 TEST_F(FrontTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
 {

@@ -185,6 +185,10 @@ HRESULT deleteByUser(AbstractShape *shape)
     if (slide && slide->getSlideLayer()->getLayerType() == LayerType::Slide && !shape->isChildShape()
         && !isHeaderFooterType(placeholder->placeholderType()) && !isShapeEmpty(shape, true))
         source = placeholder->follow();
+    // Where copies lie beside it, its place isn't free.
+    const PlaceholderShapes all = source ? slidePlaceholders(slide) : PlaceholderShapes();
+    if (std::any_of(all.begin(), all.end(), [&](const VynIndividualShape *other) { return other != placeholder && other->follow() == source; }))
+        source = nullptr;
     PlaceholderShapes fresh(size_t(shape->getIndex()) + 1);
     fresh.back() = source;
     const HRESULT hr = deleteShape(shape);

@@ -146,13 +146,16 @@ public:
         default: return {};
         }
     }
+    bool isPercent(const Cell &cell) const { return m_book.formatOf(cell).contains(QLatin1Char('%')); }
     /// As people would type it.
     QString valueAt(int row, int column) const
     {
         const Cell &cell = m_book.cell(m_range.sheet, row, column);
         if (const QString date = m_book.typedDate(cell); !date.isNull())
             return date;
-        return cell.kind == Cell::Number ? QLocale().toString(cell.number, 'g', 15).remove(QLocale().groupSeparator()) : cell.text;
+        const bool isShare = cell.kind == Cell::Number && isPercent(cell);
+        const QString number = QLocale().toString(isShare ? cell.number * 100 : cell.number, 'g', 15).remove(QLocale().groupSeparator());
+        return cell.kind == Cell::Number ? number + (isShare ? QStringLiteral("%") : QString()) : cell.text;
     }
     bool setData(const QModelIndex &index, const QVariant &value, int) override
     {
@@ -196,12 +199,17 @@ public:
     /// where it is known.
     void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {})
     {
-        int width = 0;
-        for (const QStringList &line : lines)
-            width = std::max(width, line.size());
+        // Whole rows and columns end in empty cells, which are no series.
+        int width = 0, height = 0;
+        for (int i = 0; i < lines.size(); ++i) {
+            for (int k = 0; k < lines[i].size(); ++k) {
+                if (!lines[i][k].trimmed().isEmpty())
+                    width = std::max(width, k + 1), height = i + 1;
+            }
+        }
         Range range = m_range;
-        const bool hasContent = std::any_of(lines.begin(), lines.end(), [](const QStringList &line) { return !line.join(QString()).trimmed().isEmpty(); });
-        const bool touches = !range.isEmpty() && row <= range.bottom + 1 && column <= range.right + 1 && row + lines.size() >= range.top
+        const bool hasContent = height > 0;
+        const bool touches = !range.isEmpty() && row <= range.bottom + 1 && column <= range.right + 1 && row + height >= range.top
             && column + width >= range.left;
         // Who corrects a total below the chart's cells, or notes beside them, doesn't want to see them as bars.
         const auto isFilled = [&](const Range &cells) {
@@ -211,35 +219,52 @@ public:
             }
             return false;
         };
-        const bool isOne = lines.size() == 1 && width == 1, isOwnRow = row >= range.top && row <= range.bottom, isOwnColumn = column >= range.left && column <= range.right;
+        const bool isOne = height == 1 && width == 1, isOwnRow = row >= range.top && row <= range.bottom, isOwnColumn = column >= range.left && column <= range.right;
         const bool isOthers = isOne && ((!isOwnRow && isFilled({ range.sheet, row, range.left, row, range.right }))
             || (!isOwnColumn && isFilled({ range.sheet, range.top, column, range.bottom, column })));
         if (touches && hasContent && !isOthers) {
             // Names go above numbers that had none.
             range.top = hasTopLabels() ? range.top : std::min(range.top, row);
             range.left = hasLeftLabels() ? range.left : std::min(range.left, column);
-            range.bottom = std::max(range.bottom, row + int(lines.size()) - 1);
+            range.bottom = std::max(range.bottom, row + height - 1);
             range.right = std::max(range.right, column + width - 1);
         }
         // Whoever cleared the sheet first starts anew, and so does the first table that takes the place of the examples: what is left
         // of them would pass for figures of its own.
-        const bool isTable = lines.size() > 1 && width > 1;
+        const bool isTable = height > 1 && width > 1;
         const bool isNew = hasContent && (!m_book.rowCount(m_range.sheet) || (isTable && row == range.top && column == range.left && holdsExamples(m_chart->shown(), m_book)));
-        if (isNew && (lines.size() > 1 || width > 1))
-            range = { m_range.sheet, row, column, row + int(lines.size()) - 1, column + width - 1 };
+        if (isNew && (height > 1 || width > 1))
+            range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         // A shorter table with its own headings over the old one: what still stands below isn't part of it.
         const auto hasAmounts = [](const QStringList &line) {
             return std::any_of(line.begin() + 1, line.end(), [](const QString &text) { return typedAmount(text).has_value(); });
         };
         if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && hasTopLabels() && lines[0].size() > 1
             && lines[1].size() > 1 && !hasAmounts(lines[0]) && hasAmounts(lines[1]))
-            range.bottom = row + int(lines.size()) - 1;
+            range.bottom = row + height - 1;
         int &end = m_inColumns ? range.right : range.bottom;
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
             --end;
         QVector<QStringList> amounts = lines;
         takeOutDays(amounts);
         const QLocale signs = signsOf(amounts, exact);
+        // Over shares, a typed 45 means 45%, while a table of counts brings its own look.
+        double largest = 0;
+        for (const QStringList &line : qAsConst(amounts)) {
+            for (const QString &text : line)
+                largest = std::max(largest, text.contains(QLatin1Char('%')) ? 0 : std::abs(typedAmount(text).value_or(0)));
+        }
+        constexpr double LargestShare = 10;
+        const auto typed = [&](Workbook &book, int i, int k) {
+            const QString text = lines[i][k];
+            const Range cell { m_range.sheet, row + i, column + k, row + i, column + k };
+            const std::optional<double> amount = isPercent(m_book.cell(cell.sheet, cell.top, cell.left)) && !text.contains(QLatin1Char('%')) ? typedAmount(text) : std::nullopt;
+            if (amount && isOne && std::abs(*amount) >= 1)
+                return text + QLatin1Char('%');
+            if (amount && !isOne && largest > LargestShare)
+                book.setFormat(cell, QStringLiteral("General"));
+            return text;
+        };
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
@@ -252,7 +277,7 @@ public:
                             book.set(m_range.sheet, row + i, column + k, lines[i][k]);
                         continue;
                     }
-                    book.type(m_range.sheet, row + i, column + k, lines[i][k], signs);
+                    book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs);
                     bool isKnown = false;
                     const double number = exact.value(i).value(k).toDouble(&isKnown);
                     if (isKnown && book.cell(m_range.sheet, row + i, column + k).kind == Cell::Number)
@@ -298,6 +323,14 @@ public:
             if (Node *bars = elementOf(root, m_chart->selectedElement(), true))
                 setErrorCells(*bars, root, book, side, cells);
         });
+    }
+    /// For the labels that are selected in the chart: names of scattered points.
+    void useForLabels(const Range &chosen)
+    {
+        Range cells = filled(chosen);
+        if (m_inColumns && hasTopLabels() && cells.top == m_range.top && cells.rows() > 1) // its heading
+            ++cells.top;
+        edit({}, [&](Node &root, const Workbook &book) { labelWithCells(root, m_chart->selectedElement().series, book, cells); });
     }
     /// Rows or columns are put in or taken out before a place; all behind it moves.
     void shift(int at, int count, bool rows)
@@ -563,32 +596,18 @@ public:
             line.append(QString());
         sheet()->write(QVector<QStringList>(range.rows(), line), range.top, range.left);
     }
-    /// Lines of a CSV file that somebody copied out of an editor.
-    static void splitAtSemicolons(QVector<QStringList> &lines)
-    {
-        const int signs = lines.size() > 1 && lines[0].size() == 1 ? lines[0][0].count(QLatin1Char(';')) : 0;
-        const auto isOther = [signs](const QStringList &line) { return line.size() != 1 || line[0].count(QLatin1Char(';')) != signs; };
-        if (!signs || std::any_of(lines.begin(), lines.end(), isOther))
-            return;
-        for (QStringList &line : lines) {
-            line = line[0].split(QLatin1Char(';'));
-            for (QString &cell : line) {
-                if (cell.size() > 1 && cell.startsWith(QLatin1Char('"')) && cell.endsWith(QLatin1Char('"')))
-                    cell = cell.mid(1, cell.size() - 2);
-            }
-        }
-    }
     void paste()
     {
         constexpr int MostPasted = 100000;
         const QMimeData *copied = QApplication::clipboard()->mimeData();
         const Range range = selected();
         QVector<QStringList> lines = copied && !range.isEmpty() ? cellTextsIn(copied) : QVector<QStringList>();
+        if (const QVector<QStringList> separated = lines.isEmpty() ? lines : cellsInCsv(copied->text()); !separated.isEmpty())
+            lines = separated;
         int count = 0, rows = 0;
         while (rows < lines.size() && count <= MostPasted)
             count += lines[rows++].size();
         lines.resize(rows);
-        splitAtSemicolons(lines);
         if (lines.isEmpty())
             return;
         // One cell fills all that are selected, and so does one row or column; whole rows and columns are only where it begins.
@@ -748,6 +767,8 @@ public:
             add("Use as Minus Values", [this] { m_model->useForErrors("c:minus", m_view->selected()); }) };
         for (QAction *action : m_errors)
             action->setToolTip(words("The selected cells tell how far the error bars reach"));
+        m_names = add("Use as Labels", [this] { m_model->useForLabels(m_view->selected()); });
+        m_names->setToolTip(words("The selected cells name the points"));
         bar->addSeparator();
         add("Insert Row", [this] { shift(1, true); });
         add("Insert Column", [this] { shift(1, false); });
@@ -774,7 +795,7 @@ public:
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
         hideLines();
-        offerErrors();
+        offerUses();
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
         auto *timer = new QTimer(this);
@@ -795,7 +816,7 @@ private:
         if (!m_model->refresh())
             return void(close());
         m_model->markSeries(m_model->chart()->selectedElement().series);
-        offerErrors();
+        offerUses();
         const bool isWanted = getSlideBase(m_model->chart()) == selection::page().get();
         if (isWanted == isVisible())
             return;
@@ -804,10 +825,11 @@ private:
         if (active && active != this)
             active->activateWindow(); // some desktops give the keys to whatever comes up
     }
-    void offerErrors()
+    void offerUses()
     {
         for (QAction *action : m_errors)
             action->setVisible(m_model->chart()->selectedElement().part == Part::ErrorBars);
+        m_names->setVisible(m_model->chart()->selectedElement().part == Part::Labels);
     }
     /// Names of series and categories are read in whole, unless they are very long.
     void widenColumns()
@@ -843,7 +865,7 @@ private:
 
     SheetView *m_view;
     SheetModel *m_model;
-    QAction *m_rows;
+    QAction *m_rows, *m_names;
     QLabel *m_outdated;
     QList<QAction *> m_errors;
 };
