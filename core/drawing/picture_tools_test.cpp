@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QPainter>
 
 using namespace drawing;
@@ -19,8 +20,11 @@ struct PictureTools : testing::Test {
         QImage image(800, 400, QImage::Format_RGB32);
         image.fill(Qt::red);
         QPainter(&image).fillRect(400, 0, 400, 400, Qt::blue);
+        image.setText("Comment", "Patient: Anna");
+        QBuffer file;
+        image.save(&file, "png");
         BlipAtomPtr atom;
-        document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipPng, image, atom.put());
+        document.tree->drawingDataMgr()->pictureStore()->create(BlipPng, zbase::byteSource(file.data()), atom.put());
         Fill picture(FillPicture);
         picture.setBlip(Blip(atom.get()));
         picture.setStretched(true);
@@ -48,6 +52,7 @@ TEST_F(PictureTools, keepWhatIsSeen)
     };
     EXPECT_EQ(S_OK, compress({ 0, true }));
     EXPECT_EQ(400, image().orgWidth());
+    EXPECT_EQ(QStringList(), image().toImage().textKeys()) << "names of patients go, too";
     EXPECT_GT(qBlue(image().toImage().pixel(2, 2)), 200);
     EXPECT_NEAR(-0.2, shape->picture().sourceRectangle().right, 1e-9);
     EXPECT_EQ(0, shape->picture().sourceRectangle().left);

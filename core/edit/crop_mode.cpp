@@ -115,9 +115,10 @@ protected:
         QPainterPath inside;
         inside.addRect(m_frame);
         painter->fillPath(outside.subtracted(inside), QColor(0, 0, 0, 128));
-        painter->strokePath(inside, zpt::PainterFactory::hairLinePen(QColor(255, 255, 255)));
+        const QPen rim = zpt::PainterFactory::hairLinePen(Qt::white); // seen on black pictures, too
+        painter->strokePath(inside, rim);
 
-        QPen pen(Qt::black, onScreen(HandleWidth), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+        const QPainterPathStroker bar(QPen(Qt::black, onScreen(HandleWidth), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
         const QSizeF room = m_frame.size() / 3;
         const double x = qMin(onScreen(HandleLength), room.width()), y = qMin(onScreen(HandleLength), room.height());
         for (int i = 0; i < 8; ++i) {
@@ -132,7 +133,9 @@ protected:
                 mark.moveTo(p - half);
                 mark.lineTo(p + half);
             }
-            painter->strokePath(mark, pen);
+            const QPainterPath shown = bar.createStroke(mark).simplified();
+            painter->fillPath(shown, Qt::black);
+            painter->strokePath(shown, rim);
         }
     }
 

@@ -1,6 +1,7 @@
 #include "core/paint/picture_formats.h"
 
 #include <QBuffer>
+#include <QColorSpace>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
@@ -89,10 +90,22 @@ bool hasClearParts(const QImage &image)
     return false;
 }
 
+/// The same pixels without the texts that came with them: whose picture it is, and where it was taken.
+/// Lasts as long as the image.
+static QImage withoutTexts(const QImage &image)
+{
+    QImage bare(image.constBits(), image.width(), image.height(), image.bytesPerLine(), image.format());
+    bare.setColorTable(image.colorTable());
+    bare.setColorSpace(image.colorSpace());
+    bare.setDotsPerMeterX(image.dotsPerMeterX());
+    bare.setDotsPerMeterY(image.dotsPerMeterY());
+    return bare;
+}
+
 bool writePixels(const QImage &image, QIODevice *device, const QByteArray &format, int quality)
 {
     const PictureFormat *known = pictureFormat(format);
-    QImage written = image;
+    QImage written = image.textKeys().isEmpty() ? image : withoutTexts(image);
     if (!hasClearParts(image)) {
         if (image.hasAlphaChannel())
             written = std::move(written).convertToFormat(QImage::Format_RGB32); // a quarter less to pack

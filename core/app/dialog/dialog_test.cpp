@@ -6,11 +6,15 @@
 
 #include <gtest/gtest.h>
 
+#include <QCompleter>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QTreeView>
 
 TEST(MessageBox, flagsGiveButtonsAndDefault)
 {
@@ -148,6 +152,34 @@ TEST(FileDialog, takesAllNamesThatWereTyped)
     };
     prepareTestAnswers({ QVariant::fromValue(type) });
     EXPECT_EQ((QStringList { folder.filePath("alpha"), folder.filePath("logo"), folder.filePath("qr") }), askForFiles(nullptr, "Files", { "All files (*)" }));
+    prepareTestAnswers({});
+}
+
+TEST(FileDialog, aClickBesideTheProposalsCounts)
+{
+    QTemporaryDir folder;
+    for (const char *name : { "alpha", "logo" })
+        QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
+    const KDialogScript click = [&](QDialog *dialog) {
+        auto *files = qobject_cast<QFileDialog *>(dialog);
+        files->setDirectory(folder.path());
+        auto *view = files->findChild<QTreeView *>("treeView");
+        QElapsedTimer time;
+        time.start();
+        while (view->model()->rowCount(view->rootIndex()) < 2 && time.elapsed() < 5000)
+            QCoreApplication::processEvents();
+        auto *name = files->findChild<QLineEdit *>("fileNameEdit");
+        name->completer()->complete();
+        QWidget *proposals = name->completer()->popup();
+        const QPoint place = view->viewport()->mapToGlobal(view->visualRect(view->model()->index(1, 0, view->rootIndex())).center());
+        QMouseEvent press(QEvent::MouseButtonPress, proposals->mapFromGlobal(place), place, Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(proposals, &press);
+        QCoreApplication::processEvents();
+        EXPECT_EQ("logo", name->text());
+        dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(click) });
+    askForFiles(nullptr, "Files", { "All files (*)" });
     prepareTestAnswers({});
 }
 

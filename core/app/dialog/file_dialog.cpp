@@ -171,7 +171,7 @@ void addPreview(QFileDialog &dialog)
     QObject::connect(preview, &QObject::destroyed, [] { previewMaker()({}, {}); });
 }
 
-/// The list of names below the one that is typed takes the click that closes it. People meant the button there.
+/// The list of names below the one that is typed takes the click that closes it. People meant the button or file there.
 class ClickThrough : public QObject {
 public:
     explicit ClickThrough(QFileDialog *dialog)
@@ -184,15 +184,30 @@ public:
     }
     bool eventFilter(QObject *list, QEvent *event) override
     {
+        if (event->type() == QEvent::Show)
+            QTimer::singleShot(0, list, [this, list] { list->installEventFilter(this); }); // before the toolkit's, which takes the click
         const auto *mouse = event->type() == QEvent::MouseButtonPress ? static_cast<QMouseEvent *>(event) : nullptr;
-        if (mouse && !static_cast<QWidget *>(list)->rect().contains(mouse->pos())) {
-            if (auto *button = qobject_cast<QAbstractButton *>(m_dialog->childAt(m_dialog->mapFromGlobal(mouse->globalPos()))))
-                QTimer::singleShot(0, button, &QAbstractButton::click);
-        }
+        if (!mouse || static_cast<QWidget *>(list)->rect().contains(mouse->pos()))
+            return false;
+        if (QWidget *meant = m_dialog->childAt(m_dialog->mapFromGlobal(mouse->globalPos())))
+            QTimer::singleShot(0, meant, [=, place = mouse->globalPos(), button = mouse->button(), keys = mouse->modifiers()] { click(meant, place, button, keys); });
         return false;
     }
 
 private:
+    void click(QWidget *meant, const QPoint &place, Qt::MouseButton button, Qt::KeyboardModifiers keys)
+    {
+        QWidget *focus = meant;
+        while (focus != m_dialog && !(focus->focusPolicy() & Qt::ClickFocus))
+            focus = focus->parentWidget();
+        if (focus != m_dialog)
+            focus->setFocus(Qt::MouseFocusReason);
+        const QPoint own = meant->mapFromGlobal(place);
+        QMouseEvent press(QEvent::MouseButtonPress, own, place, button, button, keys), release(QEvent::MouseButtonRelease, own, place, button, Qt::NoButton, keys);
+        QCoreApplication::sendEvent(meant, &press);
+        QCoreApplication::sendEvent(meant, &release);
+    }
+
     QFileDialog *const m_dialog;
 };
 

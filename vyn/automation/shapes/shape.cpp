@@ -713,7 +713,7 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
     if (FAILED(hr))
         return hr;
     return changeEach("ChangePicture", [&](AbstractShape *shape) {
-        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
+        shape->setDescription(isLinked ? path : QString());
         return changePicture(shape, picture);
     });
 }

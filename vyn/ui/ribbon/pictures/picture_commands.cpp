@@ -14,6 +14,7 @@
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/design/format_dialogs.h"
@@ -102,6 +103,8 @@ class KxCompressPicturesCommand final : public PictureCommand {
             wanted.page = getSlideSizeF(presentation) * EmuPerTwip;
         }
         const HRESULT hr = compressPictures(shapes, wanted);
+        if (hr == S_OK) // people have chosen how large they stay
+            KVApplication::getInstance()->activePresentation()->notices().remove(KPresentationNotices::LargePictures);
         const bool isLeft = wanted.deletesCropped && SUCCEEDED(hr) && std::any_of(shapes.begin(), shapes.end(), keepsCropped);
         if (isLeft)
             KxApplication::messageBox(QObject::tr("Pictures that move keep what was cropped from them."), {}, BoxWarning);
