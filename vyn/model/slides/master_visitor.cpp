@@ -146,6 +146,22 @@ static QString nameOf(ISlideBase *slide)
     return SUCCEEDED(slide->getName(&name)) ? toQString(name) : QString();
 }
 
+/// Its type. Where a master has none for titles or contents, its first layout is for titles and the second for contents.
+static int purposeOf(ISlideLayout *layout)
+{
+    constexpr int Content = 16, usual[] = { LayoutTitle, Content };
+    const int type = layout->slideLayoutType();
+    auto *master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+    const int place = !master ? -1 : layout == master->followLayout(0) ? 0 : layout == master->followLayout(1) ? 1 : -1;
+    if (type != LayoutCustom || place < 0)
+        return type;
+    for (int i = 0; i < master->followLayoutCount(); ++i) {
+        if (master->followLayout(i)->slideLayoutType() == usual[place])
+            return type;
+    }
+    return usual[place];
+}
+
 ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layout) const
 {
     const QString name = nameOf(layout), plainName = nameWithoutNumber(name);
@@ -171,8 +187,9 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
         match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == name; });
     if (!match && !plainName.isEmpty())
         match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == plainName; });
-    const int type = layout->slideLayoutType();
-    return match ? match : search([type](ISlideLayout *candidate) { return candidate->slideLayoutType() == type; });
+    // Custom ones have no more in common than that nobody said what they are for.
+    const int type = purposeOf(layout);
+    return match || type == LayoutCustom ? match : search([type](ISlideLayout *candidate) { return purposeOf(candidate) == type; });
 }
 
 QStringList collectLayoutNames(IMaster *master)

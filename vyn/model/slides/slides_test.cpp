@@ -148,6 +148,26 @@ TEST(Slides, LayoutsOfOneNameHaveTheirOwnCounterparts)
     EXPECT_EQ(copy->findMatchLayout(layouts[1]), copies[1]); // the second of one name
 }
 
+TEST(Slides, LayoutsWithoutATypeTellByTheirPlaceWhatTheyAreFor)
+{
+    TestPresentation p;
+    IMaster *told = p.addMaster(), *untold = p.addMaster();
+    const auto add = [&](IMaster *master, int type, const WCHAR *name) {
+        ISlideLayout *layout = p.addLayout(master);
+        layout->setSlideLayoutType(type);
+        layout->setName(name);
+        addPlaceholder(layout, value(PlaceholderTitle));
+        addPlaceholder(layout, value(PlaceholderBody));
+        return layout;
+    };
+    ISlideLayout *title = add(told, LayoutTitle, u"Cover"), *section = add(told, LayoutCustom, u"Section"), *text = add(told, 16, u"Points");
+    ISlideLayout *first = add(untold, LayoutCustom, u"A"), *second = add(untold, LayoutCustom, u"B"), *third = add(untold, LayoutCustom, u"C");
+    const std::pair<ISlideLayout *, ISlideLayout *> cases[] = { { first, title }, { second, text }, { third, nullptr }, { title, first },
+        { text, second }, { section, nullptr } };
+    for (const auto &[layout, match] : cases)
+        EXPECT_EQ(match, (layout->getFollowedSlide() == told ? untold : told)->findMatchLayout(layout));
+}
+
 TEST(Slides, LayoutsOfSeveralMasters)
 {
     TestPresentation p;
