@@ -364,8 +364,7 @@ QSizeF naturalSize(const Fill &picture, const QSizeF &most)
     return size;
 }
 
-/// No alternative text: a file's name says little to readers, but may tell strangers whose picture it is.
-AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, int index)
+AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, const QString &path, int index)
 {
     const std::unique_ptr<KDynamicShapeFactory> factory(drawing->getShapeTree()->createDynamicShapeFactory());
     AbstractShape *shape = factory->createNormalShape(ShapeRect, false);
@@ -374,6 +373,7 @@ AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, int 
         return shape;
     shape->setPicture(picture);
     shape->setLock(LockAspect, true);
+    shape->setDescription(QFileInfo(path).completeBaseName());
     const QRectF page = pageOf(drawing);
     const QSizeF size = naturalSize(picture, page.size());
     // Several are fanned out, so that each can be grabbed.
@@ -430,7 +430,7 @@ private:
         const Fill linked = isLinked ? pictureFrom(drawing, path, true) : Fill();
         const Fill &picture = linked.isNull() ? stored : linked;
         // What was said of the old picture isn't true of the new one.
-        shape->setDescription(isLinked ? path : QString());
+        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
         ShapeVisual *visual = drawing->visualOf(shape);
         shape->notifyModelChanging(ChangeHint::Fill);
         const QRectF frame = visual ? visual->getAnchorRect() : QRectF();
@@ -499,7 +499,7 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
         drawing->getWorkSpace(0, 0, space.put());
         for (const QString &path : qAsConst(files)) {
             const Fill picture = pictureFrom(drawing, path);
-            AbstractShape *shape = picture.isNull() ? nullptr : placePicture(drawing, picture, made.size());
+            AbstractShape *shape = picture.isNull() ? nullptr : placePicture(drawing, picture, path, made.size());
             if (!shape)
                 continue;
             if (space)

@@ -713,7 +713,7 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
     if (FAILED(hr))
         return hr;
     return changeEach("ChangePicture", [&](AbstractShape *shape) {
-        shape->setDescription(isLinked ? path : QString());
+        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
         return changePicture(shape, picture);
     });
 }

@@ -129,7 +129,6 @@ slide.Export(arguments[0] + "/scaled.png", "png", 60, 40);
 const scaled = shapes.AddPicture(arguments[0] + "/scaled.png", false, true, 0, 0, 10, 10), wide = box.Width;
 shapes.Range([scaled.Name, "box"]).ScaleWidth(1, true);
 same([scaled.Width > 10, box.Width], [true, wide], "sizes after scaling pictures among others");
-same(scaled.AlternativeText, "", "a file's name, which may be a patient's");
 const whole = scaled.Width;
 scaled.ScaleWidth(0.5, true);
 scaled.PictureFormat.CropLeft = whole / 4;

@@ -525,8 +525,8 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *shape = placePicture(factory, picture, { left, top, width, height }, false);
-        if (shape && way != PictureFile::Stored) // the name of a stored one may be a patient's
-            shape->setDescription(path);
+        if (shape)
+            shape->setDescription(way == PictureFile::Stored ? QFileInfo(path).completeBaseName() : path);
         return shape;
     };
     return add("AddPicture", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
@@ -551,8 +551,7 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
         shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
         const QUrl page = webPageOf(medium.atom.get());
         shape->setNameValue(medium.name);
-        if (!page.isEmpty())
-            shape->setDescription(page.toDisplayString());
+        shape->setDescription(page.isEmpty() ? medium.name : page.toDisplayString());
         // A click in the show plays it, in other programs too.
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
             click->SetAction(PlayMedium);
@@ -646,8 +645,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         AbstractShape *shape = placePicture(factory, pictureFill(data.get(), sign.get()), { left, top, width, height }, false);
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
-            if (isLinked)
-                shape->setDescription(file.fileName());
+            shape->setDescription(file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
             if (isLinked)
                 KVynOleItemManager::follow(document(), object.name);

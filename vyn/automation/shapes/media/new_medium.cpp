@@ -160,8 +160,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
         return IoUnknownFormat;
     out->isVideo = kind == QLatin1String("video");
-    if (link || !out->isVideo) // only names tell sounds apart; films are seen, and their names may be those of patients
-        out->name = file.completeBaseName();
+    out->name = file.completeBaseName();
     HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
     const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);
     if (FAILED(hr) || (!link && !bytes))
