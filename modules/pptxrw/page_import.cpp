@@ -318,7 +318,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         if (source) {
             keepPlaces(source, slide);
             keepWordsSeen(source, slide);
-            followDesign(slide, bodyFont(source));
+            followDesign(slide, themeLook(source));
         }
     }
     return made.empty() ? E_FAIL : S_OK;

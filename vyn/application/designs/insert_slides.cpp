@@ -52,7 +52,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
             return hr;
         numbers.insert(numberOf(source), numberOf(slide.get()));
         if (!withDesign)
-            followDesign(slide.get(), bodyFont(source));
+            followDesign(slide.get(), themeLook(source));
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);

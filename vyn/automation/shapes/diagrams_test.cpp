@@ -1,8 +1,10 @@
 #include "vyn/automation/shapes/diagrams.h"
 
+#include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/theme.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
@@ -11,6 +13,7 @@
 #include "core/text/text_target.h"
 #include "core/text/text_frame.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/design/page_theme.h"
 
 using namespace drawing;
 using namespace drawing::smartart;
@@ -217,4 +220,43 @@ TEST_F(DiagramsTest, linesThatComeBackBringTheirPictures)
     EXPECT_EQ("two three one new", words(group));
     EXPECT_EQ(0xFFFF0000u, colorOf(2));
     EXPECT_EQ(0u, colorOf(3));
+}
+
+/// Boxes between two accents, and the words on them, are as if the diagram had been made with the new colours.
+TEST_F(DiagramsTest, coloursFollowTheTheme)
+{
+    const auto made = [this] {
+        GroupShape *group = nullptr;
+        step([&] {
+            DataModel model;
+            model.setOutline({ { 0, "one", {} }, { 0, "two", {} }, { 0, "three", {} } });
+            const QRectF place(100, 100, 400, 200);
+            group = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), &place, &model);
+            Diagram diagram(group);
+            const auto &sets = colorSets();
+            diagram.colors = std::find_if(sets.begin(), sets.end(), [](const CatalogueEntry &set) { return set.definition.attribute("uniqueId").contains(QLatin1String("range5")); })->definition;
+            diagram.apply();
+        });
+        return group;
+    };
+    const auto fills = [](const GroupShape *group) {
+        std::vector<QRgb> fills;
+        for (int i = 0; i < group->childCount(); ++i)
+            fills.push_back(FillFetcher(group->colorScheme(), group->childAt(i)->fill()).fillColor().rgb());
+        return fills;
+    };
+    GroupShape *group = made();
+    const std::vector<QRgb> before = fills(group);
+    step([&] {
+        ThemeColorScheme colors = *slide()->getThemeAgent()->colorScheme();
+        const QRgb accents[] = { 0x203040, 0xF0E0A0, 0x802020, 0x20C020, 0x102080, 0xFFF0F0 };
+        for (int i = 0; i < 6; ++i)
+            colors.setColor(Color::SchemeColor(Color::Accent1 + i), Color::fromRgb(accents[i]));
+        setThemeParts(slide(), { &colors });
+    });
+    EXPECT_NE(before, fills(group));
+    EXPECT_EQ(fills(made()), fills(group));
+    presentation->undo().Undo(0, 1);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(before, fills(group));
 }

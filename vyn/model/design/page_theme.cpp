@@ -39,7 +39,7 @@ HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
 {
     const ThemeFormatScheme *shown = page->getThemeAgent()->formatScheme();
     IMasterBase *master = themeOwner(page);
-    const SlideFonts texts(parts.fonts ? page->getPresentation() : nullptr);
+    const SlideLooks looks(parts.fonts || parts.colors ? page->getPresentation() : nullptr);
     tv_stdptr<ITheme> now, changed;
     HRESULT hr = S_OK;
     if (static_cast<ISlideBase *>(master) == page && SUCCEEDED(master->getTheme(now.put())) && now) {
@@ -54,7 +54,7 @@ HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
     if (FAILED(hr))
         return hr;
     announceThemeChange(page);
-    texts.follow();
+    looks.follow();
     return hr;
 }
 
@@ -63,7 +63,7 @@ HRESULT dropOwnTheme(ISlideBase *page, bool colors)
     const ThemeBaseStyles *own = page->getThemeOverride();
     if (!own || !(colors ? own->colorScheme() != nullptr : own->fontScheme() != nullptr))
         return S_FALSE;
-    const SlideFonts texts(colors ? nullptr : page->getPresentation());
+    const SlideLooks looks(page->getPresentation());
     auto rest = std::make_unique<ThemeBaseStyles>(*own);
     if (colors)
         rest->setColorScheme(nullptr);
@@ -74,7 +74,7 @@ HRESULT dropOwnTheme(ISlideBase *page, bool colors)
     if (FAILED(hr))
         return hr;
     announceThemeChange(page);
-    texts.follow();
+    looks.follow();
     return hr;
 }
 

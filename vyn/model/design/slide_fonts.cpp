@@ -62,18 +62,46 @@ void fitPlaceholderTexts(ISlideBase *slide)
         fitText(shape);
 }
 
-static void followFont(ISlideBase *slide, const QString &before)
+ThemeLook themeLook(ISlideBase *page)
 {
-    const VisualsForNow measured(slide->getSlideLayer());
-    followFont(slide->getShapeTree(), before, bodyFont(slide));
+    const drawing::ThemeColorScheme *colors = page->getThemeAgent() ? page->getThemeAgent()->colorScheme() : nullptr;
+    return { bodyFont(page), colors ? *colors : drawing::ThemeColorScheme() };
 }
 
-void followDesign(ISlideBase *slide, const QString &fontBefore)
+/// Our diagrams have colours between those of the theme, and words that can be read on them: both are found anew.
+static void recolorDiagrams(ISlideBase *slide)
 {
-    if (bodyFont(slide) != fontBefore)
-        followFont(slide, fontBefore);
-    else
+    std::vector<GroupShape *> diagrams;
+    visitShapes(slide->getShapeTree(), [&diagrams](drawing::AbstractShape *shape) {
+        if (auto *group = dynamic_cast<GroupShape *>(shape); group && group->hasSmartArt())
+            diagrams.push_back(group);
+    });
+    if (diagrams.empty())
+        return;
+    const VisualsForNow measured(slide->getSlideLayer());
+    for (GroupShape *group : diagrams) {
+        drawing::smartart::Diagram diagram(group);
+        if (diagram.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")) && diagram.isUnderstood())
+            diagram.apply();
+    }
+}
+
+static void followTheme(ISlideBase *slide, const ThemeLook &before)
+{
+    const ThemeLook now = themeLook(slide);
+    if (now.font != before.font) {
+        const VisualsForNow measured(slide->getSlideLayer());
+        followFont(slide->getShapeTree(), before.font, now.font);
+    }
+    if (!(now.colors == before.colors))
+        recolorDiagrams(slide);
+}
+
+void followDesign(ISlideBase *slide, const ThemeLook &before)
+{
+    if (bodyFont(slide) == before.font)
         fitPlaceholderTexts(slide);
+    followTheme(slide, before);
 }
 
 /// A place within another, both of whose sides count as 1.
@@ -246,14 +274,14 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
     visitShapes(slide->getShapeTree(), keepSeen);
 }
 
-SlideFonts::SlideFonts(IPresentation *presentation)
+SlideLooks::SlideLooks(IPresentation *presentation)
 {
     for (int i = 0; ISlide *slide = presentation ? presentation->slides()->item(i) : nullptr; ++i)
-        m_before.emplace_back(slide, bodyFont(slide));
+        m_before.emplace_back(slide, themeLook(slide));
 }
 
-void SlideFonts::follow() const
+void SlideLooks::follow() const
 {
-    for (const auto &[slide, font] : m_before)
-        followFont(slide, font);
+    for (const auto &[slide, look] : m_before)
+        followTheme(slide, look);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include "core/drawing/theme.h"
+
 #include <QString>
 
 #include <utility>
@@ -17,10 +19,17 @@ QString bodyFont(ISlideBase *page);
 /// Words in diagrams are as large as their boxes allow, texts shrink and boxes grow: all of a shape that came from that font.
 void followFont(drawing::AbstractShape *shape, const QString &before, const QString &now);
 
+/// What texts and diagrams of a page were made for.
+struct ThemeLook {
+    QString font;
+    drawing::ThemeColorScheme colors;
+};
+ThemeLook themeLook(ISlideBase *page);
+
 /// When placeholders may have got another size.
 void fitPlaceholderTexts(ISlideBase *slide);
 /// Both, for a slide that has got another design.
-void followDesign(ISlideBase *slide, const QString &fontBefore);
+void followDesign(ISlideBase *slide, const ThemeLook &before);
 /// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the
 /// design wants it. Words on something of their own stay as they are.
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide);
@@ -28,14 +37,14 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide);
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
 
-/// Slides whose fonts a change of themes may exchange.
-class SlideFonts {
+/// Slides whose fonts and colours a change of themes may exchange.
+class SlideLooks {
 public:
-    /// Remembers the fonts that the slides have now.
-    explicit SlideFonts(IPresentation *presentation);
+    /// Remembers those that the slides have now.
+    explicit SlideLooks(IPresentation *presentation);
     /// After the change, in its step.
     void follow() const;
 
 private:
-    std::vector<std::pair<ISlide *, QString>> m_before;
+    std::vector<std::pair<ISlide *, ThemeLook>> m_before;
 };

@@ -485,7 +485,7 @@ ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
-    const QString font = bodyFont(slide);
+    const ThemeLook look = themeLook(slide);
     // What people placed by hand stays there. Other programs write down the layout's own place as well.
     struct Placed {
         VynIndividualShape *shape;
@@ -529,7 +529,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         if (!hasContent(*shape) && (isTitle(*shape) ? goneTitles : goneContents)-- > 0)
             slide->getShapeTree()->RemoveShape(*shape);
     }
-    followDesign(slide, font);
+    followDesign(slide, look);
     return hr;
 }
 
