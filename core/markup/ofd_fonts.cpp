@@ -43,8 +43,10 @@ struct OfdFonts::Face {
         hb_face_collect_unicodes(source.face(), all.get());
         hb_codepoint_t character = HB_SET_VALUE_INVALID, glyph = 0;
         while (hb_set_next(all.get(), &character)) {
-            // The first one is the plainest, but nobody looks for special spaces.
-            if (hb_font_get_nominal_glyph(font.get(), character, &glyph) && !characters.contains(glyph))
+            // The first one is the plainest, but nobody looks for special spaces, nor for the radicals that look like Chinese letters.
+            constexpr unsigned FirstRadical = 0x2E80, LastRadical = 0x2FDF;
+            const auto isRadical = [](unsigned c) { return c >= FirstRadical && c <= LastRadical; };
+            if (hb_font_get_nominal_glyph(font.get(), character, &glyph) && (!characters.contains(glyph) || isRadical(characters.value(glyph))))
                 characters.insert(glyph, character);
         }
     }

@@ -1,4 +1,5 @@
 #include "core/markup/ofd_generator.h"
+#include "core/markup/ofd_page.h"
 #include "core/markup/zip_archive.h"
 
 #include <QBuffer>
@@ -73,4 +74,18 @@ TEST(OfdLock, onlyPasswordsOpenTheDocument)
     EXPECT_TRUE(open("Owner\"", "owner"));
     EXPECT_FALSE(open("User\"", "owner"));
     EXPECT_FALSE(open("User\"", ""));
+}
+
+TEST(OfdPage, chineseLettersCanBeFound)
+{
+    zpt::OfdResources resources;
+    zpt::OfdPage page({ 100, 100 }, &resources);
+    {
+        QFont font(QStringLiteral("Noto Sans CJK SC"));
+        font.setPixelSize(200);
+        QPainter painter(&page);
+        painter.setFont(font);
+        painter.drawText(QPointF(1000, 1000), QString::fromUtf8("人民日长"));
+    }
+    EXPECT_TRUE(page.content().contains("人民日长")) << "not the radicals that look the same";
 }

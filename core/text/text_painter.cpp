@@ -341,8 +341,14 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
                 m_items.push_back(bullet);
             }
         }
-        for (const TxParagraph::Piece &piece : para.layout->pieces(line.index, isDocument)) {
+        const std::vector<TxParagraph::Piece> &pieces = para.layout->pieces(line.index, isDocument);
+        const bool isColumn = isDocument && std::any_of(pieces.begin(), pieces.end(), [](const TxParagraph::Piece &piece) { return piece.upright; });
+        int known = -1;
+        for (const TxParagraph::Piece &piece : pieces) {
             item.piece = &piece;
+            // Several pieces may show the same letters.
+            const bool isNext = std::exchange(known, piece.start) != piece.start;
+            item.letters = isColumn && isNext && piece.mathLine < 0 ? withoutVerticalForms(para.layout->source().text.mid(piece.start, piece.length)) : QString();
             item.format = &formats.at(piece.format);
             item.cut = false;
             item.math = TxMathPlace();
@@ -449,13 +455,13 @@ void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
         }
         drawWithEffects(group, effects);
     }
-    const auto isUpright = [&](size_t i) { return !painted[i] && m_items[i].piece->upright; };
+    const auto isInColumn = [&](size_t i) { return !painted[i] && !m_items[i].letters.isEmpty(); };
     for (size_t i = 0; i < m_items.size();) {
         // Readers would put signs that stand below each other together with those of the next column, row by row.
         QString column;
         size_t end = i;
-        for (; end < m_items.size() && isUpright(end) && m_items[end].lineIndex == m_items[i].lineIndex; ++end)
-            column += m_items[end].piece->spoken;
+        for (; end < m_items.size() && isInColumn(end) && m_items[end].lineIndex == m_items[i].lineIndex; ++end)
+            column += m_items[end].letters;
         const zpt::SpokenText words(m_painter, column);
         m_isSpoken = !column.isEmpty();
         for (end = qMax(end, i + 1); i < end; ++i) {
@@ -659,7 +665,7 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
     painter->save();
     painter->translate(at);
     painter->scale(piece.scale, piece.scale);
-    if (!piece.upright && !piece.spoken.isEmpty()) {
+    if (!piece.upright && !piece.spoken.isEmpty() && !m_isSpoken) {
         drawSpoken(painter, piece);
     } else if (!piece.upright) {
         drawLetters(painter, QPointF(), piece.glyphs);

@@ -33,6 +33,7 @@ private:
         QRectF line; ///< the line's box
         bool cut = false; ///< only part of it is asked for
         QPainterPath path; ///< of bent text
+        QString letters; ///< of vertical lines, for documents
     };
     void collect(const ZavRenderCache &text, const QRectF &visible);
     /// Makes the items outlines, and tells the box that is laid over the band of each.

@@ -159,6 +159,28 @@ TEST_F(PdfDialogTest, aLongOutlineGoesOnOnTheNextPage)
         EXPECT_EQ(text.split(QRegularExpression(QStringLiteral("\\s+"))).count(line), 1) << qPrintable(line);
 }
 
+TEST_F(PdfDialogTest, linesOfVerticalTextsStayWhole)
+{
+    constexpr int Vertical = 4;
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    zbase::tv_stdptr<vynoldapi::_Slide> slide;
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> box;
+    presentation->get_Slides(slides.put());
+    slides->Item(KVariant(int32_t(1)), slide.put());
+    slide->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(Vertical), 10, 10, 60, 400, box.put()));
+    const QString line = QString::fromUtf8("第25页，ラーメン（Chapter 3）");
+    ASSERT_EQ(S_OK, box.query<IZavShapeEx>()->SetText(wstr(line)));
+    PdfRequest request;
+    request.path = path;
+    ASSERT_EQ(S_OK, exportPdf(presentation, request));
+    QProcess reader;
+    reader.start(QStringLiteral("pdftotext"), { path, QStringLiteral("-") });
+    reader.waitForFinished();
+    EXPECT_TRUE(QString::fromUtf8(reader.readAllStandardOutput()).contains(line));
+}
+
 TEST_F(PdfDialogTest, writesWhatWasChosenAndProposesItAgain)
 {
     {
