@@ -9,6 +9,8 @@
 #include "modules/player/show_view.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/show/slide_show_window.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/ink_helper.h"
 #include "vyn/commands/show/show.h"
@@ -49,6 +51,14 @@ static void dropInkBackup(IKPresentationInfo *document)
         presentation->autoSave().setPending(nullptr);
 }
 
+static QPoint placeOf(vynoldapi::SlideShowWindow *show)
+{
+    int x = 0, y = 0;
+    if (show)
+        static_cast<KVSlideShowWindow *>(show)->GetPosition(&x, &y);
+    return { x, y };
+}
+
 void KShowView::finishNow()
 {
     if (!m_order) // ended meanwhile
@@ -63,12 +73,19 @@ void KShowView::finishNow()
     const RehearsedSlides rehearsed = std::exchange(m_rehearsed, {});
     const ShowInk ink = m_ink;
     const auto narration = m_narration;
+    const QPoint place = placeOf(m_show->object<vynoldapi::SlideShowWindow>().get());
     if (!document || document->ExitSlideShow() == E_FAIL)
         return;
+    const tv_stdptr<vynoldapi::SlideShowWindow> waiting(KVApplication::getInstance()->slideShowWindows()->activeWindow());
     constexpr int Keep = 6;
     const auto file = zbase::queryInterface<IKDocument>(document.get());
-    if (!ink.isEmpty() && mayKeepInk(file.get()) && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
-        ink.keep(file.get());
+    if (!ink.isEmpty() && mayKeepInk(file.get())) {
+        if (runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
+            ink.keep(file.get());
+        // The question has brought the editor before the audience.
+        if (waiting && !waiting->IsDestroyed() && placeOf(waiting.get()) == place)
+            waiting->Activate();
+    }
     dropInkBackup(document.get());
     if (!rehearsed.empty() && mayDo(file.get(), RightEdit))
         keepTimes(document.get(), application.get(), rehearsed, narration.get());

@@ -236,8 +236,6 @@ HRESULT KVPresentation::ExitSlideShow()
     if (!player)
         return S_FALSE;
     KxLogger::writeOperation(this, QStringLiteral("Exit Slide Show Or Reading Window"));
-    application()->getExitMonitor().showRunning(false);
-    application()->modelessDialogs().setModelessDialogsVisible(true);
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
     tv_stdptr<IUnknown> shown;
     if (window) {
@@ -252,6 +250,10 @@ HRESULT KVPresentation::ExitSlideShow()
     player->stop();
     if (window)
         window->Destroy();
+    // Another show may have waited behind this one.
+    const bool isAnyLeft = application()->slideShowWindows()->GetCount() > 0;
+    application()->getExitMonitor().showRunning(isAnyLeft);
+    application()->modelessDialogs().setModelessDialogsVisible(!isAnyLeft);
     zavNotify over(NotifyShowExit, static_cast<vynoldapi::_Presentation *>(this));
     FireCoreNotify(&over);
 
