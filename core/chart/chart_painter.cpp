@@ -189,7 +189,22 @@ private:
     QVector<QRgb> m_colors;
 };
 
-void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
+/// What may lie behind a label: on it, the first digit of the next one would be lost, and 13% read as 3%.
+QPainterPath besideOthers(const QRectF &place, const SceneText &text, const std::vector<SceneText> &all, const SchemeColorInterpreter &scheme)
+{
+    constexpr size_t Most = 3000; // beyond that nobody can read them anyway
+    QPainterPath path, others;
+    path.addRect(place);
+    for (const SceneText &other : all) {
+        if (all.size() > Most || text.rotation)
+            break;
+        if (other.of.part == Part::Labels && other.of != text.of && !other.rotation && other.box.intersects(text.box) && groundOf(other, scheme).isNull())
+            others.addRect(other.box.translated(place.center() - text.box.center()));
+    }
+    return path.subtracted(others);
+}
+
+void paintText(QPainter *painter, const SceneText &text, const std::vector<SceneText> &all, IThemeAgent *theme)
 {
     const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
     const Fill ground = groundOf(text, scheme);
@@ -225,7 +240,7 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
     const double top = text.anchor == 't' ? -text.box.height() / 2 : text.anchor == 'b' ? text.box.height() / 2 - size.height() : -size.height() / 2;
     painter->translate(left, top);
     if (!ground.isNull())
-        painter->fillRect(QRectF({}, size), FillFetcher(scheme, ground).fillColor());
+        painter->fillPath(besideOthers(QRectF({}, size), text, all, scheme), FillFetcher(scheme, ground).fillColor());
     block.draw(painter);
     painter->restore();
 }
@@ -265,7 +280,7 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
     }
     for (const SceneText &text : scene.texts) {
         if (isWanted(text.of) && (without.part == Part::None || text.of != without))
-            paintText(painter, text, theme);
+            paintText(painter, text, scene.texts, theme);
     }
 }
 
