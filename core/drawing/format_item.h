@@ -23,6 +23,8 @@ class ShapeStyle;
 class FormatItem {
 public:
     virtual drawing::Fill fill() { return {}; }
+    /// Whether what a table's style fills it with shows, and nothing of its own.
+    virtual bool hasStyleFill() { return false; }
     virtual HRESULT setFill(const drawing::Fill &) { return E_NOTIMPL; }
     /// Off and on again brings back what was there, or what the style says.
     virtual HRESULT showFill(bool show) = 0;

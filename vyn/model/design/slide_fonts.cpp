@@ -150,13 +150,14 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
 
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
 
-/// Behind a part of the page: many designs draw their ground, or have a picture there.
-static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
+/// Behind a part of the page: many designs draw their ground, or have a picture there. followed: what the page follows, or
+/// did before.
+static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &part = { 0, 0, 1, 1 })
 {
     const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip);
     QColor drawn;
-    for (ISlideBase *shown = page; !isSolid(drawn) && shown->displayMasterShapes() && shown->getFollowedSlide();) {
-        shown = shown->getFollowedSlide();
+    const auto belowIt = [](ISlideBase *shown, ISlideBase *below) { return shown->displayMasterShapes() ? below : nullptr; };
+    for (ISlideBase *shown = belowIt(page, followed); shown && !isSolid(drawn); shown = belowIt(shown, shown->getFollowedSlide())) {
         visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
             const QRectF place = within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
             const QSizeF common = (place & part).size();
@@ -166,8 +167,9 @@ static QColor groundOf(ISlideBase *page, const QRectF &part = { 0, 0, 1, 1 })
                 drawn = color;
         });
     }
-    const VynBackground *ground = page->getEffectiveBackground();
-    const drawing::SchemeColorInterpreter colors = page->getShapeTree()->colorScheme();
+    const bool isNow = followed == page->getFollowedSlide();
+    const VynBackground *own = page->getBackground(0), *ground = own || isNow ? page->getEffectiveBackground() : followed->getEffectiveBackground();
+    const drawing::SchemeColorInterpreter colors = (isNow ? page : followed)->getShapeTree()->colorScheme();
     if (isSolid(drawn) || !ground)
         return drawn;
     if (ground->fill().type() == drawing::FillPicture)
@@ -189,15 +191,16 @@ static double leastContrast(const QColor &ink)
 
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape)
 {
-    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page);
+    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page, page->getFollowedSlide());
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
 }
 
-void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
+void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
 {
-    if (source->getFollowedSlide() == slide->getFollowedSlide())
+    followed = followed ? followed : source->getFollowedSlide();
+    if (followed == slide->getFollowedSlide())
         return;
-    const drawing::SchemeColorInterpreter colorsBefore = source->getShapeTree()->colorScheme(), colorsNow = slide->getShapeTree()->colorScheme();
+    const drawing::SchemeColorInterpreter colorsBefore = (source == slide ? followed : source)->getShapeTree()->colorScheme(), colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeBefore = slideSize(source->getPresentation()) * EmuPerTwip, sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
     struct Ground {
@@ -214,7 +217,7 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide)
             ownBefore = fill.type() == drawing::FillSolid ? drawing::FillFetcher(colorsBefore, fill).fillColor() : own;
         }
         const bool isPage = own.isValid() && !isSolid(own);
-        return isPage ? Ground { groundOf(source, place), groundOf(slide, place), true } : Ground { ownBefore, own, false };
+        return isPage ? Ground { groundOf(source, followed, place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
     };
     const VisualsForNow measured(slide->getSlideLayer());
     const auto keepSeen = [&](drawing::AbstractShape *shape) {

@@ -31,8 +31,9 @@ void fitPlaceholderTexts(ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
 /// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the
-/// design wants it. Words on something of their own stay as they are.
-void keepWordsSeen(ISlideBase *source, ISlideBase *slide);
+/// design wants it. Words on something of their own stay as they are. followed: what the source followed then, where that has
+/// changed; source and slide may be the same.
+void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed = nullptr);
 /// Whether words in that colour can be told from what is behind them, the shape's fill or the page's background; black and greys
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);

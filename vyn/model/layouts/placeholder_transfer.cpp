@@ -530,6 +530,8 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followDesign(slide, look);
+    if (layout)
+        keepWordsSeen(slide, slide, layout);
     return hr;
 }
 

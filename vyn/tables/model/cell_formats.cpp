@@ -161,6 +161,7 @@ public:
         IThemeAgent *theme = look.reference.index() ? host()->themeAgent() : nullptr;
         return theme ? filled(theme->fillAt(int(look.reference.index())), look.reference) : Fill::No;
     }
+    bool hasStyleFill() override { return m_cell->fill().isNull(); }
     HRESULT setFill(const Fill &fill) override
     {
         m_cell->setFill(fill);

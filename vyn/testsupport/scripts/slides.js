@@ -486,17 +486,23 @@ for (const isDrawn of [false, true]) {
     dark.SaveCopyAs(file);
     const light = Application.Presentations.Add(0);
     light.Slides.Add(1, vyLayoutText);
+    light.SaveCopyAs(arguments[0] + "/light.pptx");
     light.Slides.InsertFromFile(file, 2);
     slide.Copy();
     light.Slides.Paste(3);
-    for (const page of [2, 3]) {
-        const label = light.Slides(page).Shapes("Label");
-        same(label.TextFrame.TextRange.Font.Color.RGB, 0, "the label's black on slide " + page);
-        const pale = light.Slides(page).Shapes("Pale");
+    const pages = { inserted: light.Slides(2), pasted: light.Slides(3) };
+    if (!isDrawn) { // a ground that people drew goes along
+        dark.ApplyTemplate(arguments[0] + "/light.pptx");
+        pages["with another template"] = slide;
+    }
+    for (const [how, page] of Object.entries(pages)) {
+        const label = page.Shapes("Label");
+        same(label.TextFrame.TextRange.Font.Color.RGB, 0, "the label's black on a slide " + how);
+        const pale = page.Shapes("Pale");
         same(pale.TextFrame.TextRange.Font.Color.RGB === white, false, "white words on a box that became pale");
         [label, pale].forEach(shape => shape.Delete());
-        same([...light.Slides(page).Shapes].flatMap(shape => shape.Type === 6 ? [...shape.GroupItems] : [shape]).filter(shape => shape.HasTextFrame && shape.TextFrame.HasText)
-            .map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true, true, false, false], "white words on slide " + page);
+        same([...page.Shapes].flatMap(shape => shape.Type === 6 ? [...shape.GroupItems] : [shape]).filter(shape => shape.HasTextFrame && shape.TextFrame.HasText)
+            .map(shape => shape.TextFrame.TextRange.Font.Color.RGB === white), [false, false, true, true, false, false], "white words on a slide " + how);
     }
     light.Close();
     dark.Close();

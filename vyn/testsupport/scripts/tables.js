@@ -63,6 +63,14 @@ same([cell.Shape.Fill.ForeColor.RGB, table.Cell(2, 3).Shape.Fill.ForeColor.RGB],
 deck.Undo();
 same(cell.Shape.Fill.ForeColor.RGB, before, "fill after undoing");
 deck.Redo();
+// Cells of pale bands become the colour that was asked for, as between them
+for (const color of [fill => fill.ForeColor.RGB = 0x00FFFF, fill => { fill.Solid(); fill.ForeColor.RGB = 0x00FFFF; }, fill => fill.ForeColor.ObjectThemeColor = 6]) {
+    const banded = slide.Shapes.AddTable(3, 1), cells = [2, 3].map(row => banded.Table.Cell(row, 1).Shape.Fill);
+    banded.Table.ApplyStyle("{3C2FFA5D-87B4-456A-9821-1D502468CF0F}"); // every other row translucent
+    cells.forEach(color);
+    same(cells.map(fill => [fill.Transparency, fill.ForeColor.Brightness]), [[0, 0], [0, 0]], "coloured cells of a banded table");
+    banded.Delete();
+}
 const under = cell.Borders(3);
 under.Weight = 4.5;
 under.ForeColor.RGB = 0x0000FF;

@@ -239,16 +239,18 @@ HRESULT KVynColorFormat::readColor(T *result, Get &&get)
 template <class Change, class T>
 HRESULT KVynColorFormat::changeColor(const char *method, Change &&change, const T &argument)
 {
-    return changeColor(reach(), method, change, argument);
+    return changeColor(Basis::Shown, method, change, argument);
 }
 
 template <class Change, class T>
-HRESULT KVynColorFormat::changeColor(FormatReach reach, const char *method, Change &&change, const T &argument)
+HRESULT KVynColorFormat::changeColor(Basis basis, const char *method, Change &&change, const T &argument)
 {
     return changeItems(
-        reach, method,
+        basis == Basis::Own ? replacing() : reach(), method,
         [&](FormatItem &item) {
-            Color color = colorOf(item, m_kind, m_stop);
+            // Cells in the pale bands of a table get the same colour as those between them.
+            const bool hasNone = basis == Basis::Own && m_kind == ColorOfFill && item.hasStyleFill();
+            Color color = hasNone ? Color() : colorOf(item, m_kind, m_stop);
             change(color);
             return setColorOf(item, m_kind, m_stop, color);
         },
@@ -259,7 +261,7 @@ HRESULT KVynColorFormat::changeColor(FormatReach reach, const char *method, Chan
 HRESULT KVynColorFormat::replaceColor(const char *method, const Color &fresh, int32_t argument)
 {
     return changeColor(
-        replacing(), method,
+        Basis::Own, method,
         [&](Color &color) { color = color.isEmpty() ? fresh : Imp_Helper::_getColorWithAlpha(fresh, color); }, argument);
 }
 
@@ -330,7 +332,7 @@ HRESULT KVynColorFormat::put_ObjectThemeColor(ZavThemeColorIndex value)
     if (fresh.isEmpty())
         return E_INVALIDARG;
     const bool isStop = m_kind == ColorOfFillStop || m_kind == ColorOfLineStop;
-    return changeColor(replacing(), "put_ObjectThemeColor", [&](Color &color) {
+    return changeColor(Basis::Own, "put_ObjectThemeColor", [&](Color &color) {
         if (!color.isEmpty() && color.type() == Color::TypeScheme && !isStop)
             color.setScheme(fresh.getScheme()); // as bright as before
         else
@@ -393,7 +395,7 @@ HRESULT KVynColorFormat::SetTransform(int operation, double value)
 
 HRESULT KVynColorFormat::SetColor(const Color &color)
 {
-    return changeColor(replacing(), "SetColor", [&](Color &own) { own = color; }, color);
+    return changeColor(Basis::Own, "SetColor", [&](Color &own) { own = color; }, color);
 }
 
 Color KVynColorFormat::GetColor()

@@ -55,11 +55,13 @@ private:
     FormatReach replacing() const;
     template <class T, class Get>
     HRESULT readColor(T *result, Get &&get);
+    /// What a change begins with: the colour that shows, or for another colour only what the object has itself.
+    enum class Basis { Shown, Own };
     /// change: (Color &)
     template <class Change, class T>
     HRESULT changeColor(const char *method, Change &&change, const T &argument);
     template <class Change, class T>
-    HRESULT changeColor(FormatReach reach, const char *method, Change &&change, const T &argument);
+    HRESULT changeColor(Basis basis, const char *method, Change &&change, const T &argument);
     HRESULT replaceColor(const char *method, const drawing::Color &fresh, int32_t argument);
 
     drawing::ApiColorKind m_kind = drawing::ColorOfFill;

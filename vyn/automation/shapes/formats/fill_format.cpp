@@ -106,9 +106,10 @@ HRESULT KVynFillFormat::replaceFill(const char *method, Change &&change, const A
     return changeItems(
         FormatReach::AsSelected, method,
         [&](FormatItem &item) {
-            Fill fill = item.fill();
+            const Fill before = item.fill();
+            Fill fill = before;
             change(fill);
-            return item.setFill(fill);
+            return item.hasStyleFill() && fill == before ? S_OK : item.setFill(fill);
         },
         arguments...);
 }
