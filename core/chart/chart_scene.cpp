@@ -446,6 +446,40 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         const QRectF ink = QTransform().rotate(turn / 60000.0).mapRect(QRectF(-upright.width() / 2 + 3, -upright.height() / 4, upright.width() - 6, upright.height() / 2)).translated(upright.center());
         const QPointF middle = ink.center(), ends[] = { { ink.left(), middle.y() }, { ink.right(), middle.y() }, { middle.x(), ink.top() }, { middle.x(), ink.bottom() } };
         m_scene.texts.back().reachesOver = !shape.isEmpty() && !std::all_of(std::begin(ends), std::end(ends), [&](const QPointF &end) { return shape.contains(end); });
+        if (m_scene.texts.back().reachesOver && group.kind == Group::Bars && !turn && sign <= 0)
+            m_narrow.push_back({ m_scene.texts.size() - 1, QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).mapRect(shape.boundingRect()), group.horizontal });
+    }
+}
+
+void SceneBuilder::freeNarrowLabels()
+{
+    constexpr size_t Most = 3000; // beyond that nobody can read them anyway
+    if (m_scene.texts.size() > Most)
+        return;
+    const auto isTaken = [this](const QRectF &place, const SceneText &by) {
+        return std::any_of(m_scene.texts.begin(), m_scene.texts.end(), [&](const SceneText &other) { return &other != &by && other.of.part == Part::Labels && other.box.intersects(place); });
+    };
+    const auto isOverBars = [this](const QRectF &place) {
+        return std::any_of(m_scene.items.begin(), m_scene.items.end(), [&](const SceneItem &item) { return item.of.part == Part::Series && item.path.intersects(place); });
+    };
+    const QRectF plot(m_layout.plot().topLeft() * TwipsPerPoint, m_layout.plot().size() * TwipsPerPoint);
+    for (const Narrow &each : m_narrow) {
+        SceneText &text = m_scene.texts[each.text];
+        if (!isTaken(text.box, text))
+            continue;
+        for (const int side : { -1, 1 }) {
+            QRectF place = text.box;
+            if (each.isFlat)
+                place.moveCenter({ place.center().x(), side < 0 ? each.bar.top() - place.height() / 2 : each.bar.bottom() + place.height() / 2 });
+            else
+                place.moveCenter({ side > 0 ? each.bar.left() - place.width() / 2 : each.bar.right() + place.width() / 2, place.center().y() });
+            const QRectF inner = place.adjusted(1, 1, -1, -1);
+            if (!plot.contains(place.center()) || isTaken(inner, text) || isOverBars(inner))
+                continue;
+            text.box = place;
+            text.isBeside = true;
+            break;
+        }
     }
 }
 
@@ -688,6 +722,7 @@ Scene SceneBuilder::build()
                 (this->*step.draw)(group);
         }
     }
+    freeNarrowLabels();
     for (const Behind &each : m_behindLabels) {
         as(each.of);
         add(each.path, each.look);

@@ -328,6 +328,28 @@ TEST(ChartScene, fillsFieldsOfLabelsWithWhatTheChartKnows)
             << field.type;
 }
 
+// 87 and 12 read as 812.
+TEST(ChartScene, labelsOfNarrowBarsDontTouch)
+{
+    const QByteArray labels = "<c:dLbls><c:showVal val=\"1\"/></c:dLbls>";
+    for (const char *way : { "bar", "col" }) {
+        QByteArray series;
+        for (const char *value : { "1024", "27", "12" })
+            series += "<c:ser>" + labels + points("val", "numCache", { value, "500" }) + "</c:ser>";
+        const Scene scene = makeScene(read(chartOf("<c:barChart><c:barDir val=\"" + QByteArray(way) + "\"/><c:grouping val=\"stacked\"/>" + series
+                                          + "<c:gapWidth val=\"150\"/><c:overlap val=\"100\"/><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>")),
+            { 8000, 6000 });
+        std::vector<QRectF> boxes;
+        for (const SceneText &text : scene.texts) {
+            for (const QRectF &other : text.of.part == Part::Labels ? boxes : std::vector<QRectF>())
+                EXPECT_FALSE(other.adjusted(1, 1, -1, -1).intersects(text.box)) << way << text.runs[0].text.toStdString();
+            if (text.of.part == Part::Labels)
+                boxes.push_back(text.box);
+        }
+        EXPECT_EQ(6u, boxes.size());
+    }
+}
+
 TEST(ChartScene, radarLinesStopAtMissingAnswers)
 {
     const struct {

@@ -67,6 +67,8 @@ private:
 
     void title();
     void legend();
+    /// Labels of such bars that touch others go beside their bar, where there is room: 87 and 12 would read as 812.
+    void freeNarrowLabels();
     void axes();
     void axis(const AxisPlace &place);
     void dataTable();
@@ -115,6 +117,12 @@ private:
         PartRef of;
     };
     std::vector<LabelKey> m_labelKeys; ///< likewise
+    struct Narrow {
+        size_t text;
+        QRectF bar;
+        bool isFlat; ///< goes from left to right
+    };
+    std::vector<Narrow> m_narrow; ///< bars that are narrower than their labels
     /// Labels beside the slices of one pie go round it until they are free of each other.
     struct Rim {
         QPointF center;
