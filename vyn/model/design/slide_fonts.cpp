@@ -81,7 +81,7 @@ static void recolorDiagrams(ISlideBase *slide)
     const VisualsForNow measured(slide->getSlideLayer());
     for (GroupShape *group : diagrams) {
         drawing::smartart::Diagram diagram(group);
-        if (diagram.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")) && diagram.isUnderstood())
+        if (diagram.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")))
             diagram.apply();
     }
 }
