@@ -121,10 +121,11 @@ Element *extensionOf(std::vector<Element> &others)
     return nullptr;
 }
 
-/// All must outlive them.
-Looks looksOn(const AbstractShape *page, const Element &colors, const Element &style)
+/// All must outlive them. colorScheme: null for the page's.
+Looks looksOn(const AbstractShape *page, const Element &colors, const Element &style, const ThemeColorScheme *colorScheme = nullptr)
 {
-    const auto colorOf = [scheme = page->colorScheme()](const Element &markup) {
+    const SchemeColorInterpreter shown = colorScheme && page->themeAgent() ? SchemeColorInterpreter(colorScheme, page->themeAgent()->schemeColorMapping()) : page->colorScheme();
+    const auto colorOf = [scheme = shown](const Element &markup) {
         const Element holder("a:solidFill", {}, { markup });
         xml::Reader reader(holder.document());
         if (!reader.readRoot())
@@ -840,13 +841,13 @@ bool Diagram::isDrawnByUs() const
 }
 
 /// The diagram and its group must outlive them.
-Looks Diagram::looks() const
+Looks Diagram::looks(const ThemeColorScheme *scheme) const
 {
-    return looksOn(m_group, colors, style);
+    return looksOn(m_group, colors, style, scheme);
 }
 
 /// New words and looks for shapes whose places we couldn't find again.
-bool Diagram::redraw()
+bool Diagram::redraw(const ThemeColorScheme *colorsBefore)
 {
     const Diagram before(m_group);
     if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
@@ -860,7 +861,7 @@ bool Diagram::redraw()
         GrownDrawing grown = smartart::grown(drawing, before.model, model, layout, looks(), m_group->extents(), fontFamily());
         return !grown.drawing.isNull() && replaceShapes(grown.drawing, std::move(grown.shapes), std::move(grown.connections));
     }
-    drawing = redrawn(std::move(drawing), before.model, before.looks(), now, looks());
+    drawing = redrawn(std::move(drawing), before.model, before.looks(colorsBefore), now, looks());
     return !drawing.isNull() && replaceShapes(drawing, std::move(now.shapes), std::move(now.shapeConnections));
 }
 
@@ -880,11 +881,11 @@ bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes,
     return isShown;
 }
 
-bool Diagram::apply()
+bool Diagram::apply(const ThemeColorScheme *colorsBefore)
 {
     if (!isValid())
         return false;
-    if (m_group->hasSmartArt() && redraw())
+    if (m_group->hasSmartArt() && redraw(colorsBefore))
         return true;
     if (m_group->extents().isEmpty())
         return false;

@@ -16,6 +16,7 @@ namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
 class GroupShape;
+class ThemeColorScheme;
 }
 namespace dml {
 struct DiagramParts;
@@ -51,8 +52,8 @@ public:
 
     /// Lays the diagram out for the group's size and replaces the group's shapes. Old diagrams become new ones by that.
     /// Where other programs know tricks that we don't, new words and looks leave every shape in its place.
-    /// Belongs into a transaction.
-    bool apply();
+    /// colorsBefore: the theme's that the shapes have been made for, when it has got others since. Belongs into a transaction.
+    bool apply(const ThemeColorScheme *colorsBefore = nullptr);
     /// Whether the layout finds the places that the shapes have: other programs may know tricks that we don't.
     bool isUnderstood() const;
     /// Whether the letters are as large as the layout finds for a font, give or take that part of their size.
@@ -108,8 +109,8 @@ private:
     Element drawingOfShapes();
     QSizeF laidOutSize() const;
     bool isDrawnByUs() const;
-    Looks looks() const;
-    bool redraw();
+    Looks looks(const ThemeColorScheme *scheme = nullptr) const;
+    bool redraw(const ThemeColorScheme *colorsBefore);
     bool replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections);
     QString fontFamily() const;
     Layout arranged() const;

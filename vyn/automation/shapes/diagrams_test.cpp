@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/diagrams.h"
 
+#include "core/base/units.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_store.h"
@@ -245,18 +246,30 @@ TEST_F(DiagramsTest, coloursFollowTheTheme)
             fills.push_back(FillFetcher(group->colorScheme(), group->childAt(i)->fill()).fillColor().rgb());
         return fills;
     };
-    GroupShape *group = made();
-    const std::vector<QRgb> before = fills(group);
-    step([&] {
-        ThemeColorScheme colors = *slide()->getThemeAgent()->colorScheme();
-        const QRgb accents[] = { 0x203040, 0xF0E0A0, 0x802020, 0x20C020, 0x102080, 0xFFF0F0 };
-        for (int i = 0; i < 6; ++i)
-            colors.setColor(Color::SchemeColor(Color::Accent1 + i), Color::fromRgb(accents[i]));
-        setThemeParts(slide(), { &colors });
-    });
-    EXPECT_NE(before, fills(group));
-    EXPECT_EQ(fills(made()), fills(group));
-    presentation->undo().Undo(0, 1);
-    presentation->undo().Undo(0, 1);
-    EXPECT_EQ(before, fills(group));
+    for (const bool isSaved : { false, true }) {
+        GroupShape *group = made();
+        const std::vector<QRgb> before = fills(group);
+        step([&] {
+            group->childAt(0)->setOffset(group->childAt(0)->offset() + QPointF(500000, 900000));
+            zav::RawParts raw;
+            if (isSaved && Diagram(group).keepInto(raw)) {
+                group->setRawParts(raw);
+                dml::rememberDiagram(group);
+            }
+        });
+        const QPointF moved = group->childAt(0)->offset();
+        step([&] {
+            ThemeColorScheme colors = *slide()->getThemeAgent()->colorScheme();
+            const QRgb accents[] = { 0x203040, 0xF0E0A0, 0x802020, 0x20C020, 0x102080, 0xFFF0F0 };
+            for (int i = 0; i < 6; ++i)
+                colors.setColor(Color::SchemeColor(Color::Accent1 + i), Color::fromRgb(accents[i]));
+            setThemeParts(slide(), { &colors });
+        });
+        EXPECT_NE(before, fills(group));
+        EXPECT_LT((group->childAt(0)->offset() - moved).manhattanLength(), EmuPerPoint);
+        EXPECT_EQ(fills(made()), fills(group)) << isSaved;
+        presentation->undo().Undo(0, 1);
+        presentation->undo().Undo(0, 1);
+        EXPECT_EQ(before, fills(group));
+    }
 }

@@ -69,7 +69,7 @@ ThemeLook themeLook(ISlideBase *page)
 }
 
 /// Our diagrams have colours between those of the theme, and words that can be read on them: both are found anew.
-static void recolorDiagrams(ISlideBase *slide)
+static void recolorDiagrams(ISlideBase *slide, const drawing::ThemeColorScheme &before)
 {
     std::vector<GroupShape *> diagrams;
     visitShapes(slide->getShapeTree(), [&diagrams](drawing::AbstractShape *shape) {
@@ -81,8 +81,8 @@ static void recolorDiagrams(ISlideBase *slide)
     const VisualsForNow measured(slide->getSlideLayer());
     for (GroupShape *group : diagrams) {
         drawing::smartart::Diagram diagram(group);
-        if (diagram.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")) && diagram.isUnderstood())
-            diagram.apply();
+        if (diagram.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")))
+            diagram.apply(&before);
     }
 }
 
@@ -94,7 +94,7 @@ static void followTheme(ISlideBase *slide, const ThemeLook &before)
         followFont(slide->getShapeTree(), before.font, now.font);
     }
     if (!(now.colors == before.colors))
-        recolorDiagrams(slide);
+        recolorDiagrams(slide, before.colors);
 }
 
 void followDesign(ISlideBase *slide, const ThemeLook &before)
