@@ -351,7 +351,7 @@ void colorNewPoints(const Node &before, Node &root)
             const int oldCount = old ? pointCount(*old) : 0, count = pointCount(*series);
             const std::map<int, const Node *> looks = looksOf(*series);
             // Where some have no colour of their own, the others find theirs by themselves.
-            if (looks.empty() || count <= oldCount || int(looksOf(*old).size()) < oldCount)
+            if (looks.empty() || count <= oldCount || (old && int(looksOf(*old).size()) < oldCount))
                 continue;
             const auto markupOf = [](const Node *look, const char *name) {
                 const Node *part = look ? look->find(name) : nullptr;

@@ -339,6 +339,15 @@ TEST(ChartEdit, newSlicesLookLikeTheirNeighbours)
         EXPECT_EQ(hasOneLook ? 1 : 6, fills.size());
         EXPECT_EQ(1, lines.size());
     }
+    // A further year beside the first one.
+    Workbook years;
+    const auto pie = newChart(PieFamily, years);
+    const std::unique_ptr<Node> before = pie->clone();
+    for (int row = 1; row < 5; ++row)
+        years.set(years.sheetNames().first(), row, 2, row);
+    setSource(*pie, years, { years.sheetNames().first(), 0, 0, 4, 2 }, true, { 1, 1 });
+    colorNewPoints(*before, *pie);
+    EXPECT_EQ(2u, seriesOf(*pie).size());
 }
 
 TEST(ChartEdit, otherColoursLeaveInvisibleColumnsAlone)

@@ -10,6 +10,10 @@ inline bool hasDotlessI(int language)
 
 inline QChar upperCase(QChar letter, int language)
 {
+    // Micrograms would become milligrams: the capital of µ looks like M.
+    constexpr ushort Micro = 0xB5;
+    if (letter == QChar(Micro))
+        return letter;
     return letter == QLatin1Char('i') && hasDotlessI(language) ? QChar(0x130) : letter.toUpper();
 }
 

@@ -432,10 +432,10 @@ TEST(TextLayout, capitalsAreThoseOfTheLanguage)
     const struct {
         int language;
         const char *capitals;
-    } cases[] = { { 0x409, "IÇI ILIK" }, { 0x41F, "İÇİ ILIK" }, { 0x42C, "İÇİ ILIK" } };
+    } cases[] = { { 0x409, "IÇI ILIK µ" }, { 0x41F, "İÇİ ILIK µ" }, { 0x42C, "İÇİ ILIK µ" } };
     for (const auto &one : cases) {
-        Text text(QString::fromUtf8("içi ılık"));
-        text.format(0, 8, { { Chp::Language, one.language }, { Chp::Capitals, 2 } });
+        Text text(QString::fromUtf8("içi ılık µ"));
+        text.format(0, 10, { { Chp::Language, one.language }, { Chp::Capitals, 2 } });
         EXPECT_EQ(one.capitals, text.layOut(0)->paragraphs()[0].layout->source().text.toStdString());
     }
 }

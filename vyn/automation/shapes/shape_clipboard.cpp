@@ -55,6 +55,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QCoreApplication>
 #include <QHash>
@@ -105,8 +107,11 @@ public:
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))
             hr = importShapes(stream.get(), m_tree, &added);
-        for (AbstractShape *shape : added)
+        for (AbstractShape *shape : added) {
             m_added.append(shape);
+            if (auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()))
+                removeUselessLines(table); // merged cells that were copied alone
+        }
         if (SUCCEEDED(hr)) {
             bringIntoPage(copied, { added.begin(), added.end() });
             numberCopies({ added.begin(), added.end() });

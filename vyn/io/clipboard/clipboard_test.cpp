@@ -866,6 +866,22 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     ShapeList alone;
     ASSERT_EQ(S_OK, pasteOntoPage(one.get(), slide()->getShapeTree(), { PasteDefault, PasteMode::Usual, false, true }, &alone));
     EXPECT_EQ(tableIn(alone.first())->wholeRange(), (KObjTableCellRange { 0, 1, 0, 1 }));
+    // Courses stay at their hour, though two hours are one cell in the copied day.
+    TableGraphic *week = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("9\tYoga\t-\n10\t\t-\n11\tStep\t-")));
+    mergeCells(week, { 0, 2, 1, 2 });
+    KObjTableCellRange tuesday { 0, 1, 2, 3 };
+    ASSERT_EQ(S_OK, pasteIntoCellRange(vynMimeData::copyOfCells(week, { 0, 3, 1, 2 }).get(), week, &tuesday, PasteMode::Usual));
+    EXPECT_EQ(textOf(week), "9\tYoga\tYoga\n10\t\t\n11\tStep\tStep");
+    // Gains where losses were aren't red.
+    QMimeData corrected;
+    corrected.setHtml("<table><tr><td>-120.00<td>7,215.40<tr><td style='color:red'>-3.00<td>9,900.00</table>");
+    TableGraphic *balance = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("-1\t2\n3\t4")));
+    const auto firstLook = [&](int row) -> KTextStreamBase & { return *dynamic_cast<KTextStreamBase *>(balance->cellAt(row, 0)->makeTextFrame()->ensureTextStream()); };
+    TextTarget({ wholeText(balance->cellAt(0, 0)->makeTextFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::red))); });
+    KObjTableCellRange sums { 0, 1, 0, 1 };
+    ASSERT_EQ(S_OK, pasteIntoCellRange(&corrected, balance, &sums, PasteMode::Usual));
+    EXPECT_FALSE(firstLook(0).data().spans.at(0).chp.has(Chp::TextColor));
+    EXPECT_TRUE(firstLook(1).data().spans.at(0).chp.has(Chp::TextColor));
 
     QMimeData page;
     page.setHtml("<p>See</p><table><tr><td>a</td><td>b</td></tr></table>");

@@ -8,6 +8,7 @@
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/letter_case.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
@@ -81,7 +82,7 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
 QString shownLetters(QString text, KTextFontBase &font)
 {
     if (font.GetPropA(Chp::Capitals, nullptr))
-        std::transform(text.begin(), text.end(), text.begin(), [](QChar letter) { return letter.toUpper(); }); // one by one: the length stays
+        std::transform(text.begin(), text.end(), text.begin(), [](QChar letter) { return upperCase(letter, 0); }); // one by one: the length stays
     return text;
 }
 

@@ -4,6 +4,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/vector_file.h"
+#include "core/text/text_frame.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_base.h"
@@ -46,6 +47,14 @@ static QRectF usedPart(const KDrawUtil4IO &picture, const QRectF &bounds)
     return QRectF(painted.x() * stepX, painted.y() * stepY, painted.width() * stepX, painted.height() * stepY).translated(bounds.topLeft());
 }
 
+/// More than enough for bent letters, which don't tell how far they rise out of their frame.
+static QRectF reachOf(const drawing::AbstractShape *shape, const AbstractVisual *visual)
+{
+    const QRectF frame = visual->rect();
+    const bool hasLetters = shape->textFrame() && shape->textFrame()->hasText();
+    return frame | visual->boundingRectSelf(1) | (hasLetters ? frame.adjusted(-frame.width(), -frame.height(), frame.width(), frame.height()) : QRectF());
+}
+
 KDrawUtil4IO::KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, AbstractContext *context)
 {
     std::vector<AbstractVisual *> visuals;
@@ -53,7 +62,7 @@ KDrawUtil4IO::KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, 
     for (drawing::AbstractShape *shape : shapes) {
         if (AbstractVisual *visual = shape->getVisual(context)) {
             visuals.push_back(visual);
-            bounds |= visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf(1));
+            bounds |= visual->calcTransFromCurrent2Layer().mapRect(reachOf(shape, visual));
             frames |= visual->calcTransFromCurrent2Layer().mapRect(visual->rect());
         }
     }
@@ -89,7 +98,7 @@ KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *conte
     };
     const QRectF frame({}, visual->getAnchorRect().size());
     // Charts don't tell how far their words reach.
-    const QRectF bounds = part == Fitted ? frame.adjusted(-frame.width(), -frame.height(), frame.width(), frame.height()) : frame | visual->boundingRectSelf(1);
+    const QRectF bounds = part == Fitted ? frame.adjusted(-frame.width(), -frame.height(), frame.width(), frame.height()) : reachOf(shape, visual);
     show(frame);
     if (part == Frame || frame.isEmpty() || bounds == frame)
         return;

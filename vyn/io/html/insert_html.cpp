@@ -328,16 +328,20 @@ static bool isDarkGround(const drawing::Fill &fill)
     return color.isValid() && drawing::contrast(color, Qt::white) > 2;
 }
 
+static void forgetLetterColor(objtable::CellModel *cell)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(cell->makeTextFrame()->ensureTextStream());
+    zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
+    letters.remove(Chp::TextColor);
+    text->SetTextProp({ 0, 1 }, letters.get(), TxReplace, 0, 0, nullptr);
+}
+
 static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
 {
     const drawing::Fill ground = fillOf(from.style);
     const bool keepsLetters = to->hasFill() && isDarkGround(to->fill()) == isDarkGround(ground);
-    if (!keepsLetters) {
-        auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
-        zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
-        letters.remove(Chp::TextColor);
-        text->SetTextProp({ 0, 1 }, letters.get(), TxReplace, 0, 0, nullptr);
-    }
+    if (!keepsLetters)
+        forgetLetterColor(to);
     to->setFill(ground);
     writeTableCell(to, from, keepsLetters ? HtmlLook::OfTarget : HtmlLook::Emphasised);
 }
@@ -380,15 +384,17 @@ static void forgetDesignedGrounds(KHtmlTableGrid *table)
     }
 }
 
-/// Where cells have no ground of their own, red figures stay red; headings and what most words have is design.
-static void forgetDesignedLetters(KHtmlTableGrid *table)
+/// Where cells have no ground of their own, red figures stay red; headings and what most words have is design. Answers whether
+/// any are left.
+static bool forgetDesignedLetters(KHtmlTableGrid *table, bool hasHeadings)
 {
-    const auto forEachRun = [table](auto &&visit) {
+    bool isAnyLeft = false;
+    const auto forEachRun = [=](auto &&visit) {
         for (KHtmlTableCell &cell : table->cells) {
             for (HtmlParagraph &paragraph : cell.paragraphs) {
                 for (HtmlRun &run : paragraph.runs) {
                     if (!cell.style.background.isValid() && !run.font.highlight.isValid())
-                        visit(run, !cell.area.firstRow && table->rows > 1);
+                        visit(run, hasHeadings && !cell.area.firstRow && table->rows > 1);
                 }
             }
         }
@@ -401,7 +407,9 @@ static void forgetDesignedLetters(KHtmlTableGrid *table)
         const auto [least, most] = std::minmax({ run.font.color.red(), run.font.color.green(), run.font.color.blue() });
         if (isHeading || run.font.color.rgb() == usual->first || most - least < Vivid)
             run.font.color = QColor();
+        isAnyLeft |= run.font.color.isValid();
     });
+    return isAnyLeft;
 }
 
 /// In markup each cell has lines of its own, on slides two share one.
@@ -446,16 +454,20 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     block.columns = table->columns;
     if (look == HtmlLook::Emphasised) {
         forgetDesignedGrounds(table.get());
-        forgetDesignedLetters(table.get());
+        forgetDesignedLetters(table.get(), true);
     }
+    // Corrected figures may be gains where losses were.
+    const bool doLettersTell = look == HtmlLook::OfTarget && forgetDesignedLetters(table.get(), false);
     for (size_t i = 0; i < table->cells.size(); ++i)
-        block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) {
+        block.cells.push_back({ table->cells[i].area, [table, i, look, doLettersTell](objtable::CellModel *to) {
             const KHtmlTableCell &cell = table->cells[i];
             const bool hasGround = cell.style.background.isValid() || cell.style.pattern;
             if ((look == HtmlLook::Emphasised && hasGround) || (look != HtmlLook::Own && tellsState(to, *table)))
-                writeState(to, cell);
-            else
-                writeTableCell(to, cell, look);
+                return writeState(to, cell);
+            const bool takesLetters = doLettersTell && !hasGround && !to->hasFill();
+            if (takesLetters)
+                forgetLetterColor(to);
+            writeTableCell(to, cell, takesLetters ? HtmlLook::Emphasised : look);
         } });
     for (const double width : table->widths)
         block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));

@@ -230,12 +230,12 @@ void removeLines(TableGraphic *table, bool rows, int first, int end)
     grid.shareLine(first, 0, grid.across());
 }
 
+}
+
 void removeUselessLines(TableGraphic *table)
 {
     Grid(table, true).removeUseless();
     Grid(table, false).removeUseless();
-}
-
 }
 
 KObjTableCellRange insertRows(TableGraphic *table, const KObjTableCellRange &range, TableSide side)
@@ -279,10 +279,9 @@ void keepOnly(TableGraphic *table, const KObjTableCellRange &cells)
         if (first > 0)
             removeLines(table, rows, 0, first);
     };
-    // Once rows are gone, merged cells may leave columns without a use: all numbers hold until the end.
+    // Where a merged cell leaves a row or column without a use, what lies behind it must still know its place.
     keep(true, cells.firstRow, cells.endRow, table->getRowCount());
     keep(false, cells.firstCol, cells.endCol, table->getColCount());
-    removeUselessLines(table);
 }
 
 // --------------------------------------------------------------------------------------------------- merging,

@@ -25,6 +25,8 @@ void deleteRows(TableGraphic *table, int first, int end);
 void deleteColumns(TableGraphic *table, int first, int end);
 /// All others go. The range holds merged cells whole.
 void keepOnly(TableGraphic *table, const KObjTableCellRange &cells);
+/// Rows and columns in which no cell begins.
+void removeUselessLines(TableGraphic *table);
 
 /// Several cells that fill a rectangle.
 bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range);
