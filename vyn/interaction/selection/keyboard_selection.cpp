@@ -14,6 +14,7 @@
 #include "vyn/interaction/selection/mouse_selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -23,6 +24,8 @@
 #include "vyn/view/controls/shape_tree_control.h"
 #include "vyn/view/controls/slide_control.h"
 #include "vyn/view/panes/pane.h"
+
+#include <algorithm>
 
 HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
@@ -214,18 +217,14 @@ HRESULT KVynKeyboardSelectHandle::goOn()
     if (m_edits || !shapes || m_control->selectTool()->GetSelectedCount() > 1)
         return S_FALSE;
     const QList<drawing::AbstractShape *> selected = shapes->selectedShapes();
-    const std::vector<VynIndividualShape *> placeholders = slidePlaceholders(slide->slideLayer()->getSlide());
-    const auto takesText = [](VynIndividualShape *shape) { return !isHeaderFooterType(shape->placeholderType()) && shape->textFrame(); };
+    // Some layouts have their title in front of all others, so that it comes last.
+    std::vector<VynIndividualShape *> placeholders = slidePlaceholders(slide->slideLayer()->getSlide());
+    std::stable_partition(placeholders.begin(), placeholders.end(), isOutlineTitle);
     bool isBehind = selected.isEmpty();
     for (VynIndividualShape *shape : placeholders) {
-        if (isBehind && takesText(shape) && startWriting(shapes, shape))
+        if (isBehind && !isHeaderFooterType(shape->placeholderType()) && shape->textFrame() && startWriting(shapes, shape))
             return S_OK;
         isBehind |= !selected.isEmpty() && shape == selected.last();
-    }
-    // Some layouts have their title in front of all others, so that it comes last.
-    for (VynIndividualShape *shape : placeholders) {
-        if (takesText(shape) && !shape->textFrame()->hasText() && !selected.contains(shape) && startWriting(shapes, shape))
-            return S_OK;
     }
     return host().pane->GetPaneKind() == SlideView
         ? m_control->selectTool()->InsertNew(m_control->selectTool()->GetCurrentIndex())

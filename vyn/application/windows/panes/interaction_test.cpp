@@ -647,6 +647,20 @@ TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
     presentation->coreDocument()->slides()->getCount(&count);
     EXPECT_EQ(count, 9);
 
+    // Some layouts name their title last.
+    VynShapeTree *shapes = presentation->coreDocument()->slides()->item(2)->getShapeTree();
+    {
+        KTransToolGuard step(&presentation->undo(), u"order");
+        shapes->moveChild(0, shapes->childCount() - 1);
+        step.done = 1;
+    }
+    for (const char character : { 'T', 'b' }) {
+        pane->OnWideChar(ULONG(character));
+        pane->OnKeyboard(KeyDown, KeyEnter, CtrlKey);
+    }
+    EXPECT_EQ(text(2, 0), "b");
+    EXPECT_EQ(selected(), "4: 4") << "not back to the title";
+
     use(ThumbnailsView);
     click(5);
     pane->OnWideChar('L');
