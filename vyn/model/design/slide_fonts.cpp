@@ -28,6 +28,8 @@
 
 #include <QPainter>
 
+#include <functional>
+
 using drawing::GroupShape;
 
 QString bodyFont(ISlideBase *page)
@@ -195,13 +197,12 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
 }
 
-void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
+/// groundBefore: behind a part of the page, as it was.
+static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore,
+    const std::function<QColor(const QRectF &)> &groundBefore)
 {
-    followed = followed ? followed : source->getFollowedSlide();
-    if (followed == slide->getFollowedSlide())
-        return;
-    const drawing::SchemeColorInterpreter colorsBefore = (source == slide ? followed : source)->getShapeTree()->colorScheme(), colorsNow = slide->getShapeTree()->colorScheme();
-    const QSizeF sizeBefore = slideSize(source->getPresentation()) * EmuPerTwip, sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
+    const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
+    const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
     struct Ground {
         QColor before, now;
@@ -217,7 +218,7 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
             ownBefore = fill.type() == drawing::FillSolid ? drawing::FillFetcher(colorsBefore, fill).fillColor() : own;
         }
         const bool isPage = own.isValid() && !isSolid(own);
-        return isPage ? Ground { groundOf(source, followed, place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
+        return isPage ? Ground { groundBefore(place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
     };
     const VisualsForNow measured(slide->getSlideLayer());
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
@@ -275,6 +276,33 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
+}
+
+void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
+{
+    followed = followed ? followed : source->getFollowedSlide();
+    if (followed == slide->getFollowedSlide())
+        return;
+    keepWordsSeen(slide, (source == slide ? followed : source)->getShapeTree()->colorScheme(), slideSize(source->getPresentation()) * EmuPerTwip,
+        [=](const QRectF &part) { return groundOf(source, followed, part); });
+}
+
+SlideGrounds::SlideGrounds(ISlideBase *followed)
+{
+    for (int i = 0; ISlide *slide = followed->getPresentation()->slides()->item(i); ++i) {
+        const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping();
+        ISlideBase *layout = slide->getFollowedSlide();
+        if (mapping && layout && (layout == followed || layout->getFollowedSlide() == followed))
+            m_before.push_back({ slide, themeLook(slide).colors, *mapping, groundOf(slide, slide->getFollowedSlide()) });
+    }
+}
+
+void SlideGrounds::keepWordsSeen() const
+{
+    for (const Before &before : m_before) {
+        ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
+            [&before](const QRectF &) { return before.ground; });
+    }
 }
 
 SlideLooks::SlideLooks(IPresentation *presentation)

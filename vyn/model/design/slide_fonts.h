@@ -1,6 +1,8 @@
 #pragma once
 #include "core/drawing/theme.h"
+#include "core/drawing/theme_agent.h"
 
+#include <QColor>
 #include <QString>
 
 #include <utility>
@@ -12,7 +14,6 @@ struct ISlideBase;
 namespace drawing {
 class AbstractShape;
 }
-class QColor;
 
 /// The font that texts have on a page.
 QString bodyFont(ISlideBase *page);
@@ -48,4 +49,22 @@ public:
 
 private:
     std::vector<std::pair<ISlide *, ThemeLook>> m_before;
+};
+
+/// What words lie on, on the slides of a master or layout that gets other colours itself.
+class SlideGrounds {
+public:
+    /// Remembers them as they are.
+    explicit SlideGrounds(ISlideBase *followed);
+    /// After the change, in its step.
+    void keepWordsSeen() const;
+
+private:
+    struct Before {
+        ISlide *slide;
+        drawing::ThemeColorScheme colors;
+        drawing::SchemeColorMapping mapping;
+        QColor ground; ///< of the whole slide
+    };
+    std::vector<Before> m_before;
 };

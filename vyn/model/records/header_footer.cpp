@@ -209,6 +209,9 @@ BOOL KMasterHeaderFooter::shows(PlaceholderType type)
     VynIndividualShape *own = find(type);
     if (m_slide->getCategory() == CategoryHandoutMaster)
         return own && !shapeText(own).isEmpty();
+    // Notes pages are numbered unless somebody decided otherwise; that is how those in files look, too.
+    if (m_slide->getCategory() == CategoryNotesMaster)
+        return own && type == PlaceholderSlideNumber;
     // A layout that says nothing goes with its master.
     const auto master = followedSettings();
     return master && isShown(master.get(), type);

@@ -97,6 +97,23 @@ TEST(HeaderFooter, UntouchedNotesPagesStillGetThePictureOfTheirSlide)
     EXPECT_FALSE(settingsOf(notes)->GetHeaderFlag());
 }
 
+TEST(HeaderFooter, NotesPagesAreNumberedUnlessTheirMasterSaysOtherwise)
+{
+    TestPresentation p;
+    ISlideLayout *layout = p.addLayout(p.addMaster());
+    tv_stdptr<INotesMaster> master;
+    ASSERT_EQ(S_OK, p->createNotesMaster(master.put(), 1));
+    for (const PlaceholderType type : { PlaceholderDate, PlaceholderBody, PlaceholderSlideNumber })
+        addPlaceholder(master.get(), type)->makeTextFrame();
+    for (const bool isNumbered : { true, false }) {
+        INotesPage *notes = p.addSlide(layout)->getNotesPage();
+        notes->createPlaceholdersFromMaster();
+        EXPECT_EQ(isNumbered, settingsOf(notes)->GetSlideNumberFlag());
+        EXPECT_FALSE(settingsOf(notes)->GetDateFlag());
+        settingsOf(master.get())->SetSlideNumberFlag(0);
+    }
+}
+
 TEST(HeaderFooter, DatesAreFieldsOrTexts)
 {
     TestPresentation p;

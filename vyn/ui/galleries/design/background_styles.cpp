@@ -12,6 +12,7 @@
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/design/page_theme.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"
@@ -154,6 +155,7 @@ void KxVynBackGroundStylesGalleryCommand::setMode(ISlideBase *target, int mode)
 {
     const std::vector<ThemeSet> sets = colorSets();
     const auto used = std::find_if(sets.begin(), sets.end(), [=](const ThemeSet &set) { return set.isOfTemplate && set.isIn(target); });
+    const SlideGrounds grounds(target);
     target->setSchemeColorMapping(new SchemeColorMapping(mappingOf(modes[mode])));
     if (VynBackground *background = target->getBackground(1)) {
         background->removeFill();
@@ -173,6 +175,7 @@ void KxVynBackGroundStylesGalleryCommand::setMode(ISlideBase *target, int mode)
             used->applyTo(target);
     }
     announceThemeChange(target);
+    grounds.keepWordsSeen();
 }
 
 bool KxVynBackGroundStylesGalleryCommand::applyDarkLightMode(int mode)

@@ -1,5 +1,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/drawing/contrast.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/layer/command.h"
 #include "core/runtime/dirs.h"
@@ -8,6 +10,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -374,6 +377,49 @@ TEST_F(PreviewTest, linksCanBeReadInAllColoursOnAllBackgrounds)
                 EXPECT_LE(drawing::ReadableContrast, drawing::contrast(shown(link), shown(mode % 2 ? Color::Background2 : Color::Background1))) << set.name.toStdString() << mode;
         }
         EXPECT_EQ(first, shown(Color::Hyperlink)) << set.name.toStdString();
+    }
+    step.done = 1;
+}
+
+TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
+{
+    using drawing::Color;
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    ISlide *slide = document->slides()->item(0);
+    KTransToolGuard step(&second->undo(), u"dark");
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    const struct {
+        drawing::Fill box;
+        Color ink, ground;
+    } cases[] = {
+        { drawing::Fill(Color::fromQColor(Qt::yellow)), Color(Color::Text1), Color::fromQColor(Qt::yellow) },
+        { drawing::Fill(Color(Color::Background1)), Color(Color::Text1), Color(Color::Background1) },
+        { drawing::Fill(drawing::FillNone), Color::fromQColor(Qt::black), Color(Color::Background1) },
+    };
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    std::vector<KTextStreamBase *> texts;
+    for (const auto &c : cases) {
+        ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 100 * float(texts.size()), 0, 50, 50, nullptr));
+        auto *shape = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+        shape->setFill(c.box);
+        texts.push_back(dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream()));
+        ASSERT_TRUE(texts.back());
+        texts.back()->InsertText(0, 0, u"Stop", 4, nullptr, 0);
+        const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(c.ink)));
+        zav::KPropertyBagRef color(getDefaultTextPropTable());
+        color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+        texts.back()->SetTextProp({ 0, 4 }, color.get(), TxMerge, 0, 0, nullptr);
+    }
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+    for (size_t i = 0; i < texts.size(); ++i) {
+        tv_stdptr<KTextFontBase> font;
+        TxBeanGCPRange run;
+        ASSERT_EQ(S_OK, texts[i]->GetCurTextFont(texts[i]->LocateSpanGCP(0), font.put(), &run));
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+        const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
+        EXPECT_LE(drawing::ReadableContrast, drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), colors.toRgb(cases[i].ground))) << i;
     }
     step.done = 1;
 }
