@@ -305,6 +305,13 @@ void blur(QImage &image, double radius)
     }
 }
 
+void recolor(QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme)
+{
+    image = image.convertToFormat(QImage::Format_ARGB32);
+    for (int i = 0; i < effects.count(); ++i)
+        apply(image, *effects.item(i), scheme);
+}
+
 QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme)
 {
     if (image.isNull() || effects.isEmpty())
@@ -316,9 +323,8 @@ QImage recolored(const QImage &image, const Effects &effects, const Color::Inter
     QImage result = VisualImageCacheManager::find(key.bytes());
     if (!result.isNull())
         return result;
-    result = image.convertToFormat(QImage::Format_ARGB32);
-    for (int i = 0; i < effects.count(); ++i)
-        apply(result, *effects.item(i), scheme);
+    result = image;
+    recolor(result, effects, scheme);
     result = std::move(result).convertToFormat(QImage::Format_ARGB32_Premultiplied);
     VisualImageCacheManager::insert(key.bytes(), result);
     return result;

@@ -17,5 +17,7 @@ void blur(QImage &image, double radius);
 /// The picture with its effects applied one after the other: grey, duotone, brightness, transparency …
 /// Keeps the size. Cached, since photos are large and shown often.
 QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme);
+/// The same for a picture of its own, on any thread: nothing is cached. Leaves plain ARGB.
+void recolor(QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme);
 
 }

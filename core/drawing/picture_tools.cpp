@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/image_effects.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/picture_store.h"
@@ -70,6 +71,27 @@ double enough(const zpt::VariantImage &image, const QSizeF &wanted)
 QSize partOf(const QSize &size, double part)
 {
     return { qMax(1, int(std::ceil(size.width() * part))), qMax(1, int(std::ceil(size.height() * part))) };
+}
+
+/// Pixels that the effects leave clear become so themselves. False when there are none.
+bool clearPixels(QImage &pixels, const Effects &effects, const SchemeColorInterpreter &colors)
+{
+    QImage shown = pixels, cleared = pixels.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    recolor(shown, effects, colors);
+    bool any = false;
+    for (int y = 0; y < shown.height(); ++y) {
+        const auto *from = reinterpret_cast<const QRgb *>(shown.constScanLine(y));
+        auto *to = reinterpret_cast<QRgb *>(cleared.scanLine(y));
+        for (int x = 0; x < shown.width(); ++x) {
+            if (qAlpha(from[x]) == 0) {
+                to[x] = 0;
+                any = true;
+            }
+        }
+    }
+    if (any)
+        pixels = cleared;
+    return any;
 }
 
 }
@@ -197,6 +219,8 @@ SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
     m_pixels = wantedPixels(shape, diet.dpi, diet.page);
     const Fill picture = pictureOf(shape);
     m_crop = picture.sourceRectangle();
+    m_effects = picture.blip().effects();
+    m_colors = shape->colorScheme();
     if (!diet.deletesCropped)
         return;
     // Negative sides are margins, of which there is nothing to delete.
@@ -230,12 +254,16 @@ void SmallerPicture::make()
     if (image.isNull() || moves(image, m_type) || !(image.isRaster() ? hasMore || (m_diet.packs && m_picture->source()) : !m_cut.isNull()))
         return;
     const QSize all = image.isRaster() ? QSize(image.orgWidth(), image.orgHeight()) : drawnSize(image, m_drawn);
-    QImage pixels = image.toImage(part < 1 || !image.isRaster() ? partOf(all, part) : QSize()); // fewer are decoded faster
+    // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe.
+    const bool hasClearColor = image.isRaster() && m_effects.find<ColorChangeEffect>();
+    const bool decodesFewer = part < 1 && !hasClearColor; // which is faster
+    QImage pixels = image.toImage(decodesFewer || !image.isRaster() ? partOf(all, part) : QSize());
     const QRect kept = m_cut.of(QRectF(pixels.rect())).toAlignedRect() & pixels.rect();
     if (kept.isEmpty())
         return;
     if (kept != pixels.rect())
         pixels = pixels.copy(kept);
+    const bool isCutOut = hasClearColor && clearPixels(pixels, m_effects, m_colors);
     if (part < 1)
         pixels = pixels.scaled(partOf(m_cut.of(QRectF(QPointF(), all)).toAlignedRect().size(), part), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     // Plans keep their scale: what is left has its natural size.
@@ -243,8 +271,8 @@ void SmallerPicture::make()
     pixels.setDotsPerMeterX(qRound(image.originalDpiX() / MetersPerInch * pixels.width() / natural.width()));
     pixels.setDotsPerMeterY(qRound(image.originalDpiY() / MetersPerInch * pixels.height() / natural.height()));
     constexpr int Good = 85, PhotosTake = 3;
-    const QByteArray photo = image.isRaster() && isPhoto(m_type, image) ? packedPicture(BlipJpeg, pixels, Good) : QByteArray();
-    QByteArray bytes = m_type == BlipJpeg ? photo : packedPicture(BlipPng, pixels);
+    const QByteArray photo = image.isRaster() && !isCutOut && isPhoto(m_type, image) ? packedPicture(BlipJpeg, pixels, Good) : QByteArray();
+    QByteArray bytes = m_type == BlipJpeg && !isCutOut ? photo : packedPicture(BlipPng, pixels);
     // Lines of plans would get grey seams, and hardly take less room.
     const bool loses = !photo.isEmpty() && (m_type == BlipJpeg || bytes.size() / PhotosTake > photo.size());
     if (loses)

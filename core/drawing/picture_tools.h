@@ -2,7 +2,9 @@
 // Pictures that hold more than anybody sees of them, and shapes that become pictures.
 #include "core/base/byte_source.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/theme_agent.h"
 
 #include <QRectF>
 
@@ -62,6 +64,8 @@ private:
     RelativeRectangle m_crop, m_cut; ///< what is cropped, and what of that goes
     QSizeF m_pixels; ///< wanted of the whole picture; empty: all
     QSizeF m_drawn; ///< the same for a drawing that becomes pixels
+    Effects m_effects;
+    SchemeColorInterpreter m_colors;
     BlipType m_type = BlipUnknown;
     zbase::ByteSourcePtr m_made;
 };

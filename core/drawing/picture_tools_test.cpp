@@ -1,6 +1,7 @@
 #include "core/drawing/picture_tools.h"
 
 #include "core/drawing/document_for_tests.h"
+#include "core/drawing/image_effects.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
@@ -90,6 +91,33 @@ TEST_F(PictureTools, onlyPhotosLoseSharpness)
         EXPECT_EQ(c.made, picture.use()) << c.format;
         EXPECT_EQ(c.format, image().format());
     }
+}
+
+TEST_F(PictureTools, cutOutPhotosGetNoFringe)
+{
+    QImage photo(800, 400, QImage::Format_RGB32);
+    photo.fill(Qt::white);
+    QPainter(&photo).fillRect(403, 0, 397, 400, Qt::blue);
+    BlipAtomPtr atom;
+    document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipJpeg, photo, atom.put());
+    Fill fill = shape->picture();
+    fill.setBlip(Blip(atom.get()));
+    setClearColor(fill.mutableBlip().mutableEffects(), Color::fromRgb(0xFFFFFF));
+    shape->setPicture(fill);
+    SmallerPicture smaller(shape, { 96 });
+    smaller.make();
+    ASSERT_EQ(S_OK, smaller.use());
+    QImage shown = image().toImage();
+    recolor(shown, shape->picture().blip().effects(), shape->colorScheme());
+    EXPECT_EQ(96, shown.height());
+    int whitish = 0, seen = 0;
+    for (int x = 0; x < shown.width(); ++x) {
+        const QRgb pixel = shown.pixel(x, 50);
+        seen += qAlpha(pixel) > 0;
+        whitish += qAlpha(pixel) > 0 && qRed(pixel) > 60;
+    }
+    EXPECT_EQ(0, whitish);
+    EXPECT_NEAR(96, seen, 1);
 }
 
 TEST_F(PictureTools, drawingsLoseWhatWasCropped)

@@ -152,6 +152,21 @@ TEST_F(ShapeCommands, nothingStaysPaintedWhereShapesWere)
     EXPECT_TRUE(control->getVisual()->calcDirtyRegion().contains(QRectF(4000, 2000, 1000, 1000)));
 }
 
+TEST_F(ShapeCommands, noHandlesStayPaintedWhereMirroredShapesHadThem)
+{
+    AbstractShape *line = add(ShapeLine, { 1000, 6000, 2000, 1000 });
+    a->setRotation(45);
+    b->setRotation(45);
+    for (AbstractShape *shape : { a, b, line }) {
+        select({ shape });
+        control->getVisual()->calcDirtyRegion();
+        const ShapeVisual *visual = control->visualOf(shape);
+        const QRectF handles = ShapeHandles(visual, 1, true).bounds();
+        run(shapes, CmdFlipHorizontal);
+        EXPECT_TRUE(control->getVisual()->calcDirtyRegion().contains(handles)) << shape->geometryType();
+    }
+}
+
 TEST_F(ShapeCommands, mergedShapesCoverWhatTheyShould)
 {
     AbstractShape *left = add(ShapeRect, { 0, 0, 3000, 1000 }), *right = add(ShapeRect, { 2000, 0, 3000, 1000 });

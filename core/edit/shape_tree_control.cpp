@@ -265,10 +265,21 @@ QRectF ShapeTreeControl::calcUilDirtyRect()
     if (getSelectionNoCreate()) {
         for (const ShownHandles &shown : shownHandles())
             now.append(shown.handles.bounds());
+        // A mirrored shape may fill the same area with its handles at other places: these follow, as empty areas.
+        const QList<AbstractShape *> shapes = selectedShapes();
+        for (AbstractShape *shape : shapes) {
+            const ShapeVisual *visual = visualOf(shape);
+            if (!visual)
+                continue;
+            const QTransform toDrawing = visual->calcTransFromCurrent2Layer();
+            const ShapeHandles all(visual, zoom(), shapes.size() == 1);
+            for (const ShapeHandles::Handle &handle : all.handles())
+                now.append({ toDrawing.map(handle.point), QSizeF(0, 0) });
+        }
     }
-    for (int i = 0; i < qMax(now.size(), m_handleAreas.size()); ++i) {
-        if (now.value(i) != m_handleAreas.value(i))
-            area |= now.value(i) | m_handleAreas.value(i);
+    if (now != m_handleAreas) {
+        for (const QRectF &changed : now + m_handleAreas)
+            area |= changed;
     }
     m_handleAreas = now;
     return area;
