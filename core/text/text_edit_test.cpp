@@ -445,6 +445,34 @@ TEST(TextEditing, shapeGrowsWithItsText)
     EXPECT_NEAR(right, edge(), 2 * EmuPerTwip) << "new lines stand at the left";
 }
 
+TEST(TextEditing, columnsShareTheTextOfAShapeThatFitsIt)
+{
+    for (const TextWrapEnum wrap : { TextWrapEnum::Square, TextWrapEnum::None }) {
+        Editor e("a\rb\rc\rd\re\rf\rg");
+        const auto set = [&](int columns) {
+            TestStep step(*e.document);
+            e.frame->setTextWrap(wrap);
+            e.frame->setAutoFit(TextAutoFit::ShapeToText);
+            e.frame->setColumn(columns);
+        };
+        const auto columnAt = [&](int line) { return e.visual()->viewHit()->upToDateCache()->lines()[size_t(line)].column; };
+        set(1);
+        e.enter(13);
+        e.type("g");
+        const QSizeF one = e.shape->extents();
+        set(3);
+        e.type("g");
+        EXPECT_NEAR(one.height() * 3 / 7.0, e.shape->extents().height(), one.height() / 14.0);
+        EXPECT_EQ(0, columnAt(2));
+        EXPECT_EQ(1, columnAt(3));
+        EXPECT_EQ(2, columnAt(6));
+        EXPECT_EQ(wrap == TextWrapEnum::None, e.shape->extents().width() > one.width()) << "unbroken lines need room beside each other";
+        set(1);
+        e.type("g");
+        EXPECT_EQ(one.height(), e.shape->extents().height());
+    }
+}
+
 TEST(TextEditing, textShrinksToItsFrame)
 {
     Editor e("a", { 6000, 900 });

@@ -525,6 +525,24 @@ void AbstractTextframeVisual::autoFit2Text()
     growShape();
 }
 
+/// The text in the least height in which its columns take all lines.
+static std::shared_ptr<const ZavRenderCache> inEvenColumns(const ZavRenderCache &text, TxLayout layout)
+{
+    std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
+    for (const ZavRenderCache::Paragraph &paragraph : text.paragraphs())
+        paragraphs.push_back(paragraph.layout);
+    std::shared_ptr<const ZavRenderCache> best = layout.arrange(paragraphs);
+    for (double least = 0, most = best->height(); most - least > 1;) {
+        layout.regionHeight = (least + most) / 2;
+        const auto tried = layout.arrange(paragraphs);
+        const bool isEnough = tried->height() <= layout.regionHeight + 1;
+        (isEnough ? most : least) = layout.regionHeight;
+        if (isEnough)
+            best = tried;
+    }
+    return best;
+}
+
 /// Gives the shape the size of its text. The side that the text is anchored to stays, also on a turned shape.
 void AbstractTextframeVisual::growShape()
 {
@@ -537,8 +555,18 @@ void AbstractTextframeVisual::growShape()
     QSizeF page = rect().size() - QSizeF(inset.left() + inset.right(), inset.top() + inset.bottom()) / EmuPerTwip;
     if (isVertical())
         page.transpose();
-    double across = textWarpLine() ? 0 : text->naturalWidth() - page.width();
-    double down = text->height() - page.height();
+    std::shared_ptr<const ZavRenderCache> even;
+    if (getTextFrame()->column() > 1) {
+        TxLayout layout;
+        layout.width = textWarpLine() ? page.width() : 0;
+        layout.columns = getTextFrame()->column();
+        layout.columnGap = getTextFrame()->columnSpacing() / EmuPerTwip;
+        layout.outerSpacing = getTextFrame()->paraSpacing();
+        even = inEvenColumns(*text, layout);
+    }
+    const ZavRenderCache &fitted = even ? *even : *text;
+    double across = textWarpLine() ? 0 : fitted.naturalWidth() - page.width();
+    double down = fitted.height() - page.height();
     if (isVertical())
         std::swap(across, down);
     if (std::abs(across) < 1 && std::abs(down) < 1)

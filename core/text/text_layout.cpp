@@ -235,10 +235,11 @@ std::shared_ptr<const TxParagraph> TxLayout::paragraph(TxParaSource source) cons
 std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<const TxParagraph>> paragraphs) const
 {
     auto cache = std::make_shared<ZavRenderCache>();
-    const double columnWidth = lineWidth();
+    // Unbroken lines are all aligned within the widest.
+    const double columnWidth = width > 0 || paragraphs.empty() ? lineWidth() : paragraphs.front()->source().width;
     cache->m_math = math;
     cache->m_shown = shown;
-    cache->m_width = columnWidth;
+    cache->m_width = lineWidth();
     cache->m_scale = fontScale;
     double y = 0, lowest = 0, left = 0, right = 0;
     int column = 0, stream = 0, display = 0;
@@ -284,6 +285,8 @@ std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<co
         cache->m_naturalWidth = qMax(cache->m_naturalWidth, layout->naturalWidth());
         cache->m_paragraphs.push_back(std::move(para));
     }
+    if (width <= 0)
+        cache->m_naturalWidth += column * (columnWidth + columnGap);
     cache->m_bounds = QRectF(left, 0, right - left, outerSpacing ? qMax(lowest, y) : lowest);
     if (linesReversed) {
         for (ZavRenderCache::Line &line : cache->m_lines)
