@@ -113,7 +113,8 @@ private:
         if (styles.isEmpty())
             return;
         const auto heavier = styles.upperBound(QFont::Medium), bold = styles.lowerBound(QFont::Bold);
-        const int plain = styles.contains(QFont::Normal) || heavier == styles.begin() ? int(QFont::Normal) : std::prev(heavier).key();
+        // Of letters hardly heavier than normal the toolkit finds the right ones itself, and some files say such a weight beside others.
+        const int plain = heavier == styles.begin() ? int(QFont::Normal) : qMin(int(QFont::Normal), std::prev(heavier).key());
         const int boldWeight = heavier == styles.end() || bold != styles.end() ? int(QFont::Bold) : styles.lastKey();
         if (plain != QFont::Normal || boldWeight != QFont::Bold)
             cuts.insert(family, { family, plain, boldWeight });
