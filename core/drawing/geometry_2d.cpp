@@ -4,7 +4,6 @@
 #include "core/drawing/freeform_sites.h"
 #include "core/drawing/geometry_program.h"
 
-
 #include <cmath>
 
 namespace drawing {

@@ -38,7 +38,7 @@ public:
     void setHideBackgroundVisible(bool visible);
     void setHideBackgroundEnable(bool enabled);
     void setHideBackgroundChecked(bool checked);
-    /// Whether the list of colours has "Automatic", and the colour that it stands for now.
+    /// Whether the list of colours has "Automatic", and the colour that it means.
     void setSolidAuto(bool visible, const QColor &color);
     /// The colour box shows it.
     void setSolidAutoChecked(bool checked);

@@ -51,7 +51,7 @@ class KFontComboBoxEx : public QFontComboBox {
     Q_OBJECT
 public:
     using QFontComboBox::QFontComboBox;
-    void selectFont(const QString &family) 
+    void selectFont(const QString &family)
     {
         setCurrentFont(QFont(family));
         setEditText(family);
