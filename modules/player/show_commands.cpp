@@ -19,6 +19,8 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QApplication>
+
 #include <algorithm>
 
 using zbase::tv_stdptr;
@@ -77,18 +79,26 @@ void KShowView::finishNow()
     if (!document || document->ExitSlideShow() == E_FAIL)
         return;
     const tv_stdptr<vynoldapi::SlideShowWindow> waiting(KVApplication::getInstance()->slideShowWindows()->activeWindow());
-    constexpr int Keep = 6;
-    const auto file = zbase::queryInterface<IKDocument>(document.get());
-    if (!ink.isEmpty() && mayKeepInk(file.get())) {
-        if (runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
-            ink.keep(file.get());
-        // The question has brought the editor before the audience.
-        if (waiting && !waiting->IsDestroyed() && placeOf(waiting.get()) == place)
-            waiting->Activate();
-    }
-    dropInkBackup(document.get());
-    if (!rehearsed.empty() && mayDo(file.get(), RightEdit))
-        keepTimes(document.get(), application.get(), rehearsed, narration.get());
+    const auto keep = [=] {
+        constexpr int Keep = 6;
+        const auto file = zbase::queryInterface<IKDocument>(document.get());
+        if (!ink.isEmpty() && mayKeepInk(file.get())) {
+            if (runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
+                ink.keep(file.get());
+            // The question has brought the editor before the audience.
+            if (waiting && !waiting->IsDestroyed() && placeOf(waiting.get()) == place)
+                waiting->Activate();
+        }
+        dropInkBackup(document.get());
+        if (!rehearsed.empty() && mayDo(file.get(), RightEdit))
+            keepTimes(document.get(), application.get(), rehearsed, narration.get());
+    };
+    // Whoever is in a dialog of the editor would take them back with its Cancel.
+    auto *presentation = dynamic_cast<KVPresentation *>(document.get());
+    if (presentation && QApplication::activeModalWidget())
+        presentation->undo().whenIdle(&presentation->notices(), keep);
+    else
+        keep();
 }
 
 /// Scripts go on as soon as this returns, so the show must have ended by then.

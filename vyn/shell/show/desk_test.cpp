@@ -34,6 +34,7 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDropEvent>
 #include <QFile>
 #include <QLabel>
@@ -42,6 +43,9 @@
 #include <QToolButton>
 
 #include <algorithm>
+
+/// What desktops send, which dialogs keep from other windows.
+void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers, const QString &text, bool isRepeated, ushort count);
 
 namespace {
 
@@ -469,4 +473,54 @@ TEST_F(DeskTest, visitorsGetNoTools)
         label("");
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
+}
+
+TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
+    const auto windows = QApplication::topLevelWidgets();
+    const auto show = std::find_if(windows.begin(), windows.end(), [](QWidget *one) { return qobject_cast<KxVynShowWindowFullScreen *>(one); });
+    ASSERT_TRUE(progress && show != windows.end());
+    const auto takesKeys = [&](QWidget *in) {
+        const int before = progress->GetIndex();
+        in->activateWindow();
+        QCoreApplication::processEvents();
+        for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease })
+            qt_handleKeyEvent(in->windowHandle(), type, Qt::Key_PageDown, Qt::NoModifier, {}, false, 1);
+        QCoreApplication::processEvents();
+        return progress->GetIndex() != before;
+    };
+    window->activateWindow();
+    QCoreApplication::processEvents();
+    const auto displayed = [&] {
+        zbase::tv_stdptr<ISlide> slide;
+        static_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->selection()->GetDisplayedSlide(slide.put());
+        return slide;
+    };
+    const auto edited = displayed();
+    QDialog format(window);
+    format.setModal(true);
+    format.show();
+    EXPECT_TRUE(takesKeys(*show));
+    {
+        format.activateWindow();
+        QDialog color(&format);
+        color.setModal(true);
+        color.show();
+        EXPECT_TRUE(takesKeys(*show));
+        EXPECT_FALSE(takesKeys(window));
+    }
+    EXPECT_TRUE(takesKeys(*show)) << "the first dialog is still open";
+    (*show)->activateWindow();
+    QDialog question(*show);
+    question.setModal(true);
+    question.show();
+    EXPECT_FALSE(takesKeys(*show)) << "it has to be answered first";
+    question.hide();
+    second->ExitSlideShow();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(edited, displayed()) << "the dialog is about it";
+    EXPECT_EQ(&format, QApplication::activeModalWidget());
 }

@@ -203,6 +203,18 @@ bool KxVynShowWindowFullScreen::followCore()
     return true;
 }
 
+/// Windows that belong to the dialog in front take clicks and keys.
+void KxVynShowWindowFullScreen::goOnBesideDialogs()
+{
+    QWindow *dialog = QGuiApplication::modalWindow();
+    if (!m_core || !windowHandle() || (dialog && windowHandle()->isAncestorOf(dialog)))
+        return;
+    windowHandle()->setTransientParent(dialog);
+    // The one below it may still be open.
+    if (dialog)
+        connect(dialog, &QWindow::visibleChanged, this, &KxVynShowWindowFullScreen::goOnBesideDialogs, Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+}
+
 bool KxVynShowWindowFullScreen::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowActivate && m_core) {
@@ -210,7 +222,9 @@ bool KxVynShowWindowFullScreen::event(QEvent *event)
         comeForward();
     }
     // Somebody who works in another window answers there.
-    if (event->type() == QEvent::WindowBlocked && isActiveWindow()) {
+    if (event->type() == QEvent::WindowBlocked && !isActiveWindow()) {
+        goOnBesideDialogs();
+    } else if (event->type() == QEvent::WindowBlocked) {
         const auto progress = zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr);
         if (progress && progress->IsAtKiosk())
             m_unanswered.start();

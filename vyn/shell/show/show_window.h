@@ -45,6 +45,8 @@ private:
     void stayAboveDesk();
     /// Of the shows that fill one display only the one above plays.
     static void pauseCoveredShows();
+    /// The audience doesn't wait for a dialog of another window.
+    void goOnBesideDialogs();
     void openLink(const QString &address);
     void followCountDown();
     void followRehearsal();

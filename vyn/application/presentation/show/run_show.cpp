@@ -29,7 +29,7 @@
 #include "core/runtime/services.h"
 #include "vyn/animation/timing/slide_transition.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 
 using zbase::tv_stdptr;
 
@@ -268,12 +268,13 @@ HRESULT KVPresentation::ExitSlideShow()
     tv_stdptr<ISlide> displayed;
     if (selection)
         selection->GetDisplayedSlide(displayed.put());
-    if (slide && selection && slide != displayed && selection->GetContainerKind() == IKSelectionInfo::SlideContainerShown
+    const bool isFree = !QApplication::activeModalWidget(); // a dialog is about what is selected
+    if (isFree && slide && selection && slide != displayed && selection->GetContainerKind() == IKSelectionInfo::SlideContainerShown
         && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0)
         selection->SelectSlide(slide.get(), 0);
     // Many shows end with a key too many: it would replace what is selected of a text.
     KVPane *pane = document->activePane();
-    AbstractLayerControl *control = pane ? pane->GetDocumentControl() : nullptr;
+    AbstractLayerControl *control = isFree && pane ? pane->GetDocumentControl() : nullptr;
     if (drawing::TextFrameControl *text = control ? editedText(control) : nullptr) {
         const drawing::TextSelection *range = text->getTextSelection(false);
         putCaret(text, std::max(range->getRef(), range->getInsertion()));
