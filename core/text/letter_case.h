@@ -1,5 +1,5 @@
 #pragma once
-#include <QChar>
+#include <QString>
 
 /// In Turkish and Azerbaijani i and İ are one letter, ı and I another.
 inline bool hasDotlessI(int language)
@@ -21,4 +21,16 @@ inline QChar lowerCase(QChar letter, int language)
 {
     const bool isOther = hasDotlessI(language);
     return isOther && letter == QLatin1Char('I') ? QChar(0x131) : isOther && letter == QChar(0x130) ? QChar('i') : letter.toLower();
+}
+
+/// A letter of words that are shown in capitals. Greek ones have no accents there.
+QChar shownCapital(const QString &text, int at, int language);
+
+/// Whether letters are the same but for their case. In Turkish I is the capital of ı and İ that of i, but English words stand
+/// among Turkish ones, and nobody marks them.
+inline bool isSameLetter(QChar a, QChar b)
+{
+    constexpr char16_t SmallDotless = 0x0131, CapitalDotted = 0x0130;
+    const auto isPair = [&](QChar small, QChar capital) { return (a == small && b == capital) || (a == capital && b == small); };
+    return a == b || a.toCaseFolded() == b.toCaseFolded() || isPair(QChar(SmallDotless), QLatin1Char('I')) || isPair(QLatin1Char('i'), QChar(CapitalDotted));
 }

@@ -429,13 +429,15 @@ TEST(TextLayout, numbersStandWithTheirPointsBelowEachOther)
 
 TEST(TextLayout, capitalsAreThoseOfTheLanguage)
 {
+    const char *const words = "içi ılık µ";
     const struct {
         int language;
-        const char *capitals;
-    } cases[] = { { 0x409, "IÇI ILIK µ" }, { 0x41F, "İÇİ ILIK µ" }, { 0x42C, "İÇİ ILIK µ" } };
+        const char *written, *capitals;
+    } cases[] = { { 0x409, words, "IÇI ILIK µ" }, { 0x41F, words, "İÇİ ILIK µ" }, { 0x42C, words, "İÇİ ILIK µ" },
+        { 0x408, "Ώρα ή Μάιος, 5 Μαΐου αύριο", "ΩΡΑ Ή ΜΑΪΟΣ, 5 ΜΑΪΟΥ ΑΥΡΙΟ" } };
     for (const auto &one : cases) {
-        Text text(QString::fromUtf8("içi ılık µ"));
-        text.format(0, 10, { { Chp::Language, one.language }, { Chp::Capitals, 2 } });
+        Text text(QString::fromUtf8(one.written));
+        text.format(0, text.stream->GetLength() - 1, { { Chp::Language, one.language }, { Chp::Capitals, 2 } });
         EXPECT_EQ(one.capitals, text.layOut(0)->paragraphs()[0].layout->source().text.toStdString());
     }
 }

@@ -575,6 +575,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         return (f.language & 0x3FF) == Japanese || ((f.language & 0x3FF) != Chinese && *amongKana);
     };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
+    const QString typed = out.text;
     TxSegment piece;
     piece.start = from;
     auto close = [&](int end) {
@@ -676,8 +677,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             now.cell = f.size * out.leastHeight;
         }
         // Capitals are written here: Qt knows them for a whole layout only.
-        if (f.capitals && length == 1 && out.text.at(i).isLower()) {
-            out.text[i] = upperCase(out.text.at(i), f.language);
+        if (f.capitals && length == 1 && (out.text.at(i).isLower() || f.capitals != 1)) {
+            out.text[i] = shownCapital(typed, i, f.language);
             if (f.capitals == 1 && !out.text.at(i).isLower())
                 now.size = SmallCapital;
         } else if (f.capitals == 1 && i > from && (joins || !out.text.at(i).isLetter())) {

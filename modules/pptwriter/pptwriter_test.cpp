@@ -680,7 +680,7 @@ TEST_F(OldPrograms, seeCapitals)
     tv_stdptr<vynoldapi::TextFrame> frame;
     tv_stdptr<vynoldapi::TextRange> text;
     ASSERT_TRUE(SUCCEEDED(form->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
-    const QString words = QStringLiteral("Die Stra\u00DFe");
+    const QString words = QStringLiteral("Bir Stra\u00DFe");
     ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words).get()));
     AbstractTextStream *const own = getCoreShapeOfApiShape(form.get())->textFrame()->textstream();
     const TxBeanGCPRange all { 0, words.size() };
@@ -688,12 +688,13 @@ TEST_F(OldPrograms, seeCapitals)
         tv_stdptr<IKTextFont> font;
         ASSERT_EQ(S_OK, own->GetTextFonts(&all, 0, font.put()));
         font->SetSize(400);
+        font->SetLanguageID(0x41F);
         isSmall ? font->SetSmallCaps(true) : font->SetAllCaps(true);
         ASSERT_EQ(S_OK, own->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr));
         const VynShapeTree *page = reopened();
         ASSERT_TRUE(page && page->childCount());
         AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
-        EXPECT_EQ(QStringLiteral("DIE STRA\u00DFE"), found->text(0, found->GetLength() - 1));
+        EXPECT_EQ(QStringLiteral("B\u0130R STRA\u00DFE"), found->text(0, found->GetLength() - 1));
         const int sizes[] = { 400, isSmall ? 320 : 400 };
         for (const int letter : { 0, 1 }) {
             tv_stdptr<KTextFontBase> seen;

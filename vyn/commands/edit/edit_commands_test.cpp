@@ -52,6 +52,10 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "aaaa", "aa", false, false, { 0, 2 } },
         { "AB Ab ab", "ab", false, false, { 0, 3, 6 } },
         { "AB Ab ab", "ab", true, false, { 6 } },
+        { "İpek IŞIK ışık INDIGO", "ipek", false, false, { 0 } },
+        { "İpek IŞIK ışık INDIGO", "ışık", false, false, { 5, 10 } },
+        { "İpek IŞIK ışık INDIGO", "indigo", false, false, { 15 } }, // English, though marked as Turkish
+        { "ılık ilik", "ilik", false, false, { 5 } },
         { "cats cat concat cat.", "cat", false, true, { 5, 16 } },
         { "各校学生用AI学习OpenAI。", "学生", false, true, { 2 } },
         { "各校学生用AI学习OpenAI。", "AI", false, true, { 5 } },

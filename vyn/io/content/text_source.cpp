@@ -79,11 +79,15 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
     return f;
 }
 
-QString shownLetters(QString text, KTextFontBase &font)
+constexpr ZVALUE SmallCapitals = 1;
+
+QString shownLetters(const QString &text, KTextFontBase &font)
 {
-    if (font.GetPropA(Chp::Capitals, nullptr))
-        std::transform(text.begin(), text.end(), text.begin(), [](QChar letter) { return upperCase(letter, 0); }); // one by one: the length stays
-    return text;
+    const ZVALUE capitals = font.GetPropA(Chp::Capitals, nullptr);
+    QString shown = text;
+    for (int i = 0; capitals && i < text.size(); ++i) // one by one: the length stays
+        shown[i] = capitals == SmallCapitals && !text[i].isLower() ? text[i] : shownCapital(text, i, font.GetLanguageID());
+    return shown;
 }
 
 static QString struckThrough(const QString &text)
@@ -413,7 +417,6 @@ void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
 
 void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragraph, const FlatFormat &style)
 {
-    constexpr ZVALUE SmallCapitals = 1;
     constexpr double SmallCapital = 0.8; // of the letter's size
     AbstractTextStream *const stream = m_frame->textstream();
     for (int at = paragraph.start; at < paragraph.end() && out.isOk();) {

@@ -29,7 +29,7 @@ class KTextFontBase;
 /// What letters look like, as old formats say it. scale: of texts that are shrunk to fit.
 FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale);
 /// Old formats have no word for capitals, so the letters themselves become some.
-QString shownLetters(QString text, KTextFontBase &font);
+QString shownLetters(const QString &text, KTextFontBase &font);
 /// Nor for struck ones: each has a line behind it there, so that nobody reads as valid what was taken back. Where a position of
 /// the text is then.
 int positionAmongStruck(AbstractTextStream *stream, int position);

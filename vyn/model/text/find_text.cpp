@@ -7,6 +7,7 @@
 #include "core/layer/visuals_for_now.h"
 #include "core/text/east_asian.h"
 #include "core/text/fonts.h"
+#include "core/text/letter_case.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -27,6 +28,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <algorithm>
 #include <optional>
 
 using drawing::AbstractTextFrame;
@@ -107,8 +109,8 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     const auto isInLetter = [&in](int at) { return at < in.size() && (in[at].isMark() || in[at] == SaraAm); };
     const auto isInSign = [&places](int at) { return at && places[size_t(at)] == places[size_t(at) - 1]; };
     for (int at = 0;;) {
-        at = in.indexOf(wanted, at, matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
-        if (at < 0)
+        at = matchCase ? in.indexOf(wanted, at) : int(std::search(in.begin() + at, in.end(), wanted.begin(), wanted.end(), isSameLetter) - in.begin());
+        if (at < 0 || at == in.size())
             return found;
         const int end = at + wanted.size();
         if ((wholeWords && (isLetter(at - 1) || isLetter(end))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end)) {

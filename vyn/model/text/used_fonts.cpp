@@ -135,8 +135,8 @@ void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
             if (font && font->GetPropA(Chp::FieldType, nullptr))
                 characters = shownText(text, run) + plainCharacters(); // tomorrow it says something else
             if (font && font->GetPropA(Chp::Capitals, nullptr)) {
-                for (const QChar letter : QString(characters))
-                    characters += upperCase(letter, font->GetLanguageID());
+                for (int i = 0, count = characters.size(); i < count; ++i)
+                    characters += shownCapital(characters, i, font->GetLanguageID());
             }
             if (font && !characters.isEmpty())
                 inRun(font.get(), characters, theme);
