@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide_layout.h"
 
 #include <algorithm>
+#include <set>
 
 #include <QCryptographicHash>
 
@@ -113,26 +114,6 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     out.end();
 }
 
-/// What clicks on shapes played that stay behind comes with clicks on the slide.
-static zav::RawParts withoutTriggers(ISlideBase *page, const zav::RawParts &all, const std::function<bool(unsigned shape)> &isThere)
-{
-    KEzuOperation timing(page);
-    std::vector<unsigned> gone;
-    for (const KEzuSequence &sequence : timing.sequences) {
-        if (sequence.trigger && !isThere(sequence.trigger))
-            gone.push_back(sequence.trigger);
-    }
-    if (gone.empty())
-        return all;
-    for (const unsigned shape : gone)
-        timing.RemoveShapeAnimations(shape);
-    const QByteArray markup = timing.markup().write();
-    zav::RawParts parts;
-    for (const zav::RawParts::Part &part : all.parts())
-        parts.append(part.owner == QLatin1String("timing") ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(markup) } : part);
-    return parts;
-}
-
 void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractShape *> &shapes) const
 {
     xml::Writer &out = c.xml;
@@ -154,14 +135,17 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     if (!hasOwnColors(m_page))
         writeColorMapping(c);
     if (const zav::KDTDAtom *record = m_page->getRecord()) {
+        // Whoever takes them decides what becomes of clicks on shapes that stay behind.
+        std::set<unsigned> triggers;
+        for (const KEzuSequence &sequence : timingOf(m_page)->sequences)
+            triggers.insert(sequence.trigger);
         const auto isThere = [&](unsigned id) {
             const AbstractModel *shape = m_page->getShapeTree()->find(id);
             while (shape && std::find(shapes.begin(), shapes.end(), shape) == shapes.end())
                 shape = shape->getParent();
-            return shape != nullptr;
+            return shape || triggers.count(id);
         };
-        const zav::RawParts parts = withoutTriggers(m_page, record->rawParts(), isThere);
-        const zav::RawParts *const outer = std::exchange(c.raw, &parts);
+        const zav::RawParts *const outer = std::exchange(c.raw, &record->rawParts());
         writeTiming(c, isThere);
         c.raw = outer;
     }

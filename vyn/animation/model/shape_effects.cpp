@@ -85,7 +85,7 @@ static KEzuSequence &sequenceLike(const KEzuSequence &source, unsigned trigger, 
     return to->sequences.back();
 }
 
-int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to)
+int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to, bool isSamePage)
 {
     // It may be the one that grows.
     const std::vector<KEzuSequence> sequences = from.sequences;
@@ -94,8 +94,9 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
     for (const KEzuSequence &sequence : sequences) {
         // A click on the shape itself becomes one on its copy.
         const unsigned ownTrigger = copyOf(copies, sequence.trigger);
-        const bool isThere = to->slide() && to->slide() == from.slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
+        const bool isThere = isSamePage && to->slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
         const unsigned trigger = ownTrigger ? ownTrigger : isThere ? sequence.trigger : 0;
+        bool needsClick = sequence.trigger && !trigger;
         for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();
             const unsigned copy = copyOf(copies, target.shape);
@@ -106,6 +107,8 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
             const KEzuSoundEffect sound = from.soundOf(effect);
             const MarkupElement *build = from.build(effect);
             own.setTarget(target);
+            if (std::exchange(needsClick, false))
+                own.setStart(KEzuEffect::OnClick);
             if (effect.group() >= 0) {
                 const auto [group, isNew] = groups.try_emplace({ copy, effect.group() }, 0);
                 if (isNew)
@@ -127,10 +130,10 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
     return count;
 }
 
-void animateCopies(const KEzuOperation &from, const ShapeCopies &copies, ISlideBase *page)
+void animateCopies(const KEzuOperation &from, const ShapeCopies &copies, ISlideBase *page, bool isSamePage)
 {
     KEzuOperation timing(page);
-    CopyShapeAnimations(from, copies, &timing);
+    CopyShapeAnimations(from, copies, &timing, isSamePage);
     for (const auto &[shape, copy] : copies)
         timing.copyMedium(from, shape, copy);
     timing.store();

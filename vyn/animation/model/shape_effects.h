@@ -25,7 +25,8 @@ using ShapeCopies = std::vector<std::pair<unsigned, unsigned>>;
 void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopies *copies);
 
 /// Gives the copies the animations of their originals, in the same order, after those that they have. `from` and `to` may be
-/// the same. How many effects came.
-int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to);
+/// the same. What waits for a click on a shape that wasn't copied waits for it on the same page, and elsewhere for a click on
+/// the slide. How many effects came.
+int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to, bool isSamePage);
 /// Lets fresh copies move and play as their originals do. Within the caller's step.
-void animateCopies(const KEzuOperation &from, const ShapeCopies &copies, ISlideBase *page);
+void animateCopies(const KEzuOperation &from, const ShapeCopies &copies, ISlideBase *page, bool isSamePage);

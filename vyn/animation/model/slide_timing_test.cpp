@@ -15,6 +15,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -137,7 +138,7 @@ TEST_F(SlideTimingTest, copiesWaitForTheSameBookmark)
         if (element.name == "p:spTgt")
             element = { "p14:bmkTgt", { { "spid", QStringLiteral("5") }, { "bmkName", QStringLiteral("half") } } };
     });
-    EXPECT_EQ(CopyShapeAnimations(timing, { { 7, 8 }, { 5, 6 } }, &timing), 1);
+    EXPECT_EQ(CopyShapeAnimations(timing, { { 7, 8 }, { 5, 6 } }, &timing, true), 1);
     ASSERT_EQ(timing.sequences.size(), 3u);
     const KEzuSequence &copy = timing.sequences.back();
     EXPECT_EQ(copy.effects.at(0).shape(), 8u);
@@ -391,21 +392,37 @@ TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)
     EXPECT_EQ(paragraphs(), QStringLiteral("012012"));
 }
 
-TEST_F(EffectKeeperTest, copiesWithoutTheirTriggerMoveWithAClickOnTheSlide)
+TEST_F(EffectKeeperTest, copiesWaitForAClickOnTheSameShapeOrItsCopy)
 {
     const auto button = box();
+    drawing::AbstractShape *const trigger = getCoreShapeOfApiShape(button.get());
     step([&] {
         KEzuOperation timing(slide());
-        timing.setTriggerShape(std::as_const(timing).sequences[0].effects[0].id(), getCoreShapeOfApiShape(button.get())->id());
+        timing.setTriggerShape(std::as_const(timing).sequences[0].effects[0].id(), trigger->id());
         timing.store();
     });
-    ASSERT_EQ(timingOf(slide())->sequences.size(), 2u);
-    const size_t before = timingOf(slide())->sequences[0].effects.size();
-    const std::unique_ptr<QMimeData> copied = vynMimeData::copyOfShapes({ shape });
+    const auto clicksOn = [](ISlide *page, const drawing::AbstractShape *shape) {
+        for (const KEzuSequence &sequence : timingOf(page)->sequences) {
+            if (sequence.trigger == (shape ? shape->id() : 0))
+                return sequence.effects.size();
+        }
+        return size_t(0);
+    };
+    const auto alone = vynMimeData::copyOfShapes({ shape }), both = vynMimeData::copyOfShapes({ shape, trigger });
+    zbase::tv_stdptr<ISlide> other;
+    step([&] { ASSERT_EQ(S_OK, newSlide(slide()->getPresentation(), 1, oldapi::vyLayoutBlank, other.put())); });
+    const size_t before = clicksOn(slide(), nullptr);
     ShapeList added;
-    step([&] { ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), slide()->getShapeTree(), {}, &added)); });
-    EXPECT_EQ(timingOf(slide())->sequences[0].effects.size(), before + 3);
-    EXPECT_EQ(timingOf(slide())->sequences.size(), 2u);
+    step([&] {
+        ASSERT_EQ(S_OK, pasteOntoPage(alone.get(), slide()->getShapeTree(), {}, &added));
+        ASSERT_EQ(S_OK, pasteOntoPage(both.get(), slide()->getShapeTree(), {}, &added));
+        ASSERT_EQ(S_OK, pasteOntoPage(alone.get(), other->getShapeTree(), {}, &added));
+    });
+    ASSERT_EQ(4, added.size());
+    EXPECT_EQ(6u, clicksOn(slide(), trigger)) << "the copy comes with the same click";
+    EXPECT_EQ(3u, clicksOn(slide(), added[1]) + clicksOn(slide(), added[2])) << "with one on the copied trigger";
+    EXPECT_EQ(before, clicksOn(slide(), nullptr));
+    EXPECT_EQ(3u, clicksOn(other.get(), nullptr)) << "where there is no trigger, any click will do";
 }
 
 TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)

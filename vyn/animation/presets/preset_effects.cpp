@@ -661,7 +661,7 @@ int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, 
         return ids;
     };
     const std::set<int> before = idsOf();
-    int count = CopyShapeAnimations(from, { { source, shape->id() } }, to);
+    int count = CopyShapeAnimations(from, { { source, shape->id() } }, to, from.slide() == to->slide());
     for (const int id : idsOf()) {
         const KEzuEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
         if (!effect || suits(*effect, shape))

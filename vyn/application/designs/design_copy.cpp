@@ -37,7 +37,7 @@ static void copyDrawnShapes(ISlideBase *from, ISlideBase *to)
         }
     }
     if (!copies.empty())
-        animateCopies(KEzuOperation(from), copies, to);
+        animateCopies(KEzuOperation(from), copies, to, false);
 }
 
 static void copyHeadersFooters(ISlideBase *from, ISlideBase *to)

@@ -119,7 +119,7 @@ public:
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
         if (SUCCEEDED(hr))
-            animate(package, added);
+            animate(package, added, vynMimeData::comesFromPage(data, m_tree->getSlide()));
         dropDoubles(added);
         return hr;
     }
@@ -377,7 +377,7 @@ private:
             m_tree->removeChild(shape);
         }
     }
-    void animate(const QByteArray &copied, const ShapePointers &added)
+    void animate(const QByteArray &copied, const ShapePointers &added, bool isSamePage)
     {
         const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(copied);
         const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
@@ -395,7 +395,7 @@ private:
         const QSizeF from = pageSizeOf(tree), to = pageSizeOf(m_tree);
         if (tv_stdptr<ITimingRoot> timing; from != to && SUCCEEDED(copy.slide()->getTimingRoot(timing.put())))
             timing->ScaleWays(from.width() / to.width(), from.height() / to.height());
-        animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
+        animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide(), isSamePage);
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::readDataDescriptorFromMime(data) == vynMimeData::TextCopied; }
     /// Programs tell any low resolution for what they copy from the screen.

@@ -707,7 +707,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
         const auto *tree = copies.isEmpty() ? nullptr : dynamic_cast<VynShapeTree *>(copies.first()->shapeTree());
         ISlideBase *page = tree ? tree->getSlide() : nullptr;
         if (page && timingBytes(page))
-            animateCopies(KEzuOperation(page), pairs, page);
+            animateCopies(KEzuOperation(page), pairs, page, true);
         return copies.isEmpty() ? E_FAIL : S_OK;
     });
     return FAILED(hr) || !result ? hr : createShapeRangeObject(this->GetParent(), rangeOf(copies).get(), result);

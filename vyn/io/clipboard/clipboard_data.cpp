@@ -34,7 +34,8 @@ using zbase::tv_stdptr;
 
 namespace vynMimeData {
 
-static const char SourceName[] = "application/x-vyn-presentation", SourceFolder[] = "application/x-vyn-folder";
+static const char SourceName[] = "application/x-vyn-presentation", SourceFolder[] = "application/x-vyn-folder",
+                  SourcePage[] = "application/x-vyn-page";
 
 // ---- The descriptor: records of a tag, a length and that many bytes
 
@@ -136,6 +137,11 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation)
     return own && !own->identity().isEmpty() && ownData(data, SourceName) == own->identity().toUtf8();
 }
 
+bool comesFromPage(const QMimeData *data, ISlideBase *page)
+{
+    return page && comesFrom(data, page->getPresentation()) && ownData(data, SourcePage) == QByteArray::number(idOf(page));
+}
+
 QString sourceFolder(const QMimeData *data, IPresentation *target)
 {
     return comesFrom(data, target) ? QString() : QString::fromUtf8(ownData(data, SourceFolder));
@@ -167,6 +173,7 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
     if (const auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr) {
         data->setData(SourceName, presentation->identity().toUtf8());
         data->setData(SourceFolder, folderOf(page).toUtf8());
+        data->setData(SourcePage, QByteArray::number(idOf(page)));
     }
     return data;
 }

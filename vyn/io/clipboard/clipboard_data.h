@@ -53,6 +53,8 @@ QByteArray ownData(const QMimeData *data, const char *format);
 QByteArray copiedShapes(const QMimeData *data);
 /// Copied from that presentation, by this program or another one that runs.
 bool comesFrom(const QMimeData *data, IPresentation *presentation);
+/// Copied from that slide, master or layout, which may have changed since.
+bool comesFromPage(const QMimeData *data, ISlideBase *page);
 /// Where the presentation lay that it was copied from, for WholeLinks; empty when that is the target or had no file.
 QString sourceFolder(const QMimeData *data, IPresentation *target);
 
