@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/paint/picture_colors.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/targa.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
@@ -180,13 +181,11 @@ static QByteArray unpacked(const QByteArray &bytes)
 /// Some plug-ins tell the size only with the pixels, which must not be too many.
 static QSize sizeInHeader(const QByteArray &format, const QByteArray &bytes)
 {
-    constexpr int Longest = 18;
-    if (bytes.size() < Longest)
+    constexpr int Longest = 12;
+    if (format != "pcx" || bytes.size() < Longest)
         return {};
     const auto number = [&bytes](int at) { return int(qFromLittleEndian<quint16>(bytes.constData() + at)); };
-    return format == "tga" ? QSize(number(12), number(14))
-        : format == "pcx"  ? QSize(number(8) - number(4) + 1, number(10) - number(6) + 1)
-                           : QSize();
+    return { number(8) - number(4) + 1, number(10) - number(6) + 1 };
 }
 
 /// Cameras store photos as they were held and write beside them how to turn them, which nobody who shows a presentation asks.
@@ -199,21 +198,12 @@ static bool isTurned(const QImageReader &reader)
 /// Suffix: of the file. Some formats have no mark at their start, and pass for others.
 static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, bool *isPhoto)
 {
+    if (const zpt::PictureFormat *named = zpt::pictureFormat(suffix); named && named->can(zpt::PictureFormat::Unmarked))
+        return zpt::readTarga(bytes);
     constexpr qint64 MostPixels = 128 << 20;
     QBuffer source;
     source.setData(bytes);
     QImageReader reader(&source);
-    if (const zpt::PictureFormat *named = zpt::pictureFormat(suffix); named && named->can(zpt::PictureFormat::Unmarked)) {
-        // The toolkit reads them with the mark that newer ones have at their end, and takes a remark before the pixels for pixels.
-        static const QByteArray mark = QByteArray(8, 0) + QByteArray("TRUEVISION-XFILE.", 18);
-        constexpr int Header = 18;
-        QByteArray plain = bytes;
-        if (const int remark = bytes.isEmpty() ? 0 : uchar(bytes[0]))
-            plain.remove(Header, remark)[0] = 0;
-        source.setData(plain.endsWith(mark.mid(8)) ? plain : plain + mark);
-        reader.setAutoDetectImageFormat(false);
-        reader.setFormat(named->name);
-    }
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
     if (!format || !(format->can(zpt::PictureFormat::Converted) || isTurned(reader)))
         return {};

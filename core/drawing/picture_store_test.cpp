@@ -10,6 +10,8 @@
 #include <QImage>
 #include <QTemporaryDir>
 
+#include <array>
+
 using namespace drawing;
 using zbase::tv_stdptr;
 
@@ -110,6 +112,39 @@ TEST(PictureStore, otherFormatsAreConverted)
         picture.reset();
     }
     EXPECT_EQ(E_FAIL, document->drawings->pictureStore()->createFromFile(1, packed, picture.put(), 0));
+}
+
+TEST(PictureStore, everyKindOfTargaComesIn)
+{
+    constexpr QRgb R = qRgb(255, 0, 0), G = qRgb(0, 255, 0), K = qRgb(0, 0, 0), W = qRgb(255, 255, 255);
+    // Three pixels beside each other, two below. Their order from the top: R G G, K W W.
+    const struct {
+        const char *name, *header, *pixels;
+        std::array<QRgb, 6> shown { R, G, G, K, W, W };
+    } cases[] = {
+        { "packed", "00000a00000000000000000003000200" "1820", "000000ff" "8100ff00" "02000000ffffffffffff" },
+        { "packed over the end of a row, from the bottom", "00000a00000000000000000003000200" "1800", "83000000" "810000ff", { K, R, R, K, K, K } },
+        { "palette behind a remark", "020101000004001800000000" "03000200" "0820", "4869" "0000ff" "00ff00" "000000" "ffffff" "000101020303" },
+        { "packed palette of few bits, counted from 5", "0001090500040010000000000300020008" "20", "007c" "e003" "0000" "ff7f" "0005" "8106" "0007" "8108" },
+        { "grey", "000003000000000000000000030002000820", "ff8080" "00ffff", { W, qRgb(128, 128, 128), qRgb(128, 128, 128), K, W, W } },
+        { "packed grey from the right", "00000b000000000000000000030002000830", "85ff", { W, W, W, W, W, W } },
+        { "unused clearness", "000002000000000000000000030002002020",
+            "0000ff00" "00ff0000" "00ff0000" "00000000" "ffffff00" "ffffff00" },
+        { "cut off", "000002000000000000000000030002001820", "0000ff" "00ff00" "00ff00", { R, G, G, K, K, K } },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        QFile file(folder.filePath("scan.TGA"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray::fromHex(c.header) + QByteArray::fromHex(c.pixels));
+        file.close();
+        const PictureFile picture = readPictureFile(file.fileName());
+        ASSERT_TRUE(picture.bytes) << c.name;
+        const QImage shown = QImage::fromData(picture.bytes->read());
+        ASSERT_EQ(QSize(3, 2), shown.size()) << c.name;
+        for (int i = 0; i < 6; ++i)
+            EXPECT_EQ(c.shown[size_t(i)], shown.pixel(i % 3, i / 3)) << c.name << ' ' << i;
+    }
 }
 
 TEST(Media, changesAreUndone)

@@ -65,7 +65,8 @@ QString picturePatterns(QChar separator)
     const QList<QByteArray> readable = QImageReader::supportedImageFormats();
     QStringList patterns;
     for (const PictureFormat &format : pictureFormats()) {
-        if (!format.can(PictureFormat::Shown) && !(format.can(PictureFormat::Converted) && readable.contains(format.name)))
+        const bool isRead = format.can(PictureFormat::Unmarked) || readable.contains(format.name);
+        if (!format.can(PictureFormat::Shown) && !(format.can(PictureFormat::Converted) && isRead))
             continue;
         for (const QByteArray &suffix : QByteArray(format.suffixes).split(' '))
             patterns.append(QLatin1String("*.") + QLatin1String(suffix));
