@@ -7,6 +7,7 @@
 #include "core/markup/zip_archive.h"
 #include "core/runtime/encoding.h"
 #include "core/text/fonts.h"
+#include "core/text/text_ids.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/io/import/list_numbers.h"
@@ -88,22 +89,28 @@ Lines readPlainText(const QByteArray &bytes)
     return slides.empty() ? lines : slides;
 }
 
-/// One blank between words, none around them.
-OutlineLine simplified(const OutlineLine &line)
+enum class Breaks { Blanks, Kept };
+
+/// One blank between words, none around them. Kept lines begin as they did: verses are indented.
+OutlineLine simplified(const OutlineLine &line, Breaks breaks)
 {
     OutlineLine result = line;
     result.text.clear();
     result.looks.clear();
-    bool isBehindBlank = false;
+    QString between;
     for (int i = 0; i < line.text.size(); ++i) {
         const QChar letter = line.text[i];
-        if (!letter.isSpace()) {
-            const Look look = line.lookAt(i);
-            if (isBehindBlank && !result.text.isEmpty())
-                result.add(QStringLiteral(" "), look == OutlineLine::Struck ? line.lookAt(i - 1) : OutlineLine::Plain);
-            result.add(letter, look);
+        const bool holdsTogether = letter == QChar::Nbsp || letter == QChar(0x202F);
+        if (letter.isSpace() && !holdsTogether) {
+            between += letter;
+            continue;
         }
-        isBehindBlank = letter.isSpace();
+        if (!between.isEmpty() && !result.text.isEmpty()) {
+            const int lineBreak = breaks == Breaks::Kept ? between.indexOf(QChar(TxLineBreak)) : -1;
+            result.add(lineBreak < 0 ? QStringLiteral(" ") : between.mid(lineBreak), line.lookAt(i) == OutlineLine::Struck ? line.lookAt(i - 1) : OutlineLine::Plain);
+        }
+        between.clear();
+        result.add(letter, line.lookAt(i));
     }
     return result;
 }
@@ -253,9 +260,11 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
             line.add(TxFonts::withoutSymbolFont(value(reader, "font"_x), QChar(value(reader, "char"_x).toUShort(nullptr, 16))), look);
             break;
         case "tab"_x:
-        case "br"_x:
+            line.add(QChar(TxTab));
+            break;
+        case "br"_x: // of a page or column where it says so
         case "cr"_x:
-            line.add(QStringLiteral(" "));
+            line.add(value(reader, "type"_x).isEmpty() ? QChar(TxLineBreak) : QChar(' '));
             break;
         case "noBreakHyphen"_x:
             line.add(QString(QChar(0x2011)), look);
@@ -343,6 +352,8 @@ void joinRow(Lines &lines, size_t first)
         lines[first].add(QStringLiteral(" "));
         lines[first].add(lines[i]);
     }
+    if (lines.size() > first)
+        lines[first].text.replace(QChar(TxLineBreak), QLatin1Char(' '));
     lines.resize(std::min(lines.size(), first + 1));
 }
 
@@ -495,8 +506,10 @@ Lines readOpenText(const opc::ZipArchive &archive)
             rows.push_back(lines.size());
         } else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
             xml.skipCurrentElement();
-        } else if (!open.empty() && (name == QLatin1String("tab") || name == QLatin1String("s") || name == QLatin1String("line-break"))) {
-            lines[open.back()].add(QStringLiteral(" "));
+        } else if (!open.empty() && name == QLatin1String("s")) {
+            lines[open.back()].add(QString(qBound(1, value("c").toInt(), 100), QLatin1Char(' ')));
+        } else if (!open.empty() && (name == QLatin1String("tab") || name == QLatin1String("line-break"))) {
+            lines[open.back()].add(name == QLatin1String("tab") ? QChar(TxTab) : QChar(TxLineBreak));
         }
     }
     return lines;
@@ -544,7 +557,7 @@ Lines readRichLines(const QByteArray &bytes)
         if (isNumber && lines.back().level == NoHeading)
             addWritten(&lines.back(), paragraph.sign);
         for (const RichRun &run : paragraph.runs)
-            lines.back().add(run.text, run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
+            lines.back().add(QString(run.text).replace('\n', QChar(TxLineBreak)), run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
                     : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised
                     : run.style.contains(QLatin1String("vertical-align:sub"))            ? OutlineLine::Lowered
                                                                                          : OutlineLine::Plain);
@@ -605,8 +618,8 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         letters = 0;
     };
     for (OutlineLine &line : lines) {
-        line = simplified(line);
         const bool isText = hasHeadings && line.level == NoHeading;
+        line = simplified(line, isText ? Breaks::Kept : Breaks::Blanks);
         if (line.text.isEmpty())
             continue;
         if (isText && above < 0) {

@@ -3,6 +3,7 @@
 #include "core/base/compound_file.h"
 #include "core/runtime/encoding.h"
 #include "core/text/fonts.h"
+#include "core/text/text_ids.h"
 
 #include <QVector>
 
@@ -346,12 +347,9 @@ public:
         case 0x1E:
             letter = QChar(0x2011);
             break;
-        case 0x09:
-        case 0x0B:
-            letter = QLatin1Char(' ');
-            break;
         }
-        if (letter < QLatin1Char(' ') || m_fields.contains(false))
+        const bool isBlank = letter == QChar(TxTab) || letter == QChar(TxLineBreak);
+        if ((letter < QLatin1Char(' ') && !isBlank) || m_fields.contains(false))
             return;
         const LetterFormat &format = m_letters.at(place);
         if (!format.isHidden)
