@@ -7,9 +7,10 @@
 #include "core/markup/zip_archive.h"
 #include "core/runtime/encoding.h"
 #include "core/text/fonts.h"
-#include "core/text/numbering.h"
+#include "core/text/text_ids.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
+#include "vyn/io/import/list_numbers.h"
 #include "vyn/io/import/word_file.h"
 
 #include <QFile>
@@ -30,6 +31,12 @@ void OutlineLine::add(const QString &letters, Look look)
     if (look != Plain)
         looks.append(QByteArray(text.size() - looks.size(), Plain)).append(QByteArray(letters.size(), look));
     text += letters;
+}
+
+void OutlineLine::add(const OutlineLine &other)
+{
+    for (int letter = 0; letter < other.text.size(); ++letter)
+        add(QString(other.text.at(letter)), other.lookAt(letter));
 }
 
 namespace {
@@ -82,22 +89,28 @@ Lines readPlainText(const QByteArray &bytes)
     return slides.empty() ? lines : slides;
 }
 
-/// One blank between words, none around them.
-OutlineLine simplified(const OutlineLine &line)
+enum class Breaks { Blanks, Kept };
+
+/// One blank between words, none around them. Kept lines begin as they did: verses are indented.
+OutlineLine simplified(const OutlineLine &line, Breaks breaks)
 {
     OutlineLine result = line;
     result.text.clear();
     result.looks.clear();
-    bool isBehindBlank = false;
+    QString between;
     for (int i = 0; i < line.text.size(); ++i) {
         const QChar letter = line.text[i];
-        if (!letter.isSpace()) {
-            const Look look = line.lookAt(i);
-            if (isBehindBlank && !result.text.isEmpty())
-                result.add(QStringLiteral(" "), look == OutlineLine::Struck ? line.lookAt(i - 1) : OutlineLine::Plain);
-            result.add(letter, look);
+        const bool holdsTogether = letter == QChar::Nbsp || letter == QChar(0x202F);
+        if (letter.isSpace() && !holdsTogether) {
+            between += letter;
+            continue;
         }
-        isBehindBlank = letter.isSpace();
+        if (!between.isEmpty() && !result.text.isEmpty()) {
+            const int lineBreak = breaks == Breaks::Kept ? between.indexOf(QChar(TxLineBreak)) : -1;
+            result.add(lineBreak < 0 ? QStringLiteral(" ") : between.mid(lineBreak), line.lookAt(i) == OutlineLine::Struck ? line.lookAt(i - 1) : OutlineLine::Plain);
+        }
+        between.clear();
+        result.add(letter, line.lookAt(i));
     }
     return result;
 }
@@ -109,93 +122,63 @@ QString value(const xml::Reader &reader, uint64_t attribute)
     return reader.string(xml::Ns::Other, attribute);
 }
 
-QHash<QString, int> readStyles(const QByteArray &part)
+struct Point {
+    QString list;
+    int level = 0;
+};
+
+/// What a paragraph or its style says of its place in a list.
+void readPoint(xml::Reader &reader, Point *point)
 {
-    QHash<QString, int> levels;
-    xml::Reader reader(part);
-    if (!reader.readRoot())
-        return levels;
-    for (xml::Children style(reader); style.next();) {
-        const QString id = value(reader, "styleId"_x);
-        int level = NoHeading;
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "name"_x)
-                level = levelOfStyle(value(reader, "val"_x));
-        }
-        if (!id.isEmpty() && level != NoHeading)
-            levels.insert(id, level);
+    for (xml::Children said(reader); said.next();) {
+        if (reader.name() == "ilvl"_x)
+            point->level = qBound(0, value(reader, "val"_x).toInt(), 8);
+        else if (reader.name() == "numId"_x)
+            point->list = value(reader, "val"_x);
     }
-    return levels;
 }
 
-/// How points of lists are numbered, by list and level.
-class Numberings {
-public:
-    explicit Numberings(const QByteArray &part)
-    {
-        QHash<QString, QHash<int, Level>> kinds;
-        xml::Reader reader(part);
-        if (!reader.readRoot())
-            return;
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "abstractNum"_x) {
-                auto &levels = kinds[value(reader, "abstractNumId"_x)];
-                for (xml::Children level(reader); level.next();) {
-                    if (reader.name() == "lvl"_x) {
-                        const int number = value(reader, "ilvl"_x).toInt();
-                        levels.insert(number, readLevel(reader));
-                    }
-                }
-            } else if (reader.name() == "num"_x) {
-                const QString id = value(reader, "numId"_x);
-                for (xml::Children kind(reader); kind.next();) {
-                    if (reader.name() == "abstractNumId"_x)
-                        m_lists.insert(id, { value(reader, "val"_x), kinds.value(value(reader, "val"_x)) });
+struct ParagraphStyle {
+    int heading = NoHeading;
+    Point point {};
+};
+using Styles = QHash<QString, ParagraphStyle>;
+
+Styles readStyles(const QByteArray &part)
+{
+    Styles styles;
+    xml::Reader reader(part);
+    if (!reader.readRoot())
+        return styles;
+    for (xml::Children child(reader); child.next();) {
+        const QString id = value(reader, "styleId"_x);
+        ParagraphStyle style;
+        for (xml::Children said(reader); said.next();) {
+            if (reader.name() == "name"_x) {
+                style.heading = levelOfStyle(value(reader, "val"_x));
+            } else if (reader.name() == "basedOn"_x) {
+                style.point = styles.value(value(reader, "val"_x)).point;
+            } else if (reader.name() == "pPr"_x) {
+                for (xml::Children format(reader); format.next();) {
+                    if (reader.name() == "numPr"_x)
+                        readPoint(reader, &style.point);
                 }
             }
         }
+        styles.insert(id, style);
     }
-    /// format: "decimal" and the like. sign: what stands before the words, with "%1" for the number of the first level.
-    void define(const QString &list, int level, const QString &format, const QString &sign, int first)
-    {
-        List &known = m_lists[list];
-        known.kind = list;
-        known.levels.insert(level, levelOf(format, sign, first));
-    }
-    void restart(const QString &list) { m_counts.remove(m_lists.value(list).kind); }
-    /// Counts on. Answers what stands before the words where that is no single number.
-    QString number(const QString &list, int level, OutlineLine *line)
-    {
-        const auto found = m_lists.find(list);
-        if (found == m_lists.end() || !found->levels.contains(level))
-            return {};
-        const Level &kind = found->levels[level];
-        QHash<int, int> &counts = m_counts[found->kind];
-        for (auto count = counts.begin(); count != counts.end();)
-            count = count.key() > level ? counts.erase(count) : std::next(count);
-        line->numbering = kind.numbering;
-        line->number = counts.contains(level) ? ++counts[level] : *counts.insert(level, kind.first);
-        QString sign = kind.numbering < 0 ? kind.sign : QString();
-        for (int i = 0; i <= level; ++i) {
-            const Level &above = found->levels[i];
-            const QString number = numberText(above.plain, counts.value(i, above.first));
-            sign.replace(QLatin1Char('%') + QString::number(i + 1), number.left(number.size() - 1));
-        }
-        return sign;
-    }
+    return styles;
+}
 
-private:
-    struct Level {
-        int numbering = -1, first = 1;
-        int plain = 3; ///< numbering with a stop, also where others stand before
-        QString sign; ///< where that is more than one number
-    };
-    struct List {
-        QString kind;
-        QHash<int, Level> levels;
-    };
-    static Level readLevel(xml::Reader &reader)
-    {
+/// The lists of a document and their kinds.
+ListNumbers readLists(const QByteArray &part)
+{
+    ListNumbers lists;
+    QHash<QString, QHash<int, ListNumbers::Level>> kinds;
+    xml::Reader reader(part);
+    if (!reader.readRoot())
+        return lists;
+    const auto readLevel = [&reader] {
         int first = 1;
         QString format, sign;
         for (xml::Children child(reader); child.next();) {
@@ -207,32 +190,36 @@ private:
             else if (reader.name() == "lvlText"_x)
                 sign = said;
         }
-        return levelOf(format, sign, first);
-    }
-    static Level levelOf(const QString &format, const QString &sign, int first)
-    {
-        Level level;
-        level.first = first;
-        constexpr struct {
-            const char *name;
-            int withDot, withBracket;
-        } formats[] = { { "decimal", 3, 2 }, { "lowerLetter", 0, 9 }, { "upperLetter", 1, 11 }, { "lowerRoman", 6, 5 }, { "upperRoman", 7, 15 } };
-        for (const auto &known : formats) {
-            if (format != QLatin1String(known.name))
-                continue;
-            level.plain = known.withDot;
-            static const QRegularExpression alone(QStringLiteral("^\\(?%[1-9][.)]?$"));
-            if (alone.match(sign).hasMatch())
-                level.numbering = sign.endsWith(')') ? known.withBracket : known.withDot;
-            else
-                level.sign = sign;
+        return ListNumbers::Level(format, sign, first);
+    };
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "abstractNum"_x) {
+            auto &levels = kinds[value(reader, "abstractNumId"_x)];
+            for (xml::Children level(reader); level.next();) {
+                if (reader.name() == "lvl"_x) {
+                    const int number = value(reader, "ilvl"_x).toInt();
+                    levels.insert(number, readLevel());
+                }
+            }
+        } else if (reader.name() == "num"_x) {
+            const QString id = value(reader, "numId"_x);
+            for (xml::Children said(reader); said.next();) {
+                if (reader.name() == "abstractNumId"_x) {
+                    lists.add(id, value(reader, "val"_x), kinds.value(value(reader, "val"_x)));
+                    continue;
+                }
+                const int level = value(reader, "ilvl"_x).toInt();
+                for (xml::Children change(reader); change.next();) {
+                    if (reader.name() == "lvl"_x)
+                        lists.define(id, level, readLevel());
+                    else if (reader.name() == "startOverride"_x)
+                        lists.startAt(id, level, value(reader, "val"_x).toInt());
+                }
+            }
         }
-        return level;
     }
-
-    QHash<QString, List> m_lists;
-    QHash<QString, QHash<int, int>> m_counts; ///< by kind: lists of one kind go on
-};
+    return lists;
+}
 
 struct RunFormat {
     Look look = OutlineLine::Plain;
@@ -273,9 +260,11 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
             line.add(TxFonts::withoutSymbolFont(value(reader, "font"_x), QChar(value(reader, "char"_x).toUShort(nullptr, 16))), look);
             break;
         case "tab"_x:
-        case "br"_x:
+            line.add(QChar(TxTab));
+            break;
+        case "br"_x: // of a page or column where it says so
         case "cr"_x:
-            line.add(QStringLiteral(" "));
+            line.add(value(reader, "type"_x).isEmpty() ? QChar(TxLineBreak) : QChar(' '));
             break;
         case "noBreakHyphen"_x:
             line.add(QString(QChar(0x2011)), look);
@@ -331,31 +320,25 @@ void addWritten(OutlineLine *line, const QString &sign)
     line->add(sign + QLatin1Char(' '));
 }
 
-OutlineLine readParagraph(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings)
+OutlineLine readParagraph(xml::Reader &reader, const Styles &styles, ListNumbers &numberings)
 {
-    OutlineLine line { NoHeading, {} };
-    QString sign;
+    ParagraphStyle style;
     xml::Reader runs = reader;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "pPr"_x)
             continue;
         for (xml::Children format(reader); format.next();) {
-            if (reader.name() == "pStyle"_x) {
-                line.level = styles.value(value(reader, "val"_x), line.level);
-            } else if (reader.name() == "outlineLvl"_x) {
-                line.level = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
-            } else if (reader.name() == "numPr"_x) {
-                QString list;
-                for (xml::Children said(reader); said.next();) {
-                    if (reader.name() == "ilvl"_x)
-                        line.deeper = qBound(0, value(reader, "val"_x).toInt(), 8);
-                    else if (reader.name() == "numId"_x)
-                        list = value(reader, "val"_x);
-                }
-                sign = numberings.number(list, line.deeper, &line);
-            }
+            if (reader.name() == "pStyle"_x)
+                style = styles.value(value(reader, "val"_x));
+            else if (reader.name() == "outlineLvl"_x)
+                style.heading = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
+            else if (reader.name() == "numPr"_x)
+                readPoint(reader, &style.point);
         }
     }
+    OutlineLine line { style.heading, {} };
+    line.deeper = style.point.level;
+    const QString sign = numberings.number(style.point.list, line.deeper, &line);
     if (line.level == NoHeading)
         addWritten(&line, sign);
     readRuns(runs, line);
@@ -367,16 +350,17 @@ void joinRow(Lines &lines, size_t first)
 {
     for (size_t i = first + 1; i < lines.size(); ++i) {
         lines[first].add(QStringLiteral(" "));
-        for (int letter = 0; letter < lines[i].text.size(); ++letter)
-            lines[first].add(QString(lines[i].text.at(letter)), lines[i].lookAt(letter));
+        lines[first].add(lines[i]);
     }
+    if (lines.size() > first)
+        lines[first].text.replace(QChar(TxLineBreak), QLatin1Char(' '));
     lines.resize(std::min(lines.size(), first + 1));
 }
 
-void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings, Lines &lines);
+void readBody(xml::Reader &reader, const Styles &styles, ListNumbers &numberings, Lines &lines);
 
 /// What stands in boxes beside the text, within the drawings of a paragraph.
-void readBoxes(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings, Lines &lines)
+void readBoxes(xml::Reader &reader, const Styles &styles, ListNumbers &numberings, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
         if (reader.name() == "txbxContent"_x)
@@ -386,7 +370,7 @@ void readBoxes(xml::Reader &reader, const QHash<QString, int> &styles, Numbering
     }
 }
 
-void readBody(xml::Reader &reader, const QHash<QString, int> &styles, Numberings &numberings, Lines &lines)
+void readBody(xml::Reader &reader, const Styles &styles, ListNumbers &numberings, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
         const size_t first = lines.size();
@@ -422,7 +406,7 @@ QString openValue(const QXmlStreamReader &xml, const char *attribute)
 }
 
 /// Where a level of a list begins. list: its name.
-void readOpenLevel(const QXmlStreamReader &xml, const QString &list, Numberings &numberings)
+void readOpenLevel(const QXmlStreamReader &xml, const QString &list, ListNumbers &numberings)
 {
     static const QHash<QString, const char *> formats { { "1", "decimal" }, { "a", "lowerLetter" }, { "A", "upperLetter" }, { "i", "lowerRoman" }, { "I", "upperRoman" } };
     const int level = qBound(1, openValue(xml, "level").toInt(), 10), seen = qBound(1, openValue(xml, "display-levels").toInt(), level);
@@ -431,7 +415,7 @@ void readOpenLevel(const QXmlStreamReader &xml, const QString &list, Numberings 
         numbers.append(QLatin1Char('%') + QString::number(i));
     const QString sign = openValue(xml, "num-prefix") + numbers.join(QLatin1Char('.')) + openValue(xml, "num-suffix"), first = openValue(xml, "start-value");
     if (const char *format = formats.value(openValue(xml, "num-format")))
-        numberings.define(list, level - 1, QLatin1String(format), sign, first.isEmpty() ? 1 : first.toInt());
+        numberings.define(list, level - 1, { QLatin1String(format), sign, first.isEmpty() ? 1 : first.toInt() });
 }
 
 Lines readOpenText(const opc::ZipArchive &archive)
@@ -441,7 +425,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
         return entry == archive.entries().end() ? QByteArray() : archive.read(*entry, Largest);
     };
     const QByteArray content = read("content.xml");
-    Numberings numberings { QByteArray() };
+    ListNumbers numberings;
     QString definedList;
     const auto readLists = [&](const QXmlStreamReader &xml) {
         if (xml.name() == QLatin1String("list-style"))
@@ -506,6 +490,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
                 numberings.restart(own);
         } else if (name == QLatin1String("list-item")) {
             startsItem = true;
+            if (const QString first = value("start-value"); !first.isEmpty() && !lists.isEmpty())
+                numberings.startAt(lists.last(), lists.size() - 1, first.toInt());
         }
         if (name == QLatin1String("h")) {
             lines.push_back({ std::max(1, value("outline-level").toInt()) - 1, {} });
@@ -520,8 +506,10 @@ Lines readOpenText(const opc::ZipArchive &archive)
             rows.push_back(lines.size());
         } else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
             xml.skipCurrentElement();
-        } else if (!open.empty() && (name == QLatin1String("tab") || name == QLatin1String("s") || name == QLatin1String("line-break"))) {
-            lines[open.back()].add(QStringLiteral(" "));
+        } else if (!open.empty() && name == QLatin1String("s")) {
+            lines[open.back()].add(QString(qBound(1, value("c").toInt(), 100), QLatin1Char(' ')));
+        } else if (!open.empty() && (name == QLatin1String("tab") || name == QLatin1String("line-break"))) {
+            lines[open.back()].add(name == QLatin1String("tab") ? QChar(TxTab) : QChar(TxLineBreak));
         }
     }
     return lines;
@@ -531,7 +519,7 @@ Lines readPackage(const opc::Package &package)
 {
     Lines lines;
     xml::Reader reader(package.read(QStringLiteral("word/document.xml")));
-    Numberings numberings(package.read(QStringLiteral("word/numbering.xml")));
+    ListNumbers numberings = readLists(package.read(QStringLiteral("word/numbering.xml")));
     if (reader.readRoot())
         readBody(reader, readStyles(package.read(QStringLiteral("word/styles.xml"))), numberings, lines);
     return lines;
@@ -569,7 +557,7 @@ Lines readRichLines(const QByteArray &bytes)
         if (isNumber && lines.back().level == NoHeading)
             addWritten(&lines.back(), paragraph.sign);
         for (const RichRun &run : paragraph.runs)
-            lines.back().add(run.text, run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
+            lines.back().add(QString(run.text).replace('\n', QChar(TxLineBreak)), run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
                     : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised
                     : run.style.contains(QLatin1String("vertical-align:sub"))            ? OutlineLine::Lowered
                                                                                          : OutlineLine::Plain);
@@ -582,10 +570,16 @@ Lines readWordLines(const QByteArray &bytes)
 {
     Lines lines;
     Rows rows(lines);
-    for (const WordParagraph &paragraph : readWordFile(bytes)) {
+    ListNumbers numberings;
+    for (const WordParagraph &paragraph : readWordFile(bytes, &numberings)) {
         const int own = paragraph.outlineLevel;
-        lines.push_back(paragraph.line);
-        lines.back().level = own < 0 ? levelOfStyle(paragraph.styleName) : own < BodyText ? own : NoHeading;
+        OutlineLine line { own < 0 ? levelOfStyle(paragraph.styleName) : own < BodyText ? own : NoHeading, {} };
+        line.deeper = paragraph.listLevel;
+        const QString sign = numberings.number(QString::number(paragraph.list), line.deeper, &line);
+        if (line.level == NoHeading)
+            addWritten(&line, sign);
+        line.add(paragraph.text);
+        lines.push_back(line);
         rows.add(paragraph.isInTable, paragraph.endsRow);
     }
     return lines;
@@ -624,8 +618,8 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         letters = 0;
     };
     for (OutlineLine &line : lines) {
-        line = simplified(line);
         const bool isText = hasHeadings && line.level == NoHeading;
+        line = simplified(line, isText ? Breaks::Kept : Breaks::Blanks);
         if (line.text.isEmpty())
             continue;
         if (isText && above < 0) {

@@ -16,6 +16,7 @@ struct OutlineLine {
     int numbering = -1, number = 0; ///< of points, as TxListEntry::style; negative: none
 
     void add(const QString &letters, Look look = Plain);
+    void add(const OutlineLine &other); ///< its letters alone
     Look lookAt(int letter) const { return letter < looks.size() ? Look(looks.at(letter)) : Plain; }
 };
 

@@ -10,15 +10,35 @@
 
 #include <gtest/gtest.h>
 
-static QString read(const QByteArray &bytes)
+static std::string looksOf(const std::vector<OutlineLine> &lines)
+{
+    QString all;
+    for (const OutlineLine &line : lines) {
+        all += QString::number(line.level) + (line.numbering < 0 ? QString() : QStringLiteral("#%1:%2").arg(line.numbering).arg(line.number)) + ' ';
+        for (int i = 0; i < line.text.size(); ++i) {
+            if (line.lookAt(i) != OutlineLine::Plain)
+                all += QLatin1Char(" -^_"[line.lookAt(i)]);
+            all += line.text[i];
+        }
+        all += '|';
+    }
+    return all.toStdString();
+}
+
+static std::vector<OutlineLine> linesOf(const QByteArray &bytes)
 {
     QTemporaryDir folder;
     QFile file(folder.filePath("outline"));
     EXPECT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(bytes);
     file.close();
+    return readOutlineFile(file.fileName());
+}
+
+static QString read(const QByteArray &bytes)
+{
     QString result;
-    for (const OutlineLine &line : readOutlineFile(file.fileName()))
+    for (const OutlineLine &line : linesOf(bytes))
         result += QString::number(line.level) + line.text + '|';
     return result;
 }
@@ -56,7 +76,7 @@ TEST(OutlineFile, HeadingsOfOldFiles)
             bytes[at++] = char(word >> 8);
         }
     };
-    constexpr int Text = 512, Formats = 1024, TableOf = 154, Pieces = 64, Pages = 96;
+    constexpr int Text = 512, Formats = 1024, TableOf = 154, Pieces = 64, Pages = 96, Lists = 128, UsedLists = 256;
     const QByteArray text = "One\rplain\r\x13 TOC \x14Two\x15\r";
     QByteArray document(Formats + 1024, 0), table;
     put(document, 0, { 0xA5EC, 193 });
@@ -65,13 +85,15 @@ TEST(OutlineFile, HeadingsOfOldFiles)
     put(document, TableOf + 12 * 8, { Pages + 12, 0, 12 });
     put(document, TableOf + 13 * 8, { Pages, 0, 12 });
     put(document, TableOf + 33 * 8, { Pieces, 0, 21 });
+    put(document, TableOf + 73 * 8, { Lists, 0, 30, 0, UsedLists, 0, 32 });
     document.replace(Text, text.size(), text);
     // Three paragraphs; the styles of the first and the last are headings.
     put(document, Formats, { Text, 0, Text + 4, 0, Text + 10, 0, Text + text.size(), 0 });
     for (int i = 0; i < 3; ++i) {
-        document[Formats + 16 + i * 13] = char(100 + i * 2);
-        put(document, Formats + (100 + i * 2) * 2, { 2 | (i << 8) });
+        document[Formats + 16 + i * 13] = char(100 + i * 4);
+        put(document, Formats + (100 + i * 4) * 2, { 2 | (i << 8) });
     }
+    put(document, Formats + 104 * 2, { 4 | 1 << 8, 0x0B00, 0x0146, 0 }); // the only list
     document[Formats + 511] = 3;
     // Somebody deleted the second word, but for its last letters.
     put(document, Formats + 512, { Text, 0, Text + 4, 0, Text + 6, 0, Text + text.size(), 0, 100 << 8 });
@@ -84,6 +106,11 @@ TEST(OutlineFile, HeadingsOfOldFiles)
     put(table, Pieces + 1, { 16, 0, 0, 0, text.size(), 0, 0, Text * 2, 0x4000, 0 });
     for (const int page : { 0, 1 })
         put(table, Pages + page * 12, { Text, 0, Text + text.size(), 0, Formats / 512 + page, 0 });
+    put(table, Lists, { 1, 5 }); // one level: letters with a bracket
+    put(table, Lists + 2 + 26, { 1 });
+    put(table, Lists + 30, { 3, 0, 4 });
+    put(table, Lists + 30 + 28, { 2, 0, ')' });
+    put(table, UsedLists, { 1, 0, 5, 0, 0, 0, 0, 0, 1, 0, 0xFFFF, 0xFFFF, 7, 0, 0x10, 0 }); // begins with the seventh
     StorageEntry root;
     root.isStorage = true;
     for (const auto &[name, bytes] : { std::pair { "WordDocument", document }, { "0Table", table } }) {
@@ -92,7 +119,7 @@ TEST(OutlineFile, HeadingsOfOldFiles)
         stream->data = shareBlock(gblFromBytes(bytes));
         root.insert(stream);
     }
-    EXPECT_EQ(read(writeCompoundFile(root)), "0One|1ain|1Two|");
+    EXPECT_EQ(looksOf(linesOf(writeCompoundFile(root))), "0 One|1#9:7 ain|1 Two|");
     for (const int size : { 0, 100, 600, 1100 }) { // torn ones end, too
         root.find("WordDocument")->data = shareBlock(gblFromBytes(document.left(size)));
         read(writeCompoundFile(root));
@@ -136,21 +163,6 @@ TEST(OutlineFile, HeadingsOfPackages)
     }
 }
 
-static std::string looksOf(const std::vector<OutlineLine> &lines)
-{
-    QString all;
-    for (const OutlineLine &line : lines) {
-        all += QString::number(line.level) + (line.numbering < 0 ? QString() : QStringLiteral("#%1:%2").arg(line.numbering).arg(line.number)) + ' ';
-        for (int i = 0; i < line.text.size(); ++i) {
-            if (line.lookAt(i) != OutlineLine::Plain)
-                all += QLatin1Char(" -^_"[line.lookAt(i)]);
-            all += line.text[i];
-        }
-        all += '|';
-    }
-    return all.toStdString();
-}
-
 TEST(OutlineFile, WordsAndPointsSayTheSame)
 {
     QTemporaryDir folder;
@@ -166,13 +178,14 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     writer.add("word/numbering.xml", "text/xml", ("<w:numbering" + space + "<w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='2'/>"
         "<w:numFmt w:val='decimal'/><w:lvlText w:val='%1.'/></w:lvl><w:lvl w:ilvl='1'><w:numFmt w:val='lowerLetter'/><w:lvlText w:val='%2)'/></w:lvl>"
         "<w:lvl w:ilvl='2'><w:numFmt w:val='decimal'/><w:lvlText w:val='%1.%2.%3'/></w:lvl>"
-        "</w:abstractNum><w:num w:numId='7'><w:abstractNumId w:val='0'/></w:num></w:numbering>").toUtf8());
-    writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body>" + heading + "<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>a b</w:t></w:r>"
+        "</w:abstractNum><w:num w:numId='7'><w:abstractNumId w:val='0'/><w:lvlOverride w:ilvl='1'><w:startOverride w:val='5'/></w:lvlOverride></w:num></w:numbering>").toUtf8());
+    writer.add("word/styles.xml", "text/xml", ("<w:styles" + space + "<w:style w:styleId='S'><w:pPr><w:numPr><w:numId w:val='7'/></w:numPr></w:pPr></w:style></w:styles>").toUtf8());
+    writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body>" + heading + "<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>a b</w:t><w:br/><w:tab/><w:t>c</w:t><w:br w:type='page'/></w:r>"
         "<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r><w:r><w:sym w:font='Symbol' w:char='F06D'/></w:r>"
         "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
         "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
-        + point(0, "x") + point(1, "y") + point(2, "w") + heading + point(0, "z")
-        + "<w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t></w:r></w:p></w:body></w:document>").toUtf8());
+        + point(0, "x") + point(1, "y") + point(2, "w") + heading
+        + "<w:p><w:pPr><w:pStyle w:val='S'/></w:pPr><w:r><w:t>z</w:t></w:r></w:p><w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t></w:r></w:p></w:body></w:document>").toUtf8());
     ASSERT_TRUE(writer.finish());
     opc::KZipWriter package(&openFile);
     QBuffer content;
@@ -181,19 +194,19 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "<s:style s:name='D'><s:text-properties text:display='none'/></s:style>"
         "<text:list-style s:name='L'><text:list-level-style-number text:level='1' s:num-format='a' s:num-suffix=')'/>"
         "<text:list-level-style-number text:level='2' s:num-format='1' text:display-levels='2' text:start-value='3'/></text:list-style><text:h>T</text:h>"
-        "<text:list text:style-name='L'><text:list-item><text:p>x</text:p><text:list><text:list-item><text:p>y</text:p></text:list-item></text:list></text:list-item></text:list>"
+        "<text:list text:style-name='L'><text:list-item text:start-value='4'><text:p>x</text:p><text:list><text:list-item><text:p>y</text:p></text:list-item></text:list></text:list-item></text:list>"
         "<text:list><text:p text:style-name='C'>m<text:span text:style-name='D'>hidden</text:span></text:p><text:p><text:span text:style-name='A'>a</text:span>b<text:span text:style-name='B'>c</text:span></text:p><text:list><text:p>d</text:p></text:list></text:list>"
         "<text:p>o<s:box><text:p>box</text:p></s:box>ut</text:p></o:x>");
     ASSERT_TRUE(content.open(QIODevice::ReadOnly));
     package.store("content.xml", &content);
     ASSERT_TRUE(package.finish());
-    richFile.write("{\\rtf1{\\fonttbl{\\f1\\fcharset2 Wingdings;}}\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a} 10{\\super 6}{\\f1\\'e0}"
+    richFile.write("{\\rtf1{\\fonttbl{\\f1\\fcharset2 Wingdings;}}\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a}\\line  10{\\super 6}{\\f1\\'e0}"
         "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt m}}\\par{\\listtext 1.1.\\tab}\\ilvl1 z\\par\\pard\\trowd\\intbl x\\cell y\\cell\\row}");
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
-    EXPECT_EQ("0 T|1 -a- -bμ 10^6‑5c^2|1#3:2 x|2#9:1 y|3 2.a.1 w|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
-    EXPECT_EQ("0 T|1#9:1 x|2 a.3 y|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
-    EXPECT_EQ("0 T|1 -a 10^6→μ|2 1.1. z|1 x y|", looksOf(readOutlineFile(richPath)));
+    EXPECT_EQ("0 T|1 -a- -b\v\t-c μ 10^6‑5c^2|1#3:2 x|2#9:5 y|3 2.e.1 w|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
+    EXPECT_EQ("0 T|1#9:4 x|2 d.3 y|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
+    EXPECT_EQ("0 T|1 -a\v 10^6→μ|2 1.1. z|1 x y|", looksOf(readOutlineFile(richPath)));
 }
 
 TEST(OutlineFile, HeadingsOfOpenDocuments)
@@ -205,7 +218,7 @@ TEST(OutlineFile, HeadingsOfOpenDocuments)
     opc::KZipWriter writer(&file);
     QBuffer content;
     content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:table='t'><text:p>before</text:p>"
-        "<text:h text:outline-level='1'>Br<text:span>ea</text:span>d</text:h><text:p>Mix<text:note><text:p>1</text:p></text:note> well</text:p>"
+        "<text:h text:outline-level='1'>Br<text:span>ea</text:span>d</text:h><text:p>Mix<text:line-break/><text:s text:c='2'/>it<text:note><text:p>1</text:p></text:note> well</text:p>"
         "<table:table-row><text:p>Flour</text:p><text:p>250<text:s/>g</text:p></table:table-row></o:x>");
     ASSERT_TRUE(content.open(QIODevice::ReadOnly));
     writer.store("content.xml", &content);
@@ -214,5 +227,5 @@ TEST(OutlineFile, HeadingsOfOpenDocuments)
     QString result;
     for (const OutlineLine &line : readOutlineFile(path))
         result += QString::number(line.level) + line.text + '|';
-    EXPECT_EQ(result, "0Bread|-1before|1Mix well|1Flour 250 g|");
+    EXPECT_EQ(result, "0Bread|-1before|1Mix\v  it well|1Flour 250 g|");
 }

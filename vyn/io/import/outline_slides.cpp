@@ -46,6 +46,12 @@ ISlideBase *contentLayout(IPresentation *presentation, int position)
     return found || entry == masters.end() ? found : entry->getLayout(entry->getLayoutCount() > 1 ? 1 : 0);
 }
 
+/// Below the title; notes have levels of their own.
+int levelOf(const OutlineLine &line)
+{
+    return line.level == OutlineLine::Notes ? line.deeper : std::max(0, line.level - 1);
+}
+
 /// firstNumber: of its list; 0: it's no numbered point.
 HtmlParagraph paragraphOf(const OutlineLine &line, int firstNumber = 0)
 {
@@ -68,7 +74,7 @@ HtmlParagraph paragraphOf(const OutlineLine &line, int firstNumber = 0)
     }
     if (firstNumber) {
         paragraph.list = HtmlParagraph::Number;
-        paragraph.level = std::max(0, line.level - 1);
+        paragraph.level = levelOf(line);
         paragraph.numbering = line.numbering;
         paragraph.firstNumber = firstNumber;
     }
@@ -80,15 +86,11 @@ void fill(ISlide *slide, const OutlineLine &title, const std::vector<OutlineLine
     std::vector<HtmlParagraph> seen, noted;
     std::vector<std::pair<int, int>> lists; // first and latest number, by level
     for (const OutlineLine &line : body) {
-        if (line.level == OutlineLine::Notes) {
-            noted.push_back(paragraphOf(line));
-            continue;
-        }
-        lists.resize(size_t(line.level) + 1);
+        lists.resize(size_t(levelOf(line)) + 1);
         auto &[first, latest] = lists.back();
         first = line.numbering < 0 ? 0 : first && line.number == latest + 1 ? first : line.number;
         latest = line.number;
-        seen.push_back(paragraphOf(line, first));
+        (line.level == OutlineLine::Notes ? noted : seen).push_back(paragraphOf(line, first));
     }
     if (auto *notes = noted.empty() ? nullptr : dynamic_cast<KTextStreamBase *>(notesText(slide, true)))
         insertText(notes, 0, noted, HtmlLook::OfTarget);

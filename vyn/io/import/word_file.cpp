@@ -3,6 +3,7 @@
 #include "core/base/compound_file.h"
 #include "core/runtime/encoding.h"
 #include "core/text/fonts.h"
+#include "core/text/text_ids.h"
 
 #include <QVector>
 
@@ -37,29 +38,7 @@ struct Place {
     }
     qint64 start, end;
 };
-enum Table { Styles = 1, LetterPages = 12, ParagraphPages = 13, Fonts = 15, Pieces = 33 };
-
-std::vector<QString> readStyles(const Numbers &table, const Place &place)
-{
-    std::vector<QString> names;
-    const int count = table.word(place.start + 2), nameAt = table.word(place.start + 4);
-    qint64 at = place.start + 2 + table.word(place.start);
-    for (int i = 0; i < count && at < place.end; ++i) {
-        const int size = table.word(at);
-        at += 2;
-        QString name;
-        if (size) {
-            constexpr int Title = 62;
-            const int builtin = table.word(at) & 0xFFF;
-            for (int letter = 0; letter < table.word(at + nameAt); ++letter)
-                name += QChar(table.word(at + nameAt + 2 + letter * 2));
-            name = builtin >= 1 && builtin <= 9 ? QStringLiteral("heading %1").arg(builtin) : builtin == Title ? QStringLiteral("Title") : name;
-        }
-        names.push_back(name);
-        at += size + size % 2;
-    }
-    return names;
-}
+enum Table { Styles = 1, LetterPages = 12, ParagraphPages = 13, Fonts = 15, Pieces = 33, Lists = 73, UsedLists = 74 };
 
 std::vector<QString> readFonts(const Numbers &table, const Place &place)
 {
@@ -86,6 +65,125 @@ template <class Visitor> void visitChanges(const Numbers &document, qint64 at, q
         at += size ? size : 1 + document.byte(at);
     }
 }
+
+/// What a paragraph or its style says.
+void readChange(const Numbers &document, int code, qint64 value, WordParagraph *paragraph)
+{
+    enum { OutlineLevel = 0x2640, ListLevel = 0x260A, List = 0x460B, InTable = 0x2416, RowEnd = 0x2417 };
+    const int number = document.byte(value);
+    switch (code) {
+    case OutlineLevel: paragraph->outlineLevel = number; break;
+    case ListLevel: paragraph->listLevel = qBound(0, number, 8); break;
+    case List: paragraph->list = document.word(value); break;
+    case InTable: paragraph->isInTable = number; break;
+    case RowEnd: paragraph->endsRow = number; break;
+    }
+}
+
+/// What paragraphs of each style are from the start.
+std::vector<WordParagraph> readStyles(const Numbers &table, const Place &place)
+{
+    std::vector<WordParagraph> styles;
+    std::vector<size_t> bases;
+    const int count = table.word(place.start + 2), nameAt = table.word(place.start + 4);
+    qint64 at = place.start + 2 + table.word(place.start);
+    for (int i = 0; i < count && at < place.end; ++i) {
+        const int size = table.word(at);
+        at += 2;
+        WordParagraph style;
+        size_t base = styles.size();
+        if (size) {
+            constexpr int Title = 62, OfParagraphs = 1;
+            const int builtin = table.word(at) & 0xFFF, letters = table.word(at + nameAt);
+            for (int letter = 0; letter < letters; ++letter)
+                style.styleName += QChar(table.word(at + nameAt + 2 + letter * 2));
+            if (builtin >= 1 && builtin <= 9)
+                style.styleName = QStringLiteral("heading %1").arg(builtin);
+            else if (builtin == Title)
+                style.styleName = QStringLiteral("Title");
+            base = table.word(at + 2) >> 4;
+            const qint64 changes = at + nameAt + 4 + letters * 2;
+            if ((table.word(at + 2) & 0xF) == OfParagraphs)
+                visitChanges(table, changes + 4, std::min(changes + 2 + table.word(changes), at + size), [&](int code, qint64 value) { readChange(table, code, value, &style); });
+        }
+        styles.push_back(style);
+        bases.push_back(base);
+        at += size + size % 2;
+    }
+    for (size_t i = 0; i < styles.size(); ++i) {
+        size_t from = i;
+        for (int steps = 0; steps < 10 && from < styles.size() && !styles[from].list; ++steps)
+            from = bases[from];
+        if (from < styles.size() && from != i) {
+            styles[i].list = styles[from].list;
+            styles[i].listLevel = std::max(styles[i].listLevel, styles[from].listLevel);
+        }
+    }
+    return styles;
+}
+
+/// The lists that paragraphs name, by their order; several may be of one kind.
+class ListReader {
+public:
+    ListReader(const Numbers &document, const Numbers &table)
+        : m_table(table)
+    {
+        const Place lists(document, Lists), used(document, UsedLists);
+        constexpr int ListSize = 28, UseSize = 16, Levels = 9;
+        const int count = lists.end > lists.start ? table.word(lists.start) : 0;
+        m_at = lists.start + 2 + count * ListSize;
+        for (int i = 0; i < count && isWithin(); ++i) {
+            const qint64 list = lists.start + 2 + i * ListSize;
+            const bool isSimple = table.byte(list + 26) & 1;
+            auto &levels = m_kinds[table.number(list)];
+            for (int level = 0; level < (isSimple ? 1 : Levels); ++level)
+                levels.insert(level, readLevel());
+        }
+        const qint64 uses = used.end > used.start ? table.number(used.start) : 0;
+        m_at = used.start + 4 + uses * UseSize;
+        for (int i = 0; i < uses && isWithin(); ++i) {
+            const qint64 use = used.start + 4 + i * UseSize;
+            const QString name = QString::number(i + 1);
+            m_lists.add(name, QString::number(table.number(use)), m_kinds.value(table.number(use)));
+            m_at += 4;
+            for (int changes = table.byte(use + 12); changes > 0 && isWithin(); --changes)
+                readChangedLevel(name);
+        }
+    }
+    const ListNumbers &lists() const { return m_lists; }
+
+private:
+    bool isWithin() const { return m_at < m_table.bytes().size(); }
+    void readChangedLevel(const QString &list)
+    {
+        enum { Level = 0xF, Starts = 0x10, Looks = 0x20 };
+        const int first = int(m_table.number(m_at)), what = m_table.byte(m_at + 4);
+        m_at += 8;
+        if (what & Looks)
+            m_lists.define(list, what & Level, readLevel());
+        if (what & Starts)
+            m_lists.startAt(list, what & Level, first);
+    }
+    ListNumbers::Level readLevel()
+    {
+        static const QHash<int, const char *> formats { { 0, "decimal" }, { 1, "upperRoman" }, { 2, "lowerRoman" }, { 3, "upperLetter" }, { 4, "lowerLetter" } };
+        const qint64 start = m_at;
+        m_at += 28 + m_table.byte(start + 24) + m_table.byte(start + 25);
+        const int letters = m_table.word(m_at);
+        QString sign;
+        for (int i = 0; i < letters; ++i) {
+            const ushort letter = m_table.word(m_at + 2 + i * 2);
+            sign += letter < 9 ? QLatin1Char('%') + QString::number(letter + 1) : QString(QChar(letter));
+        }
+        m_at += 2 + letters * 2;
+        return { QLatin1String(formats.value(m_table.byte(start + 4))), sign, int(m_table.number(start)) };
+    }
+
+    const Numbers &m_table;
+    qint64 m_at = 0;
+    QHash<uint32_t, QHash<int, ListNumbers::Level>> m_kinds;
+    ListNumbers m_lists;
+};
 
 /// How text looks is told by its place in the file, in pages of 512 bytes.
 class Formats {
@@ -137,7 +235,6 @@ public:
     }
     void format(uint32_t mark, WordParagraph *paragraph) const
     {
-        enum { OutlineLevel = 0x2640, ListLevel = 0x260A, InTable = 0x2416, RowEnd = 0x2417 };
         qint64 at = m_formats.find(mark);
         if (!at)
             return;
@@ -145,22 +242,18 @@ public:
         const qint64 end = size ? at + size * 2 : at + 2 + m_document.byte(at + 1) * 2;
         at += size ? 1 : 2;
         const size_t style = m_document.word(at);
-        paragraph->styleName = style < m_styles.size() ? m_styles[style] : QString();
-        visitChanges(m_document, at + 2, end, [&](int code, qint64 value) {
-            const int number = m_document.byte(value);
-            switch (code) {
-            case OutlineLevel: paragraph->outlineLevel = number; break;
-            case ListLevel: paragraph->line.deeper = qBound(0, number, 8); break;
-            case InTable: paragraph->isInTable = number; break;
-            case RowEnd: paragraph->endsRow = number; break;
-            }
-        });
+        if (style < m_styles.size()) {
+            const OutlineLine text = std::move(paragraph->text);
+            *paragraph = m_styles[style];
+            paragraph->text = text;
+        }
+        visitChanges(m_document, at + 2, end, [&](int code, qint64 value) { readChange(m_document, code, value, paragraph); });
     }
 
 private:
     const Numbers &m_document;
     const Formats m_formats;
-    const std::vector<QString> m_styles;
+    const std::vector<WordParagraph> m_styles;
 };
 
 struct LetterFormat {
@@ -254,16 +347,13 @@ public:
         case 0x1E:
             letter = QChar(0x2011);
             break;
-        case 0x09:
-        case 0x0B:
-            letter = QLatin1Char(' ');
-            break;
         }
-        if (letter < QLatin1Char(' ') || m_fields.contains(false))
+        const bool isBlank = letter == QChar(TxTab) || letter == QChar(TxLineBreak);
+        if ((letter < QLatin1Char(' ') && !isBlank) || m_fields.contains(false))
             return;
         const LetterFormat &format = m_letters.at(place);
         if (!format.isHidden)
-            m_now.line.add(TxFonts::withoutSymbolFont(format.font, format.symbol ? QChar(format.symbol) : letter), format.look);
+            m_now.text.add(TxFonts::withoutSymbolFont(format.font, format.symbol ? QChar(format.symbol) : letter), format.look);
     }
     std::vector<WordParagraph> take() { return std::move(m_all); }
 
@@ -277,7 +367,7 @@ private:
 
 }
 
-std::vector<WordParagraph> readWordFile(const QByteArray &file)
+std::vector<WordParagraph> readWordFile(const QByteArray &file, ListNumbers *lists)
 {
     const auto root = isCompoundFile(file) ? readCompoundFile(file) : nullptr;
     const Numbers document(root.get(), QStringLiteral("WordDocument"));
@@ -286,6 +376,7 @@ std::vector<WordParagraph> readWordFile(const QByteArray &file)
     if (document.word(0) != Mark || document.word(2) < Version97 || state & Encrypted)
         return {};
     const Numbers table(root.get(), state & SecondTable ? QStringLiteral("1Table") : QStringLiteral("0Table"));
+    *lists = ListReader(document, table).lists();
     const Place place(document, Pieces);
     qint64 at = place.start;
     while (at < place.end && table.byte(at) == 1) // formats of whole pieces

@@ -1,12 +1,13 @@
 #pragma once
 // Texts of documents that Word wrote from 1997 to 2003.
-#include "vyn/io/import/outline_file.h"
+#include "vyn/io/import/list_numbers.h"
 
 struct WordParagraph {
-    OutlineLine line; ///< without its level
+    OutlineLine text; ///< its letters alone
     QString styleName; ///< built-in ones have their English name in every language
     int outlineLevel = -1; ///< its own; 9: body text, -1: that of its style
+    int list = 0, listLevel = 0; ///< by the name that the lists have; 0: none
     bool isInTable = false, endsRow = false;
 };
 /// Of the main text, without notes, headers and text boxes. Empty for other files, encrypted and older ones.
-std::vector<WordParagraph> readWordFile(const QByteArray &file);
+std::vector<WordParagraph> readWordFile(const QByteArray &file, ListNumbers *lists);
