@@ -94,7 +94,7 @@ std::vector<WordParagraph> readStyles(const Numbers &table, const Place &place)
         size_t base = styles.size();
         if (size) {
             constexpr int Title = 62, OfParagraphs = 1;
-            const int builtin = table.word(at) & 0xFFF, letters = table.word(at + nameAt);
+            const int builtin = table.word(at) & 0xFFF, letters = std::min(size / 2, int(table.word(at + nameAt)));
             for (int letter = 0; letter < letters; ++letter)
                 style.styleName += QChar(table.word(at + nameAt + 2 + letter * 2));
             if (builtin >= 1 && builtin <= 9)
