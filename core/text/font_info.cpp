@@ -28,7 +28,7 @@ int sizeOf(IKTextFont *font)
 double scaleOf(const TextPiece &piece)
 {
     const drawing::AbstractTextFrame *frame = piece.frame();
-    const double scale = frame->autoFit() == drawing::TextAutoFit::ShrinkText && frame->testFontScale() ? frame->fontScale() : 1;
+    const double scale = frame->fontScale();
     return scale > 0 ? scale : 1;
 }
 

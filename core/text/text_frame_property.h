@@ -89,8 +89,6 @@ public:
     TX_FRAME_PROPERTY(TextVerticalType, verticalType, VerticalType, Vertical, vertical)
     TX_FRAME_PROPERTY(TextWrapEnum, textWrap, TextWrap, Wrap, wrap)
     TX_FRAME_PROPERTY(TextAutoFit, autoFit, AutoFit, AutoFit, autoFit)
-    TX_FRAME_PROPERTY(double, fontScale, FontScale, FontScale, fontScale)
-    TX_FRAME_PROPERTY(double, lineSpaceReduction, LineSpaceReduction, LineReduction, lineReduction)
     TX_FRAME_PROPERTY(int, column, Column, Columns, columns)
     TX_FRAME_PROPERTY(int, columnSpacing, ColumnSpacing, ColumnSpacing, columnSpacing)
     TX_FRAME_PROPERTY(bool, columnRightToLeft, ColumnRightToLeft, ColumnRightToLeft, columnRightToLeft)
@@ -108,6 +106,16 @@ public:
     TX_FRAME_PROPERTY(Scene3D, textFrameScene3D, TextFrameScene3D, Scene, scene)
     TX_FRAME_PROPERTY(Shape3D, shape3DProperties, Shape3DProperties, Shape, shape)
 #undef TX_FRAME_PROPERTY
+
+    /// How much smaller than their own size letters and gaps are shown; only where texts shrink.
+    double fontScale() const { return autoFit() == TextAutoFit::ShrinkText ? frameData().fontScale : 1; }
+    double lineSpaceReduction() const { return autoFit() == TextAutoFit::ShrinkText ? frameData().lineReduction : 0; }
+    bool testFontScale() const { return (frameData().present & TextFrameData::FontScale) != 0; }
+    bool testLineSpaceReduction() const { return (frameData().present & TextFrameData::LineReduction) != 0; }
+    void setFontScale(double value);
+    void setLineSpaceReduction(double value);
+    void resetFontScale();
+    void resetLineSpaceReduction();
 
     /// EMU.
     virtual QMargins textInset() const;

@@ -33,7 +33,7 @@ double missingRoom(const AbstractTextFrame *text, double width, double most, dou
     TxLayout layout;
     layout.width = width / EmuPerTwip;
     const double own = layout.width, longest = own + most / EmuPerTwip;
-    TxSourceReader reader(stream, text->getTheme(), text->autoFit() == TextAutoFit::ShrinkText ? text->fontScale() : 1, TxUpright::None);
+    TxSourceReader reader(stream, text->getTheme(), text->fontScale(), TxUpright::None);
     std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
     for (TxParaSource source; reader.next(source);)
         paragraphs.push_back(layout.paragraph(source));

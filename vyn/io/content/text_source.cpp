@@ -319,7 +319,7 @@ KTextSourImpl::KTextSourImpl(KVynExportEnv &env, AbstractTextFrame *frame, int t
     , m_type(type)
     , m_style(styles[size_t(type)])
     , m_hasOnlyLevels(isSampleText(frame->hostShape()))
-    , m_scale(frame->autoFit() == TextAutoFit::ShrinkText ? frame->fontScale() : 1)
+    , m_scale(frame->fontScale())
 {
 }
 
@@ -394,7 +394,7 @@ void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
     if (FAILED(stream->GetCurTextPara(index, para.put(), &range)) || !para)
         return;
     const int level = m_levels[size_t(index)];
-    const double reduction = m_frame->autoFit() == TextAutoFit::ShrinkText ? m_frame->lineSpaceReduction() : 0;
+    const double reduction = m_frame->lineSpaceReduction();
     out.start(content::Paragraph);
     KAttributes formats;
     formats.addInt(content::Level, level);
