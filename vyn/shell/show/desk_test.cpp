@@ -523,4 +523,9 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     QCoreApplication::processEvents();
     EXPECT_EQ(edited, displayed()) << "the dialog is about it";
     EXPECT_EQ(&format, QApplication::activeModalWidget());
+    format.activateWindow();
+    QCoreApplication::processEvents();
+    format.hide();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(window, QApplication::activeWindow()) << "what is typed next is for it";
 }
