@@ -323,13 +323,13 @@ void KxVynSlideShowMask::hideTaskPane(bool hide)
 
 void KxVynSlideShowMask::type(QEvent *event)
 {
-    event->accept(); // no shortcut of this window either
     KVSlideShowWindow *show = event->type() == QEvent::ShortcutOverride ? nullptr : lastShow();
     for (QWidget *widget : show ? QApplication::topLevelWidgets() : QWidgetList()) {
         const auto *full = qobject_cast<KxVynShowWindowFullScreen *>(widget);
         if (full && full->slideView()->coreView() == show->GetActiveView())
-            QCoreApplication::sendEvent(full->slideView(), event);
+            static_cast<QObject *>(full->slideView())->event(event); // what is sent looks for shortcuts of the active window
     }
+    event->accept(); // no shortcut of this window either
 }
 
 bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)
