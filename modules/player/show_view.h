@@ -270,6 +270,7 @@ private:
     bool m_isSpeakersMouse = false; ///< that moved last
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
+    zbase::tv_stdptr<ISlide> m_lost; ///< deleted while it was shown; null once people have turned to another
     struct LeftShow {
         ShowOrder order;
         bool goesOn; ///< after the present one
