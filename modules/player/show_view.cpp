@@ -222,6 +222,7 @@ void KShowView::documentChanged()
             for (LeftShow &left : m_left)
                 left.order.followDocument(m_show.get());
         }
+        m_pictures->followDocument();
         // Who deletes the shown slide by mistake takes that back; the audience sees the end only when people go there.
         if (m_order->go(m_lost.get()))
             return showSlide(AtOnce);
@@ -237,7 +238,6 @@ void KShowView::documentChanged()
         }
         if (m_scenes->has(m_order->slide()))
             return;
-        m_pictures->followDocument();
         resize(m_ratio);
         m_lentTime = lentTime();
         // A transition ends as it began, unless the slides have another size now.

@@ -141,12 +141,15 @@ KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
 
 QPoint KxVynSlideShowMessageBar::placeBelowTabs()
 {
-    const QWidget *area = m_owner->getMdiArea()->viewport();
+    const QWidget *tabs = m_owner->getMdiArea()->viewport();
+    // Above the slide: the others beside it are there to be chosen.
+    const KxSubWindow *document = m_owner->currentDocumentWindow();
+    const QWidget *area = document && document->currentPageView() ? document->currentPageView() : tabs;
     const bool isWide = area->width() >= px(512);
     m_icon->setVisible(isWide);
     m_text->setVisible(isWide);
     setFixedWidth(qMax(area->width() - px(192), px(214)));
-    return area->mapTo(m_owner, QPoint((area->width() - width()) / 2, px(16)));
+    return { area->mapTo(m_owner, QPoint((area->width() - width()) / 2, 0)).x(), tabs->mapTo(m_owner, QPoint(0, px(16))).y() };
 }
 
 void KxVynSlideShowMessageBar::place()
