@@ -61,6 +61,15 @@ static QPoint placeOf(vynoldapi::SlideShowWindow *show)
     return { x, y };
 }
 
+void KShowView::changeAfterDialogs(IKPresentationInfo *document, const std::function<void()> &change)
+{
+    auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (presentation && QApplication::activeModalWidget())
+        presentation->undo().whenIdle(&presentation->notices(), change);
+    else
+        change();
+}
+
 void KShowView::finishNow()
 {
     if (!m_order) // ended meanwhile
@@ -93,12 +102,7 @@ void KShowView::finishNow()
         if (!rehearsed.empty() && mayDo(file.get(), RightEdit))
             keepTimes(document.get(), application.get(), rehearsed, narration.get());
     };
-    // Whoever is in a dialog of the editor would take them back with its Cancel.
-    auto *presentation = dynamic_cast<KVPresentation *>(document.get());
-    if (presentation && QApplication::activeModalWidget())
-        presentation->undo().whenIdle(&presentation->notices(), keep);
-    else
-        keep();
+    changeAfterDialogs(document.get(), keep);
 }
 
 /// Scripts go on as soon as this returns, so the show must have ended by then.

@@ -109,7 +109,7 @@ void KShowView::follow(const SlideAction &action)
     } else if (action.kind == SlideAction::RunMacro) {
         // Nobody runs anything by moving the mouse.
         if (action.event == SlideAction::OnClick)
-            KVApplication::getInstance()->Run(zbase::tv_bstr(action.address).get(), nullptr, nullptr);
+            changeAfterDialogs(m_document.get(), [macro = action.address] { KVApplication::getInstance()->Run(zbase::tv_bstr(macro).get(), nullptr, nullptr); });
     } else if (action.kind == SlideAction::RunVerb && action.event == SlideAction::OnClick) {
         drawing::AbstractShape *shape = shapeOfSlide(m_order->slide(), action.shape);
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;

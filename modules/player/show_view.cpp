@@ -222,15 +222,22 @@ void KShowView::documentChanged()
             for (LeftShow &left : m_left)
                 left.order.followDocument(m_show.get());
         }
-        if (m_scenes->has(m_order->slide()))
-            return;
         m_pictures->followDocument();
+        // Who deletes the shown slide by mistake takes that back; the audience sees the end only when people go there.
+        if (m_order->go(m_lost.get()))
+            return showSlide(AtOnce);
         const auto presentation = m_show->object<IPresentation>();
         int index = 0;
         if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {
-            m_order->next();
-            return showSlide(AtOnce);
+            const tv_stdptr<ISlide> lost(m_order->slide());
+            if (m_order->after() || !m_order->last())
+                m_order->next();
+            showSlide(AtOnce);
+            m_lost = lost;
+            return;
         }
+        if (m_scenes->has(m_order->slide()))
+            return;
         resize(m_ratio);
         m_lentTime = lentTime();
         // A transition ends as it began, unless the slides have another size now.

@@ -227,6 +227,8 @@ private:
     /// Null where nothing happens.
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
+    /// Cancel in a dialog of the editor would take it back.
+    static void changeAfterDialogs(IKPresentationInfo *document, const std::function<void()> &change);
     void followLink(const QString &address);
     void hover(const QPoint &point);
     /// For the video or sound under the pointer.
@@ -268,6 +270,7 @@ private:
     bool m_isSpeakersMouse = false; ///< that moved last
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
+    zbase::tv_stdptr<ISlide> m_lost; ///< deleted while it was shown; null once people have turned to another
     struct LeftShow {
         ShowOrder order;
         bool goesOn; ///< after the present one

@@ -255,6 +255,14 @@ static int latinKey(const QKeyEvent &event)
     return 0;
 }
 
+/// What people type next is for the window they came from. Some desktops prefer the one used last, such as a slide show.
+static void giveKeysBack(const QWidget *closed)
+{
+    QWidget *below = closed && closed->windowType() == Qt::Dialog && closed->parentWidget() ? closed->parentWidget()->window() : nullptr;
+    if (below && below->isVisible() && closed->windowHandle() && QGuiApplication::focusWindow() == closed->windowHandle())
+        below->activateWindow();
+}
+
 bool KApplication::notify(QObject *receiver, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->modifiers() & Qt::ControlModifier) {
@@ -308,6 +316,9 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     case QEvent::WindowActivate:
     case RunCommandEvent:
         m_idle->markDirty();
+        break;
+    case QEvent::Hide:
+        giveKeysBack(widget);
         break;
     case QEvent::ToolTip:
         if (receiver->isWidgetType() && KToolTip::showPlainTipOf(static_cast<QWidget *>(receiver), *static_cast<QHelpEvent *>(event)))

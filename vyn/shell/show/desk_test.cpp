@@ -40,6 +40,7 @@
 #include <QLabel>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QShortcut>
 #include <QToolButton>
 
 #include <algorithm>
@@ -300,6 +301,11 @@ TEST_F(DeskTest, keysOverTheCoveredWindowTurnSlides)
     }
     EXPECT_EQ(2, progress->GetIndex());
     EXPECT_EQ(changes, second->changeCount());
+    bool isTaken = false;
+    const QShortcut shortcut(Qt::CTRL + Qt::Key_F11, window);
+    QObject::connect(&shortcut, &QShortcut::activated, [&] { isTaken = true; });
+    qt_handleKeyEvent(window->windowHandle(), QEvent::KeyPress, Qt::Key_F11, Qt::ControlModifier, {}, false, 1);
+    EXPECT_FALSE(isTaken) << "nobody sees what it would change";
 }
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)
@@ -523,4 +529,9 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     QCoreApplication::processEvents();
     EXPECT_EQ(edited, displayed()) << "the dialog is about it";
     EXPECT_EQ(&format, QApplication::activeModalWidget());
+    format.activateWindow();
+    QCoreApplication::processEvents();
+    format.hide();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(window, QApplication::activeWindow()) << "what is typed next is for it";
 }

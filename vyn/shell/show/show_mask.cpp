@@ -141,12 +141,15 @@ KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
 
 QPoint KxVynSlideShowMessageBar::placeBelowTabs()
 {
-    const QWidget *area = m_owner->getMdiArea()->viewport();
+    const QWidget *tabs = m_owner->getMdiArea()->viewport();
+    // Above the slide: the others beside it are there to be chosen.
+    const KxSubWindow *document = m_owner->currentDocumentWindow();
+    const QWidget *area = document && document->currentPageView() ? document->currentPageView() : tabs;
     const bool isWide = area->width() >= px(512);
     m_icon->setVisible(isWide);
     m_text->setVisible(isWide);
     setFixedWidth(qMax(area->width() - px(192), px(214)));
-    return area->mapTo(m_owner, QPoint((area->width() - width()) / 2, px(16)));
+    return { area->mapTo(m_owner, QPoint((area->width() - width()) / 2, 0)).x(), tabs->mapTo(m_owner, QPoint(0, px(16))).y() };
 }
 
 void KxVynSlideShowMessageBar::place()
@@ -323,13 +326,13 @@ void KxVynSlideShowMask::hideTaskPane(bool hide)
 
 void KxVynSlideShowMask::type(QEvent *event)
 {
-    event->accept(); // no shortcut of this window either
     KVSlideShowWindow *show = event->type() == QEvent::ShortcutOverride ? nullptr : lastShow();
     for (QWidget *widget : show ? QApplication::topLevelWidgets() : QWidgetList()) {
         const auto *full = qobject_cast<KxVynShowWindowFullScreen *>(widget);
         if (full && full->slideView()->coreView() == show->GetActiveView())
-            QCoreApplication::sendEvent(full->slideView(), event);
+            static_cast<QObject *>(full->slideView())->event(event); // what is sent looks for shortcuts of the active window
     }
+    event->accept(); // no shortcut of this window either
 }
 
 bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)

@@ -126,7 +126,6 @@ void kxVynCountDownWidget::chooseTime()
         startCountDown();
     else if (isRunning)
         m_clock.start();
-    window()->activateWindow();
 }
 
 void kxVynCountDownWidget::paintEvent(QPaintEvent *)

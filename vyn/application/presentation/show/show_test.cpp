@@ -233,6 +233,13 @@ TEST_F(ShowTest, slidesThatComeMeanwhileAreShown)
     EXPECT_EQ(3, shown()) << "the next one comes at once";
     press("NNN");
     EXPECT_EQ(5, shown());
+    {
+        KTransToolGuard step(&presentation->undo(), u"delete");
+        step.done = SUCCEEDED(presentation->coreDocument()->slides()->remove(slide(5)));
+    }
+    EXPECT_EQ(4, shown()) << "the audience doesn't see the end";
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(5, shown());
 }
 
 TEST_F(ShowTest, keysAndClicksTurnSlides)
