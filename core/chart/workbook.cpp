@@ -653,22 +653,22 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
     typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)"));
-    static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft)?)");
-    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
+    static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|RUB|THB|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft|TL|руб\\.?|บาท)?)");
+    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*(%?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression groupSigns(QStringLiteral("[\\s'\u2019]"), QRegularExpression::UseUnicodePropertiesOption);
     const QRegularExpressionMatch parts = form.match(typed);
-    const bool isOpen = hasOpenGroups(parts.captured(4));
-    const QString digits = isOpen ? parts.captured(4).remove(groupSigns) : parts.captured(4);
+    const bool isOpen = hasOpenGroups(parts.captured(5));
+    const QString digits = isOpen ? parts.captured(5).remove(groupSigns) : parts.captured(5);
     // 0,125 has no thousands to part, though the locale would read 125.
     const bool isFraction = digits.startsWith(QLatin1Char('0') + QString(signs.groupSeparator()));
     if (isFraction || (isOpen && digits.contains(signs.groupSeparator())))
         return {};
-    const QString before = parts.captured(3), after = parts.captured(6), share = parts.captured(5);
+    const QString before = parts.captured(3), after = parts.captured(7), firstShare = parts.captured(4), share = firstShare + parts.captured(6); // Turks write %12
     const bool isLoss = !parts.captured(1).isEmpty(), isNegative = isLoss || (!parts.captured(2).isEmpty() && parts.captured(2) != QLatin1String("+"));
     bool good = false;
     const double number = signs.toDouble(digits, &good) / (share.isEmpty() ? 1 : 100);
-    if (!good || !std::isfinite(number) || isLoss == parts.captured(7).isEmpty())
+    if (!good || !std::isfinite(number) || isLoss == parts.captured(8).isEmpty() || share.size() > 1)
         return {};
     Amount amount { isNegative ? -number : number, share + before + after, {} };
     // Who types 4,305,000 wants to read it so on the axis, too.
@@ -677,8 +677,8 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
         return amount;
     const QString decimals = digits.section(signs.decimalPoint(), 1);
     const bool isSmall = !amount.sign.isEmpty() && share.isEmpty() && std::fabs(number) < 1000; // prices grow
-    amount.pattern = (hasGroups || isSmall ? QStringLiteral("#,##0") : QStringLiteral("0"))
-        + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0'))) + share;
+    amount.pattern = firstShare + (hasGroups || isSmall ? QStringLiteral("#,##0") : QStringLiteral("0"))
+        + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0'))) + parts.captured(6);
     if (!before.isEmpty())
         amount.pattern.prepend(QLatin1Char('"') + before + QLatin1String(before.size() > 1 ? " \"" : "\""));
     if (!after.isEmpty())

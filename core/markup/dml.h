@@ -114,6 +114,8 @@ class WriteHost {
 public:
     virtual ~WriteHost() = default;
     virtual void writeApplicationProperties(WriteContext &, drawing::AbstractShape *) { }
+    /// Some programs show footers in the layout's language and looks until the slide's say something about theirs.
+    virtual bool isFooterOfItsOwn(const drawing::AbstractShape *) { return false; }
     /// Of the shape, or with a null shape of the run that keeps `actions`.
     virtual void writeActions(WriteContext &, drawing::AbstractShape *, IUnknown *) { }
     /// The colour that a link gives the run that keeps `actions`; null when the run has its own.
@@ -193,8 +195,8 @@ void setDiagramDrawer(DiagramDrawer drawer);
 
 void writeTextBody(WriteContext &, const char *name, drawing::AbstractTextFrame *);
 void writeBodyProperties(WriteContext &, const char *name, const drawing::AbstractTextFrameProperty &);
-/// The sheet may be null.
-void writeListStyle(WriteContext &, const char *name, const zav::KStyleSheet *);
+/// The sheet may be null. withFirst: the first level stands there though it says nothing.
+void writeListStyle(WriteContext &, const char *name, const zav::KStyleSheet *, bool withFirst = false);
 void writeShapes(WriteContext &, const char *name, drawing::GroupShape *group);
 void writeShape(WriteContext &, drawing::AbstractShape *);
 

@@ -2,6 +2,7 @@
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/shape.h"
 #include "core/markup/dml_embossing.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
@@ -408,16 +409,18 @@ private:
 
 }
 
-void writeListStyle(WriteContext &c, const char *name, const zav::KStyleSheet *sheet)
+void writeListStyle(WriteContext &c, const char *name, const zav::KStyleSheet *sheet, bool withFirst)
 {
     static constexpr const char *levels[] = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr",
         "a:lvl6pPr", "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
     c.xml.start(name);
-    for (int level = 0; sheet && level <= TxMaxLevel; ++level) {
-        const zav::KStyle *paragraph = sheet->level(level, true), *run = sheet->level(level, false);
+    for (int level = 0; (sheet || withFirst) && level <= TxMaxLevel; ++level) {
+        const zav::KStyle *paragraph = sheet ? sheet->level(level, true) : nullptr, *run = sheet ? sheet->level(level, false) : nullptr;
         const KPropertyBag *pap = paragraph ? paragraph->bag() : nullptr, *chp = run ? run->bag() : nullptr;
         if (!isPropertyBagEmpty(pap) || !isPropertyBagEmpty(chp))
             writeParagraphProperties(c, levels[level], pap, chp, paragraph ? paragraph->list() : nullptr);
+        else if (!level && withFirst)
+            c.xml.empty(levels[level]);
     }
     c.xml.end();
 }
@@ -508,7 +511,8 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     zav::KStyleSheet *sheet = stream ? nullptr : frame->getTextFrameStyleSheet();
     if (stream && stream->data().boxStyles)
         stream->data().boxStyles->GetStyleSheet(TextTypeOther, &sheet);
-    writeListStyle(c, "a:lstStyle", sheet);
+    const auto *shape = dynamic_cast<const AbstractShape *>(frame->getParent());
+    writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
         TextWriter(c, stream->data(), colourOfBentText(frame, frame->textstream())).write();
     } else {

@@ -609,6 +609,35 @@ TEST(DeckWriter, bentTextSaysItsColour)
     EXPECT_EQ(1, saved.count("<a:solidFill>")) << saved.toStdString();
 }
 
+TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)
+{
+    const auto footer = [](const char *text) {
+        return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr><p:ph type=\"ftr\" idx=\"11\"/></p:nvPr></p:nvSpPr><p:spPr/>"
+                              "<p:txBody><a:bodyPr/><a:p><a:r><a:t>%1</a:t></a:r></a:p></p:txBody></p:sp>").arg(QLatin1String(text));
+    };
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst>"
+        "<p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/></p:sldIdLst></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" }, { "slide", "ppt/s2.xml" } });
+    file.add("ppt/master.xml", "slideMaster", page("sldMaster", footer("all"), "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", footer("all")), { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", footer("all") + box(3, {})), { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/s2.xml", "slide", page("sld", footer("one") + box(3, {})), { { "slideLayout", "ppt/layout.xml" } });
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        for (int i = 0; i < 2; ++i)
+            p->slides()->item(i)->getShapeTree()->childAt(1)->setOffset({ 700, 800 });
+    }
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    EXPECT_FALSE(saved->read("ppt/s1.xml").contains("a:lvl1pPr"));
+    EXPECT_TRUE(saved->read("ppt/s2.xml").contains("<a:lvl1pPr/>")) << "without it they take language and looks from the layout";
+}
+
 TEST(DeckWriter, presentationsBringTheirFontsAlong)
 {
     constexpr char name[] = "Carlito";

@@ -18,6 +18,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/tables/styles/table_style.h"
 
 #include <QUrl>
@@ -85,6 +86,18 @@ static const char *typeInFile(const VynIndividualShape *shape)
     if (place && isTitle(type) && isTitle(place->placeholderType()))
         return kPlaceholderTypes[place->placeholderType()];
     return place && type == PlaceholderBody && !place->placeholder()->hasType() ? nullptr : own;
+}
+
+bool WriteHost::isFooterOfItsOwn(const AbstractShape *shape)
+{
+    const auto words = [](const VynIndividualShape *footer) {
+        const AbstractTextFrame *frame = footer ? footer->AbstractShape::textFrame() : nullptr;
+        AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+        return text ? shownText(text, { 0, text->GetLength() - 1 }) : QString();
+    };
+    const VynIndividualShape *own = asPlaceholder(shape);
+    const PlaceholderType type = own ? own->placeholderType() : PlaceholderObject;
+    return (type == PlaceholderDate || type == PlaceholderFooter) && !getSlideBase(own)->isMasterKind() && words(own) != words(own->follow());
 }
 
 /// p:nvPr
