@@ -184,7 +184,30 @@ static void copyComments(ISlide *source, ISlide *copy)
 
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out)
 {
-    return source ? copySlide(source, source->getFollowedSlide(), index, out) : E_INVALIDARG;
+    std::vector<tv_stdptr<ISlide>> copies;
+    const HRESULT hr = source && out ? duplicateSlides({ source }, index, &copies) : E_INVALIDARG;
+    if (SUCCEEDED(hr))
+        *out = copies.front().detach();
+    return hr;
+}
+
+HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::vector<tv_stdptr<ISlide>> *copies)
+{
+    if (sources.empty())
+        return S_FALSE;
+    IPresentation *presentation = sources.front()->getPresentation();
+    const SlideLinks links(presentation);
+    QHash<int, int> numbers;
+    for (ISlide *source : sources) {
+        tv_stdptr<ISlide> copy;
+        const HRESULT hr = copySlide(source, source->getFollowedSlide(), index < 0 ? index : index++, copy.put());
+        if (FAILED(hr))
+            return hr;
+        numbers.insert(numberOf(source), numberOf(copy.get()));
+        copies->push_back(copy);
+    }
+    links.adopt(presentation, numbers);
+    return S_OK;
 }
 
 HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)

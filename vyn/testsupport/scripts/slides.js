@@ -564,3 +564,20 @@ for (const isDrawn of [false, true]) {
     other.Close();
     deck.Close();
 }
+
+// A question leads to its own answer, however both are copied.
+{
+    const quiz = Application.Presentations.Add(), slides = quiz.Slides;
+    for (let i = 1; i < 4; i++)
+        slides.Add(i, 12);
+    for (const to of [2, 3])
+        Object.assign(slides(1).Shapes.AddShape(1, 100, 100 * to, 200, 80).ActionSettings(1), { Action: 7 }).Hyperlink.SubAddress = String(to);
+    for (const copy of [() => slides.Range([1, 2]).Duplicate(), () => runCommand("DuplicateSlide"), () => runCommand("Duplicate")]) {
+        quiz.Windows(1).ViewType = 7;
+        slides.Range([1, 2]).Select();
+        copy();
+        const places = [...slides(3).Shapes].map(shape => shape.ActionSettings(1).Hyperlink.SubAddress.split(",")[1]);
+        same(places, [4, slides.Count], "slides that copied buttons lead to");
+    }
+    quiz.Close();
+}
