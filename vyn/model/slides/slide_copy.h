@@ -26,6 +26,8 @@ public:
     /// Those that came in since lead to the copies, by their old numbers, or to slides that both presentations share. Others
     /// lead nowhere.
     void adopt(IPresentation *source, const QHash<int, int> &copies = {}) const;
+    /// Custom shows that they lead to come after them, with the slides that did, unless there is one of that name.
+    void adoptShows(IPresentation *source, const QHash<int, int> &copies) const;
 
 private:
     IPresentation *const m_target;
