@@ -50,6 +50,8 @@ public:
     Contents contents() const;
     /// Links to the slide find it under this number, and at this position, from 1.
     void setSlidePlace(const QString &part, int number, int position) { m_numbers.setPlace(part, number, position); }
+    /// Links to custom shows name them by these ids.
+    void setShowName(int id, const QString &name) { m_host.showNames.insert(id, name); }
     /// The whole slide with its notes and comments, in place of what is on it.
     HRESULT readSlideInto(const QString &part, ISlide *slide);
     /// A master with its theme, but without layouts.

@@ -353,7 +353,7 @@ void DeckWriter::writePresentation(const char *mainType)
     dml::writeKept(c, "presentation/smartTags");
     if (m_isWhole && m_presentation->embedFonts())
         writeEmbeddedFonts(c);
-    if (m_isWhole)
+    if (m_isWhole || !m_slides.empty())
         writeNamedShows(c);
     dml::writeKept(c, "presentation/photoAlbum");
     tv_stdptr<IKTags> tags;

@@ -173,16 +173,21 @@ void DeckWriter::writeNamedShows(dml::WriteContext &c)
             continue;
         show->GetName(&name);
         show->GetCount(&slides);
-        // Links name shows by these ids, so they are given anew for all at once.
-        m_names.showIds.insert(toQString(name), i);
-        c.xml.start("p:custShow").attribute("name", toQString(name)).attribute("id", i);
-        c.xml.start("p:sldLst");
+        QStringList parts;
         for (int n = 0; n < slides; ++n) {
             int id = 0;
             show->GetSlideId(n, &id);
             if (const PageNames::Page *slide = m_names.findSlide(id & int(SlideNumberMask)))
-                c.xml.empty("p:sld").attribute("r:id", c.relate("slide", slide->part));
+                parts.append(slide->part);
         }
+        if (!m_isWhole && parts.isEmpty())
+            continue;
+        // Links name shows by these ids, so they are given anew for all at once.
+        m_names.showIds.insert(toQString(name), i);
+        c.xml.start("p:custShow").attribute("name", toQString(name)).attribute("id", i);
+        c.xml.start("p:sldLst");
+        for (const QString &part : qAsConst(parts))
+            c.xml.empty("p:sld").attribute("r:id", c.relate("slide", part));
         c.xml.end();
         c.xml.end();
     }

@@ -19,6 +19,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/testsupport/edits/random_edits.h"
@@ -60,8 +61,9 @@ QByteArray smallDeck()
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", box(2, "<p:ph type=\"title\"/>")),
         { { "slideMaster", "ppt/master.xml" } });
     file.add("ppt/s1.xml", "slide",
-        page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>") + box(3, {}), kTiming),
-        { { "slideLayout", "ppt/layout.xml" }, { "slide", "ppt/s2.xml" }, { "unheardOf", "ppt/odd/other.bin" } });
+        page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")
+                + box(3, {}, "<a:hlinkClick r:id=\"rId4\" action=\"ppaction://hlinkpres?slideindex=3&amp;slidetitle=Why, and how\"/>"), kTiming),
+        { { "slideLayout", "ppt/layout.xml" }, { "slide", "ppt/s2.xml" }, { "unheardOf", "ppt/odd/other.bin" }, { "hyperlink", "other.pptx" } });
     file.add("ppt/s2.xml", "slide", page("sld", box(2, {})), { { "slideLayout", "ppt/layout.xml" } });
     file.addPlain("sign.bin", "signed");
     file.addPlain("ppt/macros.bin", "macros");
@@ -107,6 +109,11 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
         EXPECT_EQ(before->contentType(part), after->contentType(part)) << part;
     }
     EXPECT_EQ("deep", related(*after, "ppt/odd/thing.bin", "more"));
+    zbase::tv_stdptr<IKHyperlinkMgr> links;
+    zbase::tv_stdptr<IKHyperlink> away;
+    p->hyperlinkManager(links.put());
+    ASSERT_EQ(S_OK, links->GetItem(1, away.put()));
+    EXPECT_EQ(u"0,3,Why, and how", std::u16string(away->GetSubAddress())) << "the slide of another presentation";
     const QByteArray main = related(*after, {}, "officeDocument");
     EXPECT_TRUE(main.contains("id=\"2147138269\"")) << "others may know the slide by its number";
     EXPECT_TRUE(main.contains("cy=\"6858123\"")) << "lengths finer than ours";

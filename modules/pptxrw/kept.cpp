@@ -2,6 +2,8 @@
 
 #include "core/drawing/data_mgr.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace pptxrw {
@@ -50,6 +52,14 @@ QString keptAttribute(const dml::WriteContext &c, const char *element, const cha
 {
     const zav::RawParts::Part *part = c.raw->find(attributesOf(element), QLatin1String(name));
     return part ? QString::fromUtf8(part->bytes->read()) : QString();
+}
+
+QString placeInOtherPresentation(const QString &action)
+{
+    // Titles stand last, with whatever signs they have.
+    static const QRegularExpression form(QStringLiteral("^ppaction://hlinkpres\\?slideindex=(\\d+)(?:&slidetitle=(.*))?$"));
+    const QRegularExpressionMatch found = form.match(action);
+    return found.hasMatch() ? QLatin1String("0,") + found.captured(1) + QLatin1Char(',') + found.captured(2) : QString();
 }
 
 bool staysNameless(const dml::WriteContext &presentation)

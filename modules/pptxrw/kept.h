@@ -27,6 +27,8 @@ void keepAttributes(dml::ReadContext &, const char *element, std::initializer_li
 /// All but those.
 void writeAttributes(dml::WriteContext &, const char *element, std::initializer_list<const char *> except = {});
 QString keptAttribute(const dml::WriteContext &, const char *element, const char *name);
+/// The slide of a link to another presentation as "0,3,Title", from its action; empty when that says nothing of one.
+QString placeInOtherPresentation(const QString &action);
 /// People asked that saving the document names nobody.
 bool staysNameless(const dml::WriteContext &presentation);
 

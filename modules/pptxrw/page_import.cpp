@@ -24,6 +24,7 @@
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -63,6 +64,10 @@ void PageImport::readSource()
     if (!reader.readRoot())
         return;
     for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "custShowLst"_x) {
+            for (xml::Children show(reader); show.next();)
+                m_reader.setShowName(int(reader.integer("id"_x)), reader.string("name"_x));
+        }
         if (reader.name() != "extLst"_x)
             continue;
         for (xml::Children extension(reader); extension.next();) {
@@ -292,6 +297,8 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         ids[part] = own && !m_target->getSlideById(own) ? own : int(m_target->getSlideIdManager()->allocateId(CategorySlide));
         m_reader.setSlidePlace(part, ids[part] & int(SlideNumberMask), before + ids.size());
     }
+    const SlideLinks links(m_target);
+    QHash<int, int> numbers; ///< by those in the presentation that they come from
     std::vector<std::pair<QString, ISlide *>> made;
     for (const QString &part : m_contents.slides) {
         const QString layoutPart = layoutPartOf(part);
@@ -312,8 +319,10 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         if (INotesPage *notes = slide->getNotesPage())
             fitNotes(notes, QSizeF(m_contents.notesSize) / EmuPerTwip, QSizeF(m_contents.slideSize) / EmuPerTwip);
         explainCharts(slide->getShapeTree(), 0);
-        if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr)
+        if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
+            numbers.insert(numberOf(source), numberOf(slide));
+        }
         ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
         if (source) {
             keepPlaces(source, slide);
@@ -321,6 +330,8 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
             followDesign(slide, themeLook(source));
         }
     }
+    if (!numbers.isEmpty())
+        links.adoptShows(scratch().presentation.get(), numbers);
     return made.empty() ? E_FAIL : S_OK;
 }
 

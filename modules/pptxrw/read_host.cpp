@@ -316,6 +316,9 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         if (place.isEmpty() && (query.queryItemValue(QStringLiteral("source")) == m_presentation->identity()
                 || hasSharedSlide(m_presentation, number.toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded))))
             place = number + QLatin1String(",0,");
+    } else if (verb == QLatin1String("hlinkpres")) {
+        if (!address.contains(QLatin1Char('#')))
+            place = placeInOtherPresentation(action);
     } else if (verb == QLatin1String("customshow")) {
         kind = ActionNamedSlideShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);

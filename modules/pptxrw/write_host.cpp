@@ -290,7 +290,7 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
     }
     const QUrl url(address);
     const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
-    const QString within = place.isEmpty() ? QString() : QLatin1Char('#') + QString(place).replace(QLatin1Char(' '), QLatin1String("%20"));
+    const QString within = place.isEmpty() || place == placeInOtherPresentation(keptAttribute(c, "hlink", "action")) ? QString() : QLatin1Char('#') + QString(place).replace(QLatin1Char(' '), QLatin1String("%20"));
     return { c.relate("hyperlink", (isFile ? fileAddress(address) : address) + within, true),
         isFile ? QStringLiteral("hlinkfile") : QString() };
 }
@@ -336,6 +336,12 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKAc
     return { {}, {}, false };
 }
 
+static bool hasPlace(IKActionSettingImpl *setting)
+{
+    tv_stdptr<IKHyperlink> link;
+    return SUCCEEDED(setting->GetHyperlink(link.put())) && link && !toQString(link->GetSubAddress()).isEmpty();
+}
+
 void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSettingImpl *setting)
 {
     const zav::KDTDAtom *record = recordOf(setting);
@@ -350,7 +356,7 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
             // What the file said of a link to another document, such as its slide.
             const QString verb = keptAttribute(c, "hlink", "action");
             if (setting->GetAction() == ActionHyperlink && verb.startsWith(QLatin1String("ppaction://hlinkpres"))
-                && action.verb == QLatin1String("hlinkfile"))
+                && action.verb == QLatin1String("hlinkfile") && (hasPlace(setting) || placeInOtherPresentation(verb).isEmpty()))
                 action.verb = verb.mid(int(strlen("ppaction://")));
             c.xml.start(name).attribute("r:id", action.id);
             if (!action.verb.isEmpty())

@@ -2,8 +2,10 @@
 
 #include "core/base/file_units.h"
 #include "core/drawing/shape.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -197,6 +199,8 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
         || m_page.get()->getShapeTree()->find(shape->id()) != shape)
         return E_INVALIDARG;
     int id = 0;
+    const bool isMedium = preset->kind == KEzuEffect::Media && shape->hasMedia();
+    const double length = isMedium ? playedLengthOf(shape) : 0;
     const HRESULT hr = apiCall(
         this, m_page.document(), { "KVSequence", "AddEffect" },
         [&] {
@@ -210,6 +214,8 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
             if (ids.empty())
                 return E_FAIL;
             id = ids.front();
+            if (isMedium)
+                setMediaLength(timing, shape->id(), length);
             if (trigger == WithPrevious || trigger == AfterPrevious)
                 timing.find(id)->setStart(KEzuEffect::Start(trigger));
             else

@@ -251,14 +251,7 @@ HRESULT KVSlideRange::Duplicate(vynoldapi::SlideRange **result)
         int last = 0;
         if (slides.empty() || FAILED(slides.back()->getPresentation()->slides()->indexOf(slides.back(), &last)))
             return E_FAIL;
-        for (ISlide *slide : slides) {
-            tv_stdptr<ISlide> copy;
-            const HRESULT made = duplicateSlide(slide, ++last, copy.put());
-            if (FAILED(made))
-                return made;
-            copies.push_back(copy);
-        }
-        return S_OK;
+        return duplicateSlides(slides, last + 1, &copies);
     });
     if (FAILED(hr))
         return hr;

@@ -12,10 +12,12 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/inherited_effects.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
@@ -31,6 +33,7 @@
 #include <QDateTime>
 
 #include <algorithm>
+#include <map>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -593,10 +596,17 @@ HRESULT animations::apply(const EffectCatalogueEntry *preset, Others others)
         return hr;
     }
     std::vector<int> ids;
+    std::map<unsigned, double> lengths; ///< events run while they are asked
+    for (const AbstractShape *shape : preset && preset->kind == KEzuEffect::Media ? targets().shapes : std::vector<AbstractShape *>()) {
+        if (shape->hasMedia())
+            lengths.emplace(shape->id(), playedLengthOf(shape));
+    }
     const HRESULT hr = change([&](KEzuOperation &timing) {
         const bool removed = (others == Others::Go || !preset) && removeEffects(&timing);
         if (preset)
             ids = add(&timing, *preset);
+        for (const auto &[shape, length] : lengths)
+            setMediaLength(timing, shape, length);
         markDynamicNumberShapes(targets().shapes, preset && preset->number == DynamicNumberEffect);
         return removed || !ids.empty();
     });

@@ -212,7 +212,7 @@ class KCommand_ObjectVerbs final : public CommandHandler {
     {
         const int index = call.number(StateIndex, 0);
         if (size_t(index) == std::size(Verbs) && isPlayable())
-            return playFile(OpenedObjects::get().fileToShow(KVApplication::getInstance()->activePresentation(), selection::singleShape()), 0);
+            return playFile(OpenedObjects::get().fileToShow(KVApplication::getInstance()->activePresentation(), selection::singleShape()), {});
         KVDocumentWindow *window = getActiveDocumentWindow();
         return window && size_t(index) < std::size(Verbs) ? window->runCommand(Verbs[index]) : E_INVALIDARG;
     }

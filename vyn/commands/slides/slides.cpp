@@ -122,18 +122,8 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
         const auto info = selection::info();
         if (slides.empty() || !info)
             return E_FAIL;
-        int position = indexOf(slides.back());
         std::vector<tv_stdptr<ISlide>> copies;
-        const HRESULT result = call.change([&] {
-            for (ISlide *slide : slides) {
-                tv_stdptr<ISlide> copy;
-                const HRESULT hr = duplicateSlide(slide, ++position, copy.put());
-                if (FAILED(hr))
-                    return hr;
-                copies.push_back(copy);
-            }
-            return S_OK;
-        });
+        const HRESULT result = call.change([&] { return duplicateSlides(slides, indexOf(slides.back()) + 1, &copies); });
         if (FAILED(result))
             return result;
         showSectionOf(copies.front().get());

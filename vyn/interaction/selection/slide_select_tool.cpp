@@ -370,13 +370,9 @@ HRESULT KVynSlideSelectTool::CopySelection(int slidesBefore, int section)
         for (const int index : GetSelected())
             sources.push_back(m_host.presentation->slides()->item(index - 1));
         KTransToolGuard step(m_host.undo, "Copy");
-        for (ISlide *source : sources) {
-            zbase::tv_stdptr<ISlide> copy;
-            const HRESULT hr = duplicateSlide(source, slidesBefore + int(copies.size()), copy.put());
-            if (FAILED(hr))
-                return hr;
-            copies.push_back(copy);
-        }
+        const HRESULT hr = duplicateSlides(sources, slidesBefore, &copies);
+        if (FAILED(hr))
+            return hr;
         for (auto copy = copies.rbegin(); copy != copies.rend(); ++copy)
             placeInSection(copy->get(), section);
         step.done = !copies.empty();

@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -12,6 +13,8 @@
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -184,7 +187,30 @@ static void copyComments(ISlide *source, ISlide *copy)
 
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out)
 {
-    return source ? copySlide(source, source->getFollowedSlide(), index, out) : E_INVALIDARG;
+    std::vector<tv_stdptr<ISlide>> copies;
+    const HRESULT hr = source && out ? duplicateSlides({ source }, index, &copies) : E_INVALIDARG;
+    if (SUCCEEDED(hr))
+        *out = copies.front().detach();
+    return hr;
+}
+
+HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::vector<tv_stdptr<ISlide>> *copies)
+{
+    if (sources.empty())
+        return S_FALSE;
+    IPresentation *presentation = sources.front()->getPresentation();
+    const SlideLinks links(presentation);
+    QHash<int, int> numbers;
+    for (ISlide *source : sources) {
+        tv_stdptr<ISlide> copy;
+        const HRESULT hr = copySlide(source, source->getFollowedSlide(), index < 0 ? index : index++, copy.put());
+        if (FAILED(hr))
+            return hr;
+        numbers.insert(numberOf(source), numberOf(copy.get()));
+        copies->push_back(copy);
+    }
+    links.adopt(presentation, numbers);
+    return S_OK;
 }
 
 HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
@@ -231,8 +257,58 @@ SlideLinks::SlideLinks(IPresentation *target)
         m_known = links->GetCount();
 }
 
+static tv_stdptr<INamedSlideShows> ensureCustomShows(IPresentation *presentation)
+{
+    tv_stdptr<INamedSlideShows> shows = customShowsOf(presentation);
+    tv_stdptr<ISlideShowSettings> settings;
+    if (shows)
+        return shows;
+    if (FAILED(presentation->getSlideShowSettings(settings.put())) || !settings)
+        presentation->createSlideShowSettings(settings.put());
+    if (settings)
+        settings->CreateNamedSlideShows(shows.put());
+    return shows;
+}
+
+static std::vector<int> copiedSlides(INamedSlideShow *show, const QHash<int, int> &copies)
+{
+    std::vector<int> slides;
+    int count = 0, id = 0;
+    show->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        show->GetSlideId(i, &id);
+        if (const int number = copies.value(id & int(SlideNumberMask)))
+            slides.push_back(makeSlideId(CategorySlide, uint32_t(number)));
+    }
+    return slides;
+}
+
+void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies) const
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    const auto shows = customShowsOf(source);
+    m_target->hyperlinkManager(links.put());
+    for (int i = m_known; shows && links && i < links->GetCount(); ++i) {
+        tv_stdptr<IKHyperlink> link;
+        tv_stdptr<INamedSlideShow> show, known, copy;
+        links->GetItem(i, link.put());
+        const QString place = toQString(link->GetSubAddress()), name = place.section(QLatin1Char(','), 2);
+        if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
+            continue;
+        const std::vector<int> slides = copiedSlides(show.get(), copies);
+        const auto own = slides.empty() ? nullptr : ensureCustomShows(m_target);
+        if (!own || (SUCCEEDED(own->FindByName(wstr(name), known.put())) && known) || FAILED(own->Add(copy.put(), -1)))
+            continue;
+        copy->SetName(wstr(name));
+        for (size_t n = 0; n < slides.size(); ++n)
+            copy->SetSlideId(slides[n], int(n));
+    }
+}
+
 void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) const
 {
+    if (source != m_target)
+        adoptShows(source, copies);
     tv_stdptr<IKHyperlinkMgr> links;
     m_target->hyperlinkManager(links.put());
     for (int i = m_known; links && i < links->GetCount(); ++i) {

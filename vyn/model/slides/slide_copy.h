@@ -1,7 +1,9 @@
 #pragma once
-#include "core/base/types.h"
+#include "core/base/ptr.h"
 
 #include <QHash>
+
+#include <vector>
 
 struct IKTags;
 struct IPresentation;
@@ -11,6 +13,8 @@ struct ISlideBase;
 /// A slide of the same presentation with everything that lies on it, its look, transition and animations and its notes.
 /// index: where it goes, from 0; -1 appends.
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out);
+/// Side by side; links from one of them to another lead to its copy there.
+HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::vector<zbase::tv_stdptr<ISlide>> *copies);
 /// The same for the presentation of the layout, which may be another one, in its design and fitted to its size.
 HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out);
 
@@ -22,6 +26,8 @@ public:
     /// Those that came in since lead to the copies, by their old numbers, or to slides that both presentations share. Others
     /// lead nowhere.
     void adopt(IPresentation *source, const QHash<int, int> &copies = {}) const;
+    /// Custom shows that they lead to come after them, with the slides that did, unless there is one of that name.
+    void adoptShows(IPresentation *source, const QHash<int, int> &copies) const;
 
 private:
     IPresentation *const m_target;

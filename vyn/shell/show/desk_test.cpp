@@ -20,9 +20,11 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_bar.h"
+#include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_mask.h"
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_window.h"
@@ -534,4 +536,25 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     format.hide();
     QCoreApplication::processEvents();
     EXPECT_EQ(window, QApplication::activeWindow()) << "what is typed next is for it";
+}
+
+TEST_F(DeskTest, linksToOtherPresentationsFindTheirSlide)
+{
+    ISlides *slides = second->coreDocument()->slides();
+    const QString path = program->file("other lessons.pptx");
+    ASSERT_EQ(S_OK, second->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    const QString id = QString::number(numberOf(slides->item(2)));
+    const struct {
+        QString link;
+        int expected; ///< from 0
+    } cases[] = { { path, 0 }, { path + "#2", 1 }, { "other lessons.pptx#" + id + ",2,Moved%20since", 2 },
+        { QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded) + '#' + id + ",2,Moved%20since", 2 } };
+    for (const auto &c : cases) {
+        followShowLink(window, c.link, QFileInfo(path).path());
+        label("");
+        const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
+        ASSERT_TRUE(progress);
+        EXPECT_EQ(c.expected, progress->GetIndex()) << qPrintable(c.link);
+        second->ExitSlideShow();
+    }
 }

@@ -28,9 +28,7 @@ bool isPresentation(const QFileInfo &file)
 
 void showPresentation(QWidget *window, const QString &path, const QString &place)
 {
-    // "3" or "257,3,Title"
-    const QStringList parts = place.split(QLatin1Char(','));
-    if (FAILED(playFile(path, parts.value(parts.size() > 1 ? 1 : 0).toInt())))
+    if (FAILED(playFile(path, QUrl::fromPercentEncoding(place.toUtf8()))))
         zMessageBox(window, text("“%1” can't be shown.").arg(QDir::toNativeSeparators(path)), {}, BoxWarning);
 }
 
@@ -47,7 +45,7 @@ static void follow(QWidget *show, const QString &address, const QString &folder)
     const QPointer<QWidget> asking(windowOfSpeaker(show));
     const int hash = address.lastIndexOf(QLatin1Char('#'));
     QUrl target = outsideTarget(address, folder);
-    QString place;
+    QString place = target.isLocalFile() ? QUrl(address).fragment(QUrl::FullyEncoded) : QString();
     if (!target.isLocalFile() && hash > 0) {
         const QUrl shorter = outsideTarget(address.left(hash), folder);
         if (shorter.isLocalFile() || isPresentation(QFileInfo(address.left(hash)))) {

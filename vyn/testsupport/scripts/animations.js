@@ -302,6 +302,7 @@ sound.AnimationSettings.PlaySettings.PlayOnEntry = -1;
 const heard = () => aside.TimeLine.MainSequence.Item(1).Timing.Duration, cutOnce = heard();
 sound.MediaFormat.StartPoint = 100;
 same([cutOnce, heard()], "0.5,0.4", "how long a sound plays that was cut");
+same(aside.TimeLine.MainSequence.AddEffect(sound, 83, 0, 1, false, -1).Timing.Duration, 0.4, "how long it plays once more");
 aside.Delete();
 
 // Old files say that a text moves with its box as a whole. It needs no second effect when the box is painted.

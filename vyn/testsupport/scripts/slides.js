@@ -564,3 +564,33 @@ for (const isDrawn of [false, true]) {
     other.Close();
     deck.Close();
 }
+
+// A question leads to its own answer, however both are copied.
+{
+    const quiz = Application.Presentations.Add(), slides = quiz.Slides;
+    for (let i = 1; i < 4; i++)
+        slides.Add(i, 12);
+    for (const to of [2, 3])
+        Object.assign(slides(1).Shapes.AddShape(1, 100, 100 * to, 200, 80).ActionSettings(1), { Action: 7 }).Hyperlink.SubAddress = String(to);
+    for (const copy of [() => slides.Range([1, 2]).Duplicate(), () => runCommand("DuplicateSlide"), () => runCommand("Duplicate")]) {
+        quiz.Windows(1).ViewType = 7;
+        slides.Range([1, 2]).Select();
+        copy();
+        const places = [...slides(3).Shapes].map(shape => shape.ActionSettings(1).Hyperlink.SubAddress.split(",")[1]);
+        same(places, [4, slides.Count], "slides that copied buttons lead to");
+    }
+    // The custom show behind a button comes along.
+    quiz.SlideShowSettings.NamedSlideShows.Add("Help", [slides(2).SlideID, slides(3).SlideID]);
+    Object.assign(slides(1).Shapes(1).ActionSettings(1), { Action: 10, SlideShowName: "Help" });
+    quiz.SaveAs(arguments[0] + "/quiz.pptx");
+    slides.Range([1, 2, 3]).Copy();
+    for (const take of [lessons => lessons.Slides.Paste(2), lessons => lessons.Slides.InsertFromFile(quiz.FullName, 2, 1, 3)]) {
+        const lessons = make(1);
+        take(lessons);
+        const help = lessons.SlideShowSettings.NamedSlideShows, click = lessons.Slides(2).Shapes(1).ActionSettings(1);
+        same([click.Action, click.SlideShowName, help.Count && help(1).Count], "10,Help,2", "custom show of copied slides");
+        same(help(1).SlideID(2), lessons.Slides(4).SlideID, "its last slide");
+        lessons.Close();
+    }
+    quiz.Close();
+}

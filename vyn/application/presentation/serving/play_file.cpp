@@ -5,6 +5,10 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/images/slide_links.h"
 
 #include <QCoreApplication>
 
@@ -37,9 +41,26 @@ private:
     tv_stdptr<KVPresentation> m_presentation;
 };
 
+/// From 1; 0 when there is no such slide. By now it may stand elsewhere.
+int numberOfPlace(IPresentation *presentation, const QString &place)
+{
+    if (!place.contains(QLatin1Char(',')))
+        return place.toInt();
+    const int linked = slideOfLink(presentation, 0, place);
+    ISlides *slides = presentation->slides();
+    if (linked >= 0 && numberOf(slides->item(linked)) == place.section(QLatin1Char(','), 0, 0).toInt())
+        return linked + 1;
+    const QString title = place.section(QLatin1Char(','), 2);
+    for (int i = 0; ISlide *slide = title.isEmpty() ? nullptr : slides->item(i); ++i) {
+        if (getSlideTitleText(slide) == title)
+            return i + 1;
+    }
+    return linked + 1;
 }
 
-HRESULT playFile(const QString &path, int firstSlide)
+}
+
+HRESULT playFile(const QString &path, const QString &place)
 {
     KVPresentations *all = KVApplication::getInstance()->presentations();
     tv_stdptr<KVPresentation> presentation(all->findByPath(path));
@@ -52,7 +73,7 @@ HRESULT playFile(const QString &path, int firstSlide)
         if (FAILED(hr) || !presentation)
             return FAILED(hr) ? hr : E_FAIL;
     }
-    const HRESULT result = presentation->StartSlideShow(qMax(0, firstSlide));
+    const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
     vynoldapi::SlideShowWindow *show = presentation->showWindows()->activeWindow();
     if (isOpen)
         return result;
