@@ -1,6 +1,8 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_switches.h"
+#include "core/chart/chart_theme.h"
+#include "core/chart/palette.h"
 #include "core/chart/trendline.h"
 
 #include <QSet>
@@ -650,5 +652,35 @@ TEST(ChartSurface, theLegendNamesTheStepsOfTheAxis)
         ASSERT_FALSE(steps.isEmpty());
         const QStringList ends = steps.last().split(QLatin1Char('-'));
         EXPECT_EQ(!isFromAbove, marks.contains(ends.last())) << "from above, the axis names the series";
+    }
+}
+
+TEST(ChartColors, canBeSeenAndToldApart)
+{
+    using Colors = std::array<QRgb, 12>; // in the order of the theme
+    const struct { Colors theme; const char *used; } cases[] = {
+        // Of an old presentation: the third accent is the background, the fifth hardly more, the sixth nearly the second.
+        { { 0x000000, 0xFFFFFF, 0x000000, 0x808080, 0xBBE0E3, 0x333399, 0xFFFFFF, 0x000000, 0xDAEDEF, 0x2D2D8A, 0x009999, 0x99CC00 },
+            "accent1 accent2 accent4 hlink folHlink accent1" },
+        { { 0x000000, 0xFFFFFF, 0x44546A, 0xE7E6E6, 0x4472C4, 0xED7D31, 0xA5A5A5, 0xFFFF00, 0x5B9BD5, 0x70AD47, 0x0563C1, 0x954F72 },
+            "accent1 accent2 accent3 accent4 accent5 accent6" },
+        { {}, "accent1 accent2 accent3 accent4 accent5 accent6" }, // with nothing to choose from
+    };
+    for (const auto &[theme, used] : cases) {
+        auto styles = std::make_unique<drawing::ThemeBaseStyles>();
+        auto *scheme = new drawing::ThemeColorScheme;
+        for (size_t i = 0; i < theme.size(); ++i)
+            scheme->setColor(drawing::Color::SchemeColor(i), drawing::Color::fromRgb(theme[i]));
+        styles->setColorScheme(scheme);
+        ChartTheme page(std::move(styles), drawing::SchemeColorMapping());
+        const SeenColors colors(&page);
+        Workbook book;
+        const auto root = newChart(ColumnClustered, book);
+        while (seriesOf(*root).size() < 6)
+            addSeries(*root);
+        QStringList names;
+        for (const Node *series : seriesOf(*root))
+            names.append(series->find("c:spPr/a:solidFill/a:schemeClr")->attribute("val"));
+        EXPECT_EQ(used, names.join(QLatin1Char(' ')).toStdString());
     }
 }
