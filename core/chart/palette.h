@@ -8,6 +8,8 @@
 
 namespace chart {
 
+class KCTChartLayer;
+
 /// While it lives, paletteColor() leaves such accents out. theme: may be null.
 class SeenColors {
 public:
@@ -19,5 +21,8 @@ public:
 private:
     const QByteArrayList m_before;
 };
+
+/// For a chart that has come to another theme: series that could be seen and told apart before still can.
+void keepSeriesSeen(KCTChartLayer *chart, const drawing::SchemeColorInterpreter &before);
 
 }
