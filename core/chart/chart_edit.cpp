@@ -1028,18 +1028,19 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
                          : Range { range.sheet, range.top + series, range.left + place, range.top + series, range.left + place };
     };
     const int lines = inColumns ? range.columns() : range.rows(), length = inColumns ? range.rows() : range.columns();
-    const auto kindAt = [&](int series, int place) {
+    const auto cellAt = [&](int series, int place) {
         const Range one = at(series, place);
-        return book.cell(one.sheet, one.top, one.left).kind;
+        return book.cell(one.sheet, one.top, one.left);
     };
+    const auto isDate = [&](int series, int place) { return !book.typedDate(cellAt(series, place)).isNull(); };
     const ChartKind &kind = kindOf(typeOf(root));
     const bool numbers = hasTwoValues(kind), hasSizes = QByteArray(kind.element) == "c:bubbleChart";
-    const bool noCorner = kindAt(0, 0) == Cell::Empty;
+    const bool noCorner = cellAt(0, 0).kind == Cell::Empty;
     bool hasNames = length > 1 && noCorner, hasCategories = lines > 1 && (noCorner || numbers);
     for (int i = 1; i < lines && length > 1; ++i)
-        hasNames |= kindAt(i, 0) == Cell::Text;
+        hasNames |= cellAt(i, 0).kind == Cell::Text || (isDate(i, 0) && !isDate(i, 1)); // dates name what isn't one itself
     for (int i = 1; i < length && lines > 1; ++i)
-        hasCategories |= kindAt(0, i) == Cell::Text;
+        hasCategories |= cellAt(0, i).kind == Cell::Text || (isDate(0, i) && !isDate(1, i));
     hasCategories |= lines > 1 && hasNames && isCounting(book, at(0, 1), length - 1, inColumns);
     const int first = std::clamp(counts.categories < 0 ? int(hasCategories) : counts.categories, 0, lines - 1);
     const int begin = std::clamp(counts.names < 0 ? int(hasNames) : counts.names, 0, length - 1);

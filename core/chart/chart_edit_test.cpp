@@ -107,6 +107,28 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_FALSE(inColumns);
 }
 
+TEST(ChartEdit, datesNameTheirAmounts)
+{
+    for (const bool inColumns : { true, false }) {
+        Workbook book;
+        const auto root = newChart(ColumnClustered, book);
+        const QString sheet = book.sheetNames().first();
+        const auto set = [&](int week, int region, const auto &value) { book.set(sheet, inColumns ? week : region, inColumns ? region : week, value); };
+        set(0, 0, QStringLiteral("Week"));
+        for (int region = 1; region < 3; ++region)
+            set(0, region, QStringLiteral("Region"));
+        for (int week = 1; week < 5; ++week) {
+            set(week, 0, 46265.0 + 7 * week);
+            for (int region = 1; region < 3; ++region)
+                set(week, region, 3.5 * week);
+        }
+        book.setFormat(inColumns ? Range { sheet, 1, 0, 4, 0 } : Range { sheet, 0, 1, 0, 4 }, QStringLiteral("dd.mm.yyyy"));
+        setSource(*root, book, inColumns ? Range { sheet, 0, 0, 4, 2 } : Range { sheet, 0, 0, 2, 4 }, inColumns);
+        EXPECT_EQ(2u, seriesOf(*root).size()) << inColumns;
+        EXPECT_EQ((std::vector<double> { 3.5, 7, 10.5, 14, 3.5, 7, 10.5, 14 }), allValues(*root));
+    }
+}
+
 TEST(ChartEdit, errorBarsReachAsFarAsTheirCellsSay)
 {
     Workbook book;
