@@ -580,6 +580,31 @@ Share shareOf(ChartType type, int series, int count)
 
 }
 
+/// What people chose for the axes, where it would show something else with another kind of chart.
+static void resetAxes(Node &root, const ChartKind &before, const ChartKind &after)
+{
+    const auto isShare = [](const ChartKind &kind) { return QByteArray(kind.grouping) == "percentStacked"; };
+    const auto isStacked = [](const ChartKind &kind) { return QByteArray(kind.grouping).toLower().endsWith("stacked"); };
+    for (const bool secondary : { false, true }) {
+        Node *along = axisOf(root, CategoryAxis, secondary), *values = axisOf(root, ValueAxis, secondary);
+        // The first bar was to stand at the top; upright, time would run backwards.
+        if (along && before.horizontal && !after.horizontal && along->value("c:scaling/c:orientation") == QLatin1String("maxMin")) {
+            along->set("c:scaling/c:orientation", "minMax");
+            if (values && !secondary && values->value("c:crosses") == QLatin1String("max"))
+                values->set("c:crosses", "autoZero"); // which was below
+        }
+        Node *scale = values ? values->find("c:scaling") : nullptr;
+        if (scale && isStacked(after) && !isStacked(before))
+            scale->remove("c:logBase"); // equal parts would have different heights
+        if (!scale || isShare(before) == isShare(after))
+            continue;
+        for (const char *end : { "c:min", "c:max" })
+            scale->remove(end);
+        for (const char *unit : { "c:majorUnit", "c:minorUnit" })
+            values->remove(unit);
+    }
+}
+
 void changeType(Node &root, ChartType type)
 {
     if (withAllSeries(root, [&] { changeType(root, type); }))
@@ -597,6 +622,7 @@ void changeType(Node &root, ChartType type)
             }
         }
     }
+    resetAxes(root, before, after);
     std::vector<std::unique_ptr<Node>> series;
     for (Node *each : seriesOf(root))
         series.push_back(groupOf(root, each)->take(each));

@@ -129,6 +129,30 @@ TEST(ChartEdit, datesNameTheirAmounts)
     }
 }
 
+TEST(ChartEdit, axesSuitTheNewKind)
+{
+    constexpr ChartType Bars = ChartType(0xB4000), Lines = ChartType(0x32001), Shares = ChartType(0xD1000);
+    const struct {
+        ChartType from, to;
+        const char *order;
+        bool hasLogarithm, hasEnd;
+    } cases[] = { { Bars, Lines, "minMax", true, true }, { Bars, Bars, "maxMin", true, true }, { ColumnClustered, Lines, "maxMin", true, true },
+        { ColumnClustered, Shares, "maxMin", false, false } };
+    for (const auto &c : cases) {
+        Workbook book;
+        const auto root = newChart(c.from, book);
+        axisOf(*root, CategoryAxis)->set("c:scaling/c:orientation", "maxMin");
+        Node *values = axisOf(*root, ValueAxis);
+        values->set("c:scaling/c:logBase", 10);
+        values->set("c:scaling/c:max", 1000);
+        changeType(*root, c.to);
+        values = axisOf(*root, ValueAxis);
+        EXPECT_EQ(c.order, axisOf(*root, CategoryAxis)->value("c:scaling/c:orientation").toStdString()) << c.from << " to " << c.to;
+        EXPECT_EQ(c.hasLogarithm, bool(values->find("c:scaling/c:logBase"))) << c.to;
+        EXPECT_EQ(c.hasEnd, bool(values->find("c:scaling/c:max"))) << c.to;
+    }
+}
+
 TEST(ChartEdit, errorBarsReachAsFarAsTheirCellsSay)
 {
     Workbook book;
