@@ -580,6 +580,31 @@ Share shareOf(ChartType type, int series, int count)
 
 }
 
+/// What people chose for the axes, where it would show something else with another kind of chart.
+static void resetAxes(Node &root, const ChartKind &before, const ChartKind &after)
+{
+    const auto isShare = [](const ChartKind &kind) { return QByteArray(kind.grouping) == "percentStacked"; };
+    const auto isStacked = [](const ChartKind &kind) { return QByteArray(kind.grouping).toLower().endsWith("stacked"); };
+    for (const bool secondary : { false, true }) {
+        Node *along = axisOf(root, CategoryAxis, secondary), *values = axisOf(root, ValueAxis, secondary);
+        // The first bar was to stand at the top; upright, time would run backwards.
+        if (along && before.horizontal && !after.horizontal && along->value("c:scaling/c:orientation") == QLatin1String("maxMin")) {
+            along->set("c:scaling/c:orientation", "minMax");
+            if (values && !secondary && values->value("c:crosses") == QLatin1String("max"))
+                values->set("c:crosses", "autoZero"); // which was below
+        }
+        Node *scale = values ? values->find("c:scaling") : nullptr;
+        if (scale && isStacked(after) && !isStacked(before))
+            scale->remove("c:logBase"); // equal parts would have different heights
+        if (!scale || isShare(before) == isShare(after))
+            continue;
+        for (const char *end : { "c:min", "c:max" })
+            scale->remove(end);
+        for (const char *unit : { "c:majorUnit", "c:minorUnit" })
+            values->remove(unit);
+    }
+}
+
 void changeType(Node &root, ChartType type)
 {
     if (withAllSeries(root, [&] { changeType(root, type); }))
@@ -597,6 +622,7 @@ void changeType(Node &root, ChartType type)
             }
         }
     }
+    resetAxes(root, before, after);
     std::vector<std::unique_ptr<Node>> series;
     for (Node *each : seriesOf(root))
         series.push_back(groupOf(root, each)->take(each));
@@ -1028,18 +1054,19 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
                          : Range { range.sheet, range.top + series, range.left + place, range.top + series, range.left + place };
     };
     const int lines = inColumns ? range.columns() : range.rows(), length = inColumns ? range.rows() : range.columns();
-    const auto kindAt = [&](int series, int place) {
+    const auto cellAt = [&](int series, int place) {
         const Range one = at(series, place);
-        return book.cell(one.sheet, one.top, one.left).kind;
+        return book.cell(one.sheet, one.top, one.left);
     };
+    const auto isDate = [&](int series, int place) { return !book.typedDate(cellAt(series, place)).isNull(); };
     const ChartKind &kind = kindOf(typeOf(root));
     const bool numbers = hasTwoValues(kind), hasSizes = QByteArray(kind.element) == "c:bubbleChart";
-    const bool noCorner = kindAt(0, 0) == Cell::Empty;
+    const bool noCorner = cellAt(0, 0).kind == Cell::Empty;
     bool hasNames = length > 1 && noCorner, hasCategories = lines > 1 && (noCorner || numbers);
     for (int i = 1; i < lines && length > 1; ++i)
-        hasNames |= kindAt(i, 0) == Cell::Text;
+        hasNames |= cellAt(i, 0).kind == Cell::Text || (isDate(i, 0) && !isDate(i, 1)); // dates name what isn't one itself
     for (int i = 1; i < length && lines > 1; ++i)
-        hasCategories |= kindAt(0, i) == Cell::Text;
+        hasCategories |= cellAt(0, i).kind == Cell::Text || (isDate(0, i) && !isDate(1, i));
     hasCategories |= lines > 1 && hasNames && isCounting(book, at(0, 1), length - 1, inColumns);
     const int first = std::clamp(counts.categories < 0 ? int(hasCategories) : counts.categories, 0, lines - 1);
     const int begin = std::clamp(counts.names < 0 ? int(hasNames) : counts.names, 0, length - 1);

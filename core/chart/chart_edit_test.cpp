@@ -1,6 +1,8 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_switches.h"
+#include "core/chart/chart_theme.h"
+#include "core/chart/palette.h"
 #include "core/chart/trendline.h"
 
 #include <QSet>
@@ -103,6 +105,52 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_EQ(77, source.groups[0].series[0].values[0]);
     EXPECT_EQ(range, sourceRange(*root, &inColumns));
     EXPECT_FALSE(inColumns);
+}
+
+TEST(ChartEdit, datesNameTheirAmounts)
+{
+    for (const bool inColumns : { true, false }) {
+        Workbook book;
+        const auto root = newChart(ColumnClustered, book);
+        const QString sheet = book.sheetNames().first();
+        const auto set = [&](int week, int region, const auto &value) { book.set(sheet, inColumns ? week : region, inColumns ? region : week, value); };
+        set(0, 0, QStringLiteral("Week"));
+        for (int region = 1; region < 3; ++region)
+            set(0, region, QStringLiteral("Region"));
+        for (int week = 1; week < 5; ++week) {
+            set(week, 0, 46265.0 + 7 * week);
+            for (int region = 1; region < 3; ++region)
+                set(week, region, 3.5 * week);
+        }
+        book.setFormat(inColumns ? Range { sheet, 1, 0, 4, 0 } : Range { sheet, 0, 1, 0, 4 }, QStringLiteral("dd.mm.yyyy"));
+        setSource(*root, book, inColumns ? Range { sheet, 0, 0, 4, 2 } : Range { sheet, 0, 0, 2, 4 }, inColumns);
+        EXPECT_EQ(2u, seriesOf(*root).size()) << inColumns;
+        EXPECT_EQ((std::vector<double> { 3.5, 7, 10.5, 14, 3.5, 7, 10.5, 14 }), allValues(*root));
+    }
+}
+
+TEST(ChartEdit, axesSuitTheNewKind)
+{
+    constexpr ChartType Bars = ChartType(0xB4000), Lines = ChartType(0x32001), Shares = ChartType(0xD1000);
+    const struct {
+        ChartType from, to;
+        const char *order;
+        bool hasLogarithm, hasEnd;
+    } cases[] = { { Bars, Lines, "minMax", true, true }, { Bars, Bars, "maxMin", true, true }, { ColumnClustered, Lines, "maxMin", true, true },
+        { ColumnClustered, Shares, "maxMin", false, false } };
+    for (const auto &c : cases) {
+        Workbook book;
+        const auto root = newChart(c.from, book);
+        axisOf(*root, CategoryAxis)->set("c:scaling/c:orientation", "maxMin");
+        Node *values = axisOf(*root, ValueAxis);
+        values->set("c:scaling/c:logBase", 10);
+        values->set("c:scaling/c:max", 1000);
+        changeType(*root, c.to);
+        values = axisOf(*root, ValueAxis);
+        EXPECT_EQ(c.order, axisOf(*root, CategoryAxis)->value("c:scaling/c:orientation").toStdString()) << c.from << " to " << c.to;
+        EXPECT_EQ(c.hasLogarithm, bool(values->find("c:scaling/c:logBase"))) << c.to;
+        EXPECT_EQ(c.hasEnd, bool(values->find("c:scaling/c:max"))) << c.to;
+    }
 }
 
 TEST(ChartEdit, errorBarsReachAsFarAsTheirCellsSay)
@@ -650,5 +698,35 @@ TEST(ChartSurface, theLegendNamesTheStepsOfTheAxis)
         ASSERT_FALSE(steps.isEmpty());
         const QStringList ends = steps.last().split(QLatin1Char('-'));
         EXPECT_EQ(!isFromAbove, marks.contains(ends.last())) << "from above, the axis names the series";
+    }
+}
+
+TEST(ChartColors, canBeSeenAndToldApart)
+{
+    using Colors = std::array<QRgb, 12>; // in the order of the theme
+    const struct { Colors theme; const char *used; } cases[] = {
+        // Of an old presentation: the third accent is the background, the fifth hardly more, the sixth nearly the second.
+        { { 0x000000, 0xFFFFFF, 0x000000, 0x808080, 0xBBE0E3, 0x333399, 0xFFFFFF, 0x000000, 0xDAEDEF, 0x2D2D8A, 0x009999, 0x99CC00 },
+            "accent1 accent2 accent4 hlink folHlink accent1" },
+        { { 0x000000, 0xFFFFFF, 0x44546A, 0xE7E6E6, 0x4472C4, 0xED7D31, 0xA5A5A5, 0xFFFF00, 0x5B9BD5, 0x70AD47, 0x0563C1, 0x954F72 },
+            "accent1 accent2 accent3 accent4 accent5 accent6" },
+        { {}, "accent1 accent2 accent3 accent4 accent5 accent6" }, // with nothing to choose from
+    };
+    for (const auto &[theme, used] : cases) {
+        auto styles = std::make_unique<drawing::ThemeBaseStyles>();
+        auto *scheme = new drawing::ThemeColorScheme;
+        for (size_t i = 0; i < theme.size(); ++i)
+            scheme->setColor(drawing::Color::SchemeColor(i), drawing::Color::fromRgb(theme[i]));
+        styles->setColorScheme(scheme);
+        ChartTheme page(std::move(styles), drawing::SchemeColorMapping());
+        const SeenColors colors(&page);
+        Workbook book;
+        const auto root = newChart(ColumnClustered, book);
+        while (seriesOf(*root).size() < 6)
+            addSeries(*root);
+        QStringList names;
+        for (const Node *series : seriesOf(*root))
+            names.append(series->find("c:spPr/a:solidFill/a:schemeClr")->attribute("val"));
+        EXPECT_EQ(used, names.join(QLatin1Char(' ')).toStdString());
     }
 }

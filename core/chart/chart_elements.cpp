@@ -446,34 +446,6 @@ std::vector<Node *> runFormats(Node &owner)
     return formats;
 }
 
-QByteArray paletteColor(int palette, int index, int count)
-{
-    const auto scheme = [](const QByteArray &name, const QByteArray &change) { return "<a:schemeClr val=\"" + name + "\">" + change + "</a:schemeClr>"; };
-    const auto changed = [](int mod, int off) {
-        QByteArray text;
-        if (mod != 100)
-            text += "<a:lumMod val=\"" + QByteArray::number(mod * 1000) + "\"/>";
-        if (off)
-            text += "<a:lumOff val=\"" + QByteArray::number(off * 1000) + "\"/>";
-        return text;
-    };
-    if (palette <= 4) {
-        static constexpr int order[4][6] = { { 1, 2, 3, 4, 5, 6 }, { 1, 3, 5, 2, 4, 6 }, { 2, 4, 6, 1, 3, 5 }, { 6, 5, 4, 3, 2, 1 } };
-        static constexpr int rounds[][2] = { { 100, 0 }, { 60, 0 }, { 80, 20 }, { 80, 0 }, { 60, 40 }, { 50, 0 } };
-        const int round = index / 6 % 6;
-        return scheme("accent" + QByteArray::number(order[std::max(1, palette) - 1][index % 6]), changed(rounds[round][0], rounds[round][1]));
-    }
-    // One colour from dark to light, or from light to dark; the last one is grey.
-    const int number = palette - 5;
-    const bool isGrey = number == 12, toDark = !isGrey && number >= 6;
-    double share = count > 1 ? double(index % count) / (count - 1) : 0.4;
-    share = toDark ? 1 - share : share;
-    const QByteArray name = isGrey ? QByteArray("tx1") : "accent" + QByteArray::number(number % 6 + 1);
-    if (isGrey)
-        return scheme(name, changed(int(85 - share * 60), int(15 + share * 60)));
-    return share < 0.4 ? scheme(name, changed(int(50 + share * 125), 0)) : scheme(name, changed(int(100 - (share - 0.4) * 90), int((share - 0.4) * 90)));
-}
-
 void applyStyle(Node &root, int number)
 {
     struct Style {

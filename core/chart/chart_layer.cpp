@@ -6,6 +6,7 @@
 #include "core/chart/chart_theme.h"
 #include "core/chart/extensions.h"
 #include "core/chart/label_colors.h"
+#include "core/chart/palette.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/registration.h"
 #include "core/chart/user_shapes.h"
@@ -242,6 +243,7 @@ const Node &KCTChartLayer::shown() const
 HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
 {
     std::unique_ptr<Node> root = shown().clone();
+    const SeenColors colors(theme(), ownLookOf({ Part::ChartArea }).fill);
     const HRESULT hr = change(*root);
     if (FAILED(hr))
         return hr;

@@ -209,6 +209,7 @@ drawing::ThemeFormatScheme *readFormatScheme(ReadContext &);
 /// On a:themeElements and a:themeOverride, which may lack some of them.
 std::unique_ptr<drawing::ThemeBaseStyles> readThemeSchemes(ReadContext &);
 drawing::SchemeColorMapping readColorMapping(const xml::Reader &); ///< on a:clrMap and its like
+void writeColorMapping(xml::Writer &, const drawing::SchemeColorMapping &); ///< its attributes
 void writeColorScheme(WriteContext &, const drawing::ThemeColorScheme *); ///< null writes an empty one, as below
 void writeFontScheme(WriteContext &, const drawing::ThemeFontScheme *);
 void writeFormatScheme(WriteContext &, const drawing::ThemeFormatScheme *);

@@ -273,6 +273,18 @@ SchemeColorMapping readColorMapping(const xml::Reader &xml)
     return mapping;
 }
 
+void writeColorMapping(xml::Writer &out, const SchemeColorMapping &mapping)
+{
+    // The table begins with the colours that are mapped.
+    for (const SchemeColorName *source = shmClrMap; source->color != Color::PlaceholderColor; ++source) {
+        const Color::SchemeColor target = mapping.mapColor(source->color);
+        const SchemeColorName *word = shmClrMap;
+        while (word->name && word->color != target)
+            ++word;
+        out.attribute(source->name, word->name ? word->name : source->name);
+    }
+}
+
 void writeColorScheme(WriteContext &c, const ThemeColorScheme *colors)
 {
     c.xml.start("a:clrScheme").attribute("name", colors ? colors->nameText() : QString());

@@ -6,6 +6,7 @@
 #include "core/base/compound_file.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
@@ -35,6 +36,7 @@
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/content/export_env.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
@@ -369,6 +371,13 @@ TEST_F(OldPrograms, openTheDataOfChartsWhichStayCharts)
     chart::KCTChartLayer *const own = chart::chartOf(getCoreShapeOfApiShape(made.get()));
     ASSERT_TRUE(own && own->workbook());
     const QString name = own->workbook()->cell(0, 1).text;
+    // They know eight colours, and this is none of them.
+    tv_stdptr<ITheme> theme;
+    static_cast<IMaster *>(presentation->coreDocument()->slides()->item(0)->getFollowedSlide()->getFollowedSlide())->getTheme(theme.put());
+    auto *scheme = new drawing::ThemeColorScheme(*own->theme()->colorScheme());
+    scheme->setColor(drawing::Color::Accent3, drawing::Color::fromRgb(0x123456));
+    theme->setColorScheme(scheme, new drawing::SchemeColorMapping);
+    const auto shownColor = [](const chart::KCTChartLayer *chart) { return chart->theme()->colorInterpreter().toRgb(drawing::Color(drawing::Color::Accent3)).name().toStdString(); };
     for (const bool isLinked : { false, true }) {
         if (isLinked) { // to a workbook that lies elsewhere
             zav::RawParts parts;
@@ -385,10 +394,32 @@ TEST_F(OldPrograms, openTheDataOfChartsWhichStayCharts)
         ASSERT_TRUE(page);
         const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
         ASSERT_TRUE(chart::chartOf(found));
-        EXPECT_EQ(own->markup(), chart::chartOf(found)->markup());
+        EXPECT_EQ("#123456", shownColor(chart::chartOf(found)));
+        const auto markup = chart::chartOf(found)->shown().clone();
+        markup->remove("c:clrMapOvr");
+        EXPECT_EQ(own->markup(), markup->toMarkup());
         chart::Workbook book;
         EXPECT_TRUE(book.read(embeddedFile(file)));
         EXPECT_EQ(name, book.cell(0, 1).text) << isLinked;
+    }
+}
+
+TEST_F(OldPrograms, seeHalfClearAreasOfChartsInTheirColours)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, made.put()));
+    chart::KCTChartLayer *const own = chart::chartOf(getCoreShapeOfApiShape(made.get()));
+    ASSERT_TRUE(own);
+    // Old programs that show metafiles draw such colours too dark.
+    for (const bool isHalfClear : { false, true }) {
+        if (isHalfClear) {
+            drawing::Color pale = drawing::Color::fromRgb(0xFFC080);
+            pale.addTransform(drawing::Color::Alpha, 0.4);
+            own->setFill({ chart::Part::Series, 0 }, drawing::Fill(pale));
+        }
+        KVynExportEnv env(presentation->coreDocument());
+        ASSERT_EQ(0, env.registerImageOf(getCoreShapeOfApiShape(made.get()), nullptr));
+        EXPECT_EQ(isHalfClear ? BlipPng : BlipEmf, env.pictures().front()->type());
     }
 }
 

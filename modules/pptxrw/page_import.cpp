@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/palette.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
 #include "core/store/data_layer.h"
@@ -273,11 +274,15 @@ static void keepPlaces(ISlideBase *source, ISlideBase *slide)
 }
 
 /// Their old document said for them how to read what they leave out.
-static void explainCharts(VynShapeTree *tree, int first)
+static void explainCharts(VynShapeTree *tree, int first, ISlideBase *from = nullptr)
 {
-    const auto explain = [](AbstractShape *shape) {
-        if (chart::KCTChartLayer *layer = chart::chartOf(shape))
-            layer->edit([](chart::Node &) { return S_OK; });
+    const auto explain = [from](AbstractShape *shape) {
+        chart::KCTChartLayer *layer = chart::chartOf(shape);
+        if (!layer)
+            return;
+        layer->edit([](chart::Node &) { return S_OK; });
+        if (from)
+            keepSeriesSeen(layer, from->getShapeTree()->colorScheme());
     };
     for (int i = first; i < tree->childCount(); ++i) {
         explain(tree->childAt(i));
@@ -430,13 +435,13 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
     }
     const int before = tree->childCount();
     const HRESULT result = m_reader.readShapesOnto(part, tree);
-    explainCharts(tree, before);
+    ISlideBase *const page = pageOf(part);
+    explainCharts(tree, before, page);
     if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
         const VynShapeTree *from = source->getShapeTree();
         for (int i = 0; from->childCount() == tree->childCount() - before && i < from->childCount(); ++i)
             keepPlainLooks(from->childAt(i), tree->childAt(before + i));
     }
-    ISlideBase *const page = pageOf(part);
     for (int i = before; i < tree->childCount(); ++i) {
         numberOnLayout(asPlaceholder(tree->childAt(i)));
         if (page)

@@ -217,14 +217,7 @@ void PageWriter::writeColorMapping(dml::WriteContext &c) const
     const SchemeColorMapping *mapping = m_page->getSchemeColorMapping();
     const auto write = [&](const char *name, const SchemeColorMapping &from) {
         c.xml.empty(name);
-        // The table begins with the colours that are mapped.
-        for (const SchemeColorName *source = shmClrMap; source->color != Color::PlaceholderColor; ++source) {
-            const Color::SchemeColor target = from.mapColor(source->color);
-            const SchemeColorName *word = shmClrMap;
-            while (word->name && word->color != target)
-                ++word;
-            c.xml.attribute(source->name, word->name ? word->name : source->name);
-        }
+        dml::writeColorMapping(c.xml, from);
     };
     if (hasOwnColors(m_page)) {
         write("p:clrMap", mapping ? *mapping : SchemeColorMapping::defaultMapping());

@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/palette.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
@@ -19,6 +20,7 @@ AbstractShape *makeChart(KDynamicShapeFactory &factory, chart::ChartType type, c
         return nullptr;
     auto *content = adopt<chart::KCTChartLayer>(frame, new chart::KCTChartLayer);
     chart::Workbook book;
+    const chart::SeenColors colors(frame->themeAgent());
     const auto markup = chart::newChart(type, book);
     content->setMarkup(markup->toMarkup());
     content->setWorkbook(book);

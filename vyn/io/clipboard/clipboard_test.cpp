@@ -626,12 +626,13 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
     const auto shownBars = [](AbstractShape *shape) { return chart::chartOf(shape)->theme()->colorInterpreter().toRgb(Color(Color::Accent2)); };
     EXPECT_EQ(wanted, shownBars(bars));
     const auto data = vynMimeData::copyOfShapes({ source, getCoreShapeOfApiShape(diagram.get()), bars });
-    // A presentation whose second accent is another colour.
+    // A presentation whose second accent is another colour, and the first that of its pages.
     VynShapeTree *page = program.addPresentation()->coreDocument()->slides()->item(0)->getShapeTree();
     tv_stdptr<ITheme> theme;
     static_cast<IMaster *>(page->getSlide()->getFollowedSlide()->getFollowedSlide())->getTheme(theme.put());
     auto *other = new ThemeColorScheme(*page->getSlide()->getThemeAgent()->colorScheme());
     other->setColor(Color::Accent2, Color::fromRgb(0x010203));
+    other->setColor(Color::Accent1, other->getColor(Color::Light1));
     theme->setColorScheme(other, new SchemeColorMapping);
     for (const PasteMode mode : { PasteMode::Usual, PasteMode::KeepsFormat }) {
         ShapeList added;
@@ -641,6 +642,7 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         EXPECT_EQ(added.first()->themeAgent()->colorInterpreter().toRgb(later) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shown(static_cast<GroupShape *>(added.at(1))->childAt(0)) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shownBars(added.last()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
+        EXPECT_EQ(mode == PasteMode::KeepsFormat, chart::chartOf(added.last())->markup().contains("\"accent1\"")) << "all series can be seen";
     }
 }
 

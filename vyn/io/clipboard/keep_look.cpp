@@ -1,8 +1,8 @@
 #include "vyn/io/clipboard/keep_look.h"
 
 #include "core/chart/markup_node.h"
-#include "core/markup/package.h"
-#include "core/markup/xml_reader.h"
+#include "core/drawing/theme_agent.h"
+#include "core/markup/dml.h"
 
 #include <QBuffer>
 #include <QHash>
@@ -119,18 +119,60 @@ QByteArray themeForChart(const QByteArray &theme)
     return "<a:themeOverride xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + schemes + "</a:themeOverride>";
 }
 
-/// Null for a chart that has a design of its own.
-QByteArray chartWithMapping(const QByteArray &markup, const Look &look)
+bool isChart(const opc::Package &package, const QString &part)
 {
-    const std::unique_ptr<chart::Node> root = chart::Node::parse(markup);
-    if (!root || root->find("c:clrMapOvr"))
-        return {};
-    chart::Node *mapping = root->make("c:clrMapOvr");
-    for (auto name = look.mapping.begin(); name != look.mapping.end(); ++name)
-        mapping->setAttribute(name.key().constData(), name.value().constData());
-    return root->toMarkup();
+    return package.contentType(part).endsWith(QLatin1String("drawingml.chart+xml"));
 }
 
+/// False when the chart has a design of its own, and wasn't added.
+bool addWithTheme(opc::PackageWriter &writer, const opc::Package &package, const QString &part, const Look &look, const QByteArray &theme)
+{
+    opc::Relationships ways = package.relationships(part);
+    const std::unique_ptr<chart::Node> root = ways.first("themeOverride") ? nullptr : chart::Node::parse(package.read(part));
+    if (!root || root->find("c:clrMapOvr"))
+        return false;
+    chart::Node *node = root->make("c:clrMapOvr");
+    for (auto name = look.mapping.begin(); name != look.mapping.end(); ++name)
+        node->setAttribute(name.key().constData(), name.value().constData());
+    const QString own = writer.freeNameLike(QStringLiteral("ppt/theme/themeOverride101.xml"));
+    writer.add(part, package.contentType(part), root->toMarkup());
+    writer.add(own, QStringLiteral("application/vnd.openxmlformats-officedocument.themeOverride+xml"), theme);
+    ways.append({ ways.freeId(), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/themeOverride"), own, false });
+    writer.setRelationships(part, ways);
+    return true;
+}
+
+}
+
+QByteArray withThemeInCharts(const QByteArray &bytes, drawing::IThemeAgent *theme)
+{
+    const auto package = theme ? opc::Package::fromBytes(bytes) : nullptr;
+    if (!package)
+        return bytes;
+    xml::Writer out;
+    dml::WriteContext c { out };
+    out.start("a:themeOverride").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
+    dml::writeColorScheme(c, theme->colorScheme());
+    dml::writeFontScheme(c, theme->fontScheme());
+    out.end();
+    const QByteArray own = out.finish();
+    const drawing::SchemeColorMapping *known = theme->schemeColorMapping();
+    xml::Writer names;
+    names.empty("x");
+    dml::writeColorMapping(names, known ? *known : drawing::SchemeColorMapping::defaultMapping());
+    Look look;
+    readMapping(names.finish(), "<x ", look);
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    for (const QString &part : package->partNames()) {
+        if (isChart(*package, part) && addWithTheme(writer, *package, part, look, own))
+            continue;
+        writer.add(part, package->contentType(part), package->source(part));
+        writer.setRelationships(part, package->relationships(part));
+    }
+    writer.setRelationships({}, package->relationships({}));
+    return writer.finish() ? buffer.data() : bytes;
 }
 
 QByteArray withOwnLook(const QByteArray &bytes)
@@ -148,33 +190,25 @@ QByteArray withOwnLook(const QByteArray &bytes)
     readMapping(package->read(master->target), "<p:clrMap ", look);
     const QByteArray page = package->read(slide->target);
     readMapping(page, "<a:overrideClrMapping ", look);
-    const QByteArray fixed = withLook(page, look);
+    const QByteArray fixed = withLook(page, look), chartTheme = themeForChart(package->read(theme->target));
     if (fixed.isEmpty())
         return bytes;
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
-    int charts = 0;
     for (const QString &part : package->partNames()) {
-        const QString type = package->contentType(part);
-        opc::Relationships ways = package->relationships(part);
+        // Charts colour their series by themselves, too, and take the whole design along.
+        if (isChart(*package, part) && addWithTheme(writer, *package, part, look, chartTheme))
+            continue;
         QByteArray changed = part == slide->target ? fixed : QByteArray();
-        // Diagrams, and what is drawn on charts. Charts colour their series by themselves, too, and take the whole design along.
+        // Diagrams, and what is drawn on charts.
         if (part.startsWith(QLatin1String("ppt/diagrams/")) || part.startsWith(QLatin1String("ppt/drawings/")))
             changed = withLook(package->read(part), look);
-        else if (type.endsWith(QLatin1String("drawingml.chart+xml")) && !ways.first("themeOverride"))
-            changed = chartWithMapping(package->read(part), look);
-        if (changed.isEmpty()) {
-            writer.add(part, type, package->source(part));
-        } else {
-            writer.add(part, type, changed);
-            if (type.endsWith(QLatin1String("drawingml.chart+xml"))) {
-                const QString own = QStringLiteral("ppt/theme/themeOverride%1.xml").arg(100 + ++charts);
-                writer.add(own, QStringLiteral("application/vnd.openxmlformats-officedocument.themeOverride+xml"), themeForChart(package->read(theme->target)));
-                ways.append({ ways.freeId(), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/themeOverride"), own, false });
-            }
-        }
-        writer.setRelationships(part, ways);
+        if (changed.isEmpty())
+            writer.add(part, package->contentType(part), package->source(part));
+        else
+            writer.add(part, package->contentType(part), changed);
+        writer.setRelationships(part, package->relationships(part));
     }
     writer.setRelationships({}, package->relationships({}));
     return writer.finish() ? buffer.data() : bytes;

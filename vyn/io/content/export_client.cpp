@@ -23,6 +23,7 @@
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/page_source.h"
@@ -694,7 +695,8 @@ void KExportClient::writeShapeOleObject(AbstractShape *shape, KAttributes &list)
     bool isIcon = false;
     if (const auto *chart = chart::chartOf(shape)) {
         const auto data = chart->workbook(); // which may lie elsewhere
-        storage = storedObject((data ? *data : chart::makeWorkbook(*chart->shown().clone())).write(), program, keptShape(shape));
+        storage = storedObject((data ? *data : chart::makeWorkbook(*chart->shown().clone())).write(), program,
+            withThemeInCharts(keptShape(shape), shape->themeAgent())); // others drop the scheme of the deck
     } else if (KVynOleCoreObject::isObject(shape)) {
         const KVynOleCoreObject object(shape);
         program = object.progId();

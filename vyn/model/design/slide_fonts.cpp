@@ -1,6 +1,8 @@
 #include "vyn/model/design/slide_fonts.h"
 
 #include "core/base/units.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/palette.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
@@ -226,6 +228,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF page(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow);
         const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
         below.emplace_back(shape, place);
+        if (chart::KCTChartLayer *chart = chart::chartOf(shape))
+            keepSeriesSeen(chart, colorsBefore);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
             return;

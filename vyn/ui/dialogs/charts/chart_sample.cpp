@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_painter.h"
+#include "core/chart/palette.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/context.h"
@@ -16,6 +17,8 @@ using namespace chart;
 
 QPixmap chartSample(ChartType type, const QSize &size, ChartSample kind)
 {
+    const auto slide = selection::slide();
+    const SeenColors colors(slide ? slide->getSlideLayer()->getGlobalData()->getThemeAgent() : nullptr);
     Workbook book;
     const std::unique_ptr<Node> root = newChart(type, book);
     return chartSample(*root, size, kind);

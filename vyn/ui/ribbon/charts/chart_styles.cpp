@@ -8,6 +8,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_view.h"
+#include "core/chart/palette.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/context.h"
 #include "core/markup/dml.h"
@@ -164,6 +165,7 @@ public:
         constexpr int Shown = 6;
         const auto slide = selection::slide();
         drawing::IThemeAgent *theme = slide ? slide->getSlideLayer()->getGlobalData()->getThemeAgent() : nullptr;
+        const SeenColors colors(theme);
         for (int i = 0; theme && i < Shown; ++i) {
             const QByteArray markup = "<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + paletteColor(m_palette, i, Shown) + "</a:x>";
             xml::Reader reader(markup);
