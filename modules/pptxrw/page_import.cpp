@@ -318,6 +318,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         if (source) {
             keepPlaces(source, slide);
             keepWordsSeen(source, slide);
+            followSlideNumber(source, slide);
             followDesign(slide, themeLook(source));
         }
     }

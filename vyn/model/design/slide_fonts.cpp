@@ -215,7 +215,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 continue;
             own = colorAt(other->first, within(other->second, place));
             const drawing::Fill fill = other->first->fill();
-            ownBefore = fill.type() == drawing::FillSolid ? drawing::FillFetcher(colorsBefore, fill).fillColor() : own;
+            const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
+            ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
         }
         const bool isPage = own.isValid() && !isSolid(own);
         return isPage ? Ground { groundBefore(place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
@@ -287,12 +288,10 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
         [=](const QRectF &part) { return groundOf(source, followed, part); });
 }
 
-SlideGrounds::SlideGrounds(ISlideBase *followed)
+SlideGrounds::SlideGrounds(IPresentation *presentation)
 {
-    for (int i = 0; ISlide *slide = followed->getPresentation()->slides()->item(i); ++i) {
-        const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping();
-        ISlideBase *layout = slide->getFollowedSlide();
-        if (mapping && layout && (layout == followed || layout->getFollowedSlide() == followed))
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
             m_before.push_back({ slide, themeLook(slide).colors, *mapping, groundOf(slide, slide->getFollowedSlide()) });
     }
 }
@@ -300,6 +299,10 @@ SlideGrounds::SlideGrounds(ISlideBase *followed)
 void SlideGrounds::keepWordsSeen() const
 {
     for (const Before &before : m_before) {
+        const drawing::SchemeColorMapping *mapping = before.slide->getEffectiveSchemeColorMapping();
+        const bool isAsBefore = mapping && *mapping == before.mapping && themeLook(before.slide).colors == before.colors;
+        if (isAsBefore && groundOf(before.slide, before.slide->getFollowedSlide()) == before.ground)
+            continue;
         ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
             [&before](const QRectF &) { return before.ground; });
     }

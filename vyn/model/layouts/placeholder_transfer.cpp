@@ -8,6 +8,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -486,6 +487,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     const ThemeLook look = themeLook(slide);
+    const WordPlaces words(slide);
     // What people placed by hand stays there. Other programs write down the layout's own place as well.
     struct Placed {
         VynIndividualShape *shape;
@@ -530,6 +532,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followDesign(slide, look);
+    words.keepFree();
     if (layout)
         keepWordsSeen(slide, slide, layout);
     return hr;

@@ -9,6 +9,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -206,6 +207,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
         copy->setName(name);
     copyContent(source, copy);
     keepWordsSeen(source, copy);
+    followSlideNumber(source, copy);
     copyComments(source, copy);
     tv_stdptr<IKTags> tags, own;
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
