@@ -17,6 +17,12 @@
 
 using drawing::AbstractShape;
 
+bool isPlacedByHand(const VynIndividualShape *shape)
+{
+    const drawing::Transform2D *usual = shape->follow() ? shape->follow()->transform2DFetcher() : nullptr;
+    return shape->hasTransform2D() && !(usual && *usual == *shape->transform2D());
+}
+
 /// On the page, in EMU. Empty without words.
 static QRectF placeOfWords(AbstractShape *shape)
 {
@@ -38,41 +44,40 @@ static QRectF seenPlace(AbstractShape *shape)
 
 WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words) const
 {
-    // Lines are higher than their letters.
-    QRectF place = placeOfWords(words);
-    const double air = place.height() / 8;
-    place.adjust(0, air, 0, -air);
+    const QRectF place = placeOfWords(words);
     Shapes found;
-    for (AbstractShape *other : collectSlideShapes(m_slide, [words](AbstractShape *shape) { return shape != words && shape->hasTransform2D(); })) {
-        if (place.intersects(seenPlace(other)))
-            found.push_back(other);
-    }
+    std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(found), [&place](AbstractShape *other) { return other->getParent() && place.intersects(seenPlace(other)); });
     return found;
 }
 
 WordPlaces::WordPlaces(ISlide *slide)
     : m_slide(slide)
+    , m_placed(collectSlideShapes(slide, [](AbstractShape *shape) {
+        const VynIndividualShape *placeholder = asPlaceholder(shape);
+        return placeholder ? isPlacedByHand(placeholder) : shape->hasTransform2D();
+    }))
 {
     const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        // Other programs write down the design's own place as well.
-        const drawing::Transform2D *place = shape->transform2DFetcher(), *usual = shape->follow() ? shape->follow()->transform2DFetcher() : nullptr;
-        if (place && usual && *place == *usual && !isHeaderFooterType(shape->placeholderType()) && !placeOfWords(shape).isEmpty())
+        const drawing::Transform2D *place = isPlacedByHand(shape) ? nullptr : shape->transform2DFetcher();
+        if (place && !isHeaderFooterType(shape->placeholderType()) && !placeOfWords(shape).isEmpty())
             m_before.push_back({ shape, *place, touching(shape) });
     }
 }
 
-void WordPlaces::keepFree() const
+void WordPlaces::keepFree(const QTransform &way) const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
     for (const Words &words : m_before) {
-        if (!words.shape->getParent() || words.shape->hasTransform2D())
-            continue;
-        const Shapes now = touching(words.shape);
-        const auto isNew = [&words](const AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); };
+        const Shapes now = words.shape->getParent() ? touching(words.shape) : Shapes();
+        const auto isNew = [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); };
         if (std::none_of(now.begin(), now.end(), isNew))
             continue;
-        words.shape->setTransform2D(words.place);
+        drawing::Transform2D place = words.place;
+        const QRectF moved = way.mapRect(place.rect());
+        place.setOffset(moved.topLeft());
+        place.setExtents(moved.size());
+        words.shape->setTransform2D(place);
         fitText(words.shape);
     }
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/drawing/geometry_2d.h"
 
+#include <QTransform>
+
 #include <vector>
 
 class VynIndividualShape;
@@ -10,18 +12,21 @@ namespace drawing {
 class AbstractShape;
 }
 
-/// Titles and other words that lie where the design wants them. Another design may want them where something that people placed
-/// on the slide lies already.
+/// Elsewhere than where the design wants it. Other programs write down the design's own place as well.
+bool isPlacedByHand(const VynIndividualShape *shape);
+
+/// Titles and other words that lie where the design wants them. Another design or size of slides may bring them where something
+/// lies that people placed on the slide.
 class WordPlaces {
 public:
     /// Remembers where they are.
     explicit WordPlaces(ISlide *slide);
-    /// After the change, in its step: words that would cover something now, or be covered, go back.
-    void keepFree() const;
+    /// After the change, in its step: words that would cover something now, or be covered, go back. way: that of what people placed.
+    void keepFree(const QTransform &way = {}) const;
 
 private:
-    using Shapes = std::vector<const drawing::AbstractShape *>;
-    /// What has a place of its own and lies on, or below, these words.
+    using Shapes = std::vector<drawing::AbstractShape *>;
+    /// What lies on, or below, these words.
     Shapes touching(VynIndividualShape *words) const;
 
     struct Words {
@@ -29,6 +34,7 @@ private:
         drawing::Transform2D place;
         Shapes touched;
     };
-    ISlide *const m_slide;
+    ISlide *m_slide;
+    Shapes m_placed; ///< by people
     std::vector<Words> m_before;
 };

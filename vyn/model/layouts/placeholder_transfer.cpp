@@ -488,7 +488,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     const ThemeLook look = themeLook(slide);
     const WordPlaces words(slide);
-    // What people placed by hand stays there. Other programs write down the layout's own place as well.
+    // What people placed by hand stays there.
     struct Placed {
         VynIndividualShape *shape;
         drawing::Transform2D place;
@@ -496,9 +496,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     };
     std::vector<Placed> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
-        const VynIndividualShape *source = shape->follow();
-        const drawing::Transform2D *usual = source ? source->transform2DFetcher() : nullptr;
-        if (shape->hasTransform2D() && !(usual && *usual == *shape->transform2D()))
+        if (isPlacedByHand(shape))
             placed.push_back({ shape, *shape->transform2D(), shape->picture() });
     }
     // What people took off the slide stays away: they put something else there.
