@@ -586,7 +586,12 @@ HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out)
 {
     if (!layout || !out)
         return layout ? E_INVALIDARG : E_FAIL;
+    ISlide *before = layout->getPresentation()->slides()->item(qMax(0, position - 1));
     HRESULT hr = layout->getPresentation()->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
+    // Slides with colours of their own go on in them.
+    const bool isSameDesign = before && before->getFollowedSlide() && before->getFollowedSlide()->getFollowedSlide() == layout->getFollowedSlide();
+    if (SUCCEEDED(hr) && isSameDesign && before->getThemeOverride())
+        hr = (*out)->setThemeOverride(new drawing::ThemeBaseStyles(*before->getThemeOverride()));
     if (SUCCEEDED(hr))
         hr = changeSlideLayout(*out, layout);
     if (SUCCEEDED(hr))
