@@ -9,7 +9,7 @@
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -42,15 +42,16 @@ static QRectF seenPlace(AbstractShape *shape)
     return isClear ? placeOfWords(shape) : drawing::placeOf(*shape);
 }
 
-WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words) const
+WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words, const QTransform &wayToCome) const
 {
     const QRectF place = placeOfWords(words);
     Shapes found;
-    std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(found), [&place](AbstractShape *other) { return other->getParent() && place.intersects(seenPlace(other)); });
+    std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(found),
+        [&](AbstractShape *other) { return other->getParent() && place.intersects(wayToCome.mapRect(seenPlace(other))); });
     return found;
 }
 
-WordPlaces::WordPlaces(ISlide *slide)
+WordPlaces::WordPlaces(ISlideBase *slide)
     : m_slide(slide)
     , m_placed(collectSlideShapes(slide, [](AbstractShape *shape) {
         const VynIndividualShape *placeholder = asPlaceholder(shape);
@@ -65,11 +66,29 @@ WordPlaces::WordPlaces(ISlide *slide)
     }
 }
 
-void WordPlaces::keepFree(const QTransform &way) const
+WordPlaces WordPlaces::of(ISlideBase *copy) const
+{
+    const auto all = [](AbstractShape *) { return true; };
+    const Shapes own = collectSlideShapes(m_slide, all), copies = collectSlideShapes(copy, all);
+    const auto copyOf = [&](AbstractShape *shape) { return copies[size_t(std::find(own.begin(), own.end(), shape) - own.begin())]; };
+    WordPlaces result(*this);
+    result.m_slide = copy;
+    if (own.size() != copies.size())
+        result.m_before.clear();
+    for (Words &words : result.m_before) {
+        words.shape = static_cast<VynIndividualShape *>(copyOf(words.shape));
+        std::transform(words.touched.begin(), words.touched.end(), words.touched.begin(), copyOf);
+    }
+    if (!result.m_before.empty())
+        std::transform(m_placed.begin(), m_placed.end(), result.m_placed.begin(), copyOf);
+    return result;
+}
+
+void WordPlaces::keepFree(const QTransform &way, const QTransform &wayToCome) const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
     for (const Words &words : m_before) {
-        const Shapes now = words.shape->getParent() ? touching(words.shape) : Shapes();
+        const Shapes now = words.shape->getParent() ? touching(words.shape, wayToCome) : Shapes();
         const auto isNew = [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); };
         if (std::none_of(now.begin(), now.end(), isNew))
             continue;

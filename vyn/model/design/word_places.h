@@ -6,7 +6,7 @@
 #include <vector>
 
 class VynIndividualShape;
-struct ISlide;
+struct ISlideBase;
 
 namespace drawing {
 class AbstractShape;
@@ -20,21 +20,24 @@ bool isPlacedByHand(const VynIndividualShape *shape);
 class WordPlaces {
 public:
     /// Remembers where they are.
-    explicit WordPlaces(ISlide *slide);
+    explicit WordPlaces(ISlideBase *slide);
+    /// The same of a copy, which may have another design.
+    WordPlaces of(ISlideBase *copy) const;
     /// After the change, in its step: words that would cover something now, or be covered, go back. way: that of what people placed.
-    void keepFree(const QTransform &way = {}) const;
+    /// wayToCome: the same, as long as all of it lies where it was.
+    void keepFree(const QTransform &way = {}, const QTransform &wayToCome = {}) const;
 
 private:
     using Shapes = std::vector<drawing::AbstractShape *>;
     /// What lies on, or below, these words.
-    Shapes touching(VynIndividualShape *words) const;
+    Shapes touching(VynIndividualShape *words, const QTransform &wayToCome = {}) const;
 
     struct Words {
         VynIndividualShape *shape;
         drawing::Transform2D place;
         Shapes touched;
     };
-    ISlide *m_slide;
+    ISlideBase *m_slide;
     Shapes m_placed; ///< by people
     std::vector<Words> m_before;
 };
