@@ -181,7 +181,7 @@ static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &par
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
 }
 
-constexpr double Visible = 1.5, Legible = 3; // contrast
+constexpr double Visible = 1.5, Legible = drawing::ReadableContrast;
 
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
 static double leastContrast(const QColor &ink)
@@ -195,6 +195,25 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 {
     const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page, page->getFollowedSlide());
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
+}
+
+/// The dark shadow that set light words off would blur dark ones.
+static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const drawing::SchemeColorInterpreter &colorsBefore,
+    const drawing::SchemeColorInterpreter &colorsNow)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr)))
+        return;
+    drawing::EffectList effects = font->GetTextEffects();
+    const drawing::OuterShadowEffect *shadow = effects.getOuterShadow();
+    const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    if (!shadow || drawing::contrast(inkBefore, shadow->color.toRgb(colorsBefore)) < Legible || drawing::contrast(ink, shadow->color.toRgb(colorsNow)) >= Legible)
+        return;
+    effects.removeOuterShadow();
+    const auto rest = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(rest.get())));
+    text->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
 }
 
 /// groundBefore: behind a part of the page, as it was.
@@ -251,6 +270,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             run = line;
             if (!ground.before.isValid() || !ground.now.isValid())
                 continue;
+            QColor inkOnce;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
                 zbase::tv_stdptr<KTextFontBase> font;
@@ -259,6 +279,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 run = { at, std::min(run.end(), line.end()) - at };
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
+                inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
                 const double before = drawing::contrast(inkBefore, ground.before), now = drawing::contrast(inkNow, ground.now);
                 const double least = before < leastContrast(inkNow) ? Visible : leastContrast(inkNow);
                 if (ink.type() != drawing::FillSolid || now >= least || before < least)
@@ -266,14 +287,17 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;
                 const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(inkBefore);
-                const auto isSeen = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), ground.now) >= leastContrast(color.toRgb(colorsNow)); };
-                const drawing::Color first = ground.isPage ? usual : old, second = ground.isPage ? old : usual;
-                const drawing::Color seen = isSeen(first) ? first : isSeen(second) ? second : drawing::Color(drawing::Color::Background1);
-                const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(seen)));
+                const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), ground.now); };
+                const drawing::Color choice[] = { ground.isPage ? usual : old, ground.isPage ? old : usual, drawing::Color(drawing::Color::Background1) };
+                const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return contrastOf(color) >= leastContrast(color.toRgb(colorsNow)); });
+                if (seen == std::end(choice))
+                    seen = std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
+                const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(*seen)));
                 zav::KPropertyBagRef color(getDefaultTextPropTable());
                 color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
                 text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
             }
+            clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);

@@ -439,6 +439,30 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
     }
 }
 
+TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    for (const bool isDark : { true, false }) {
+        KTransToolGuard step(&second->undo(), u"shadow"); // all is taken back
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutTitleOnly), slide.put()));
+        auto *text = dynamic_cast<KTextStreamBase *>(GetPlaceholderShape(slide.get(), PlaceholderTitle)->makeTextFrame()->ensureTextStream());
+        text->InsertText(0, 0, u"Savings", 7, nullptr, 0);
+        drawing::EffectList effects;
+        effects.mutableOuterShadow().color = drawing::Color::fromQColor(isDark ? Qt::black : Qt::yellow);
+        const auto shadow = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        look.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(shadow.get())));
+        text->SetTextProp({ 0, 7 }, look.get(), TxMerge, 0, 0, nullptr);
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        tv_stdptr<KTextFontBase> font;
+        ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(0), font.put(), nullptr));
+        EXPECT_EQ(!isDark, font->GetTextEffects().hasOuterShadow());
+    }
+}
+
 TEST_F(PreviewTest, titlesStayBesideWhatPeoplePlacedWhereverADesignWantsThem)
 {
     KPresentation *document = second->coreDocument();
