@@ -9,6 +9,7 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/design/page_theme.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
@@ -69,10 +70,8 @@ std::vector<ISlide *> slidesBehind(Target target)
     return slides;
 }
 
-HRESULT apply(const ThemeSet &set, Target target)
+HRESULT applyTo(Target target, const ThemeSet &set)
 {
-    if (target == OfClick)
-        target = targetOfClick(set.colors != nullptr);
     HRESULT result = S_FALSE;
     const bool isColors = set.colors != nullptr;
     for (ISlideBase *page : pagesOf(target)) {
@@ -97,6 +96,19 @@ HRESULT apply(const ThemeSet &set, Target target)
             return result;
     }
     return result;
+}
+
+HRESULT apply(const ThemeSet &set, Target target)
+{
+    if (target == OfClick)
+        target = targetOfClick(set.colors != nullptr);
+    if (!set.colors || !selection::presentation())
+        return applyTo(target, set);
+    const SlideGrounds grounds(selection::presentation());
+    const HRESULT hr = applyTo(target, set);
+    if (SUCCEEDED(hr))
+        grounds.keepWordsSeen();
+    return hr;
 }
 
 /// The commands that name who gets a set of colours.

@@ -183,7 +183,7 @@ static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &par
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
 }
 
-constexpr double Visible = 1.5, Legible = 3; // contrast
+constexpr double Visible = 1.5, Legible = drawing::ReadableContrast;
 
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
 static double leastContrast(const QColor &ink)
@@ -197,6 +197,25 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 {
     const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page, page->getFollowedSlide());
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
+}
+
+/// The dark shadow that set light words off would blur dark ones.
+static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const drawing::SchemeColorInterpreter &colorsBefore,
+    const drawing::SchemeColorInterpreter &colorsNow)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr)))
+        return;
+    drawing::EffectList effects = font->GetTextEffects();
+    const drawing::OuterShadowEffect *shadow = effects.getOuterShadow();
+    const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    if (!shadow || drawing::contrast(inkBefore, shadow->color.toRgb(colorsBefore)) < Legible || drawing::contrast(ink, shadow->color.toRgb(colorsNow)) >= Legible)
+        return;
+    effects.removeOuterShadow();
+    const auto rest = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(rest.get())));
+    text->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
 }
 
 /// groundBefore: behind a part of the page, as it was.
@@ -217,7 +236,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 continue;
             own = colorAt(other->first, within(other->second, place));
             const drawing::Fill fill = other->first->fill();
-            ownBefore = fill.type() == drawing::FillSolid ? drawing::FillFetcher(colorsBefore, fill).fillColor() : own;
+            const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
+            ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
         }
         const bool isPage = own.isValid() && !isSolid(own);
         return isPage ? Ground { groundBefore(place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
@@ -254,6 +274,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             run = line;
             if (!ground.before.isValid() || !ground.now.isValid())
                 continue;
+            QColor inkOnce;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
                 zbase::tv_stdptr<KTextFontBase> font;
@@ -262,6 +283,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 run = { at, std::min(run.end(), line.end()) - at };
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
+                inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
                 const double before = drawing::contrast(inkBefore, ground.before), now = drawing::contrast(inkNow, ground.now);
                 const double least = before < leastContrast(inkNow) ? Visible : leastContrast(inkNow);
                 if (ink.type() != drawing::FillSolid || now >= least || before < least)
@@ -269,14 +291,17 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;
                 const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(inkBefore);
-                const auto isSeen = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), ground.now) >= leastContrast(color.toRgb(colorsNow)); };
-                const drawing::Color first = ground.isPage ? usual : old, second = ground.isPage ? old : usual;
-                const drawing::Color seen = isSeen(first) ? first : isSeen(second) ? second : drawing::Color(drawing::Color::Background1);
-                const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(seen)));
+                const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), ground.now); };
+                const drawing::Color choice[] = { ground.isPage ? usual : old, ground.isPage ? old : usual, drawing::Color(drawing::Color::Background1) };
+                const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return contrastOf(color) >= leastContrast(color.toRgb(colorsNow)); });
+                if (seen == std::end(choice))
+                    seen = std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
+                const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(*seen)));
                 zav::KPropertyBagRef color(getDefaultTextPropTable());
                 color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
                 text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
             }
+            clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
@@ -291,12 +316,10 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
         [=](const QRectF &part) { return groundOf(source, followed, part); });
 }
 
-SlideGrounds::SlideGrounds(ISlideBase *followed)
+SlideGrounds::SlideGrounds(IPresentation *presentation)
 {
-    for (int i = 0; ISlide *slide = followed->getPresentation()->slides()->item(i); ++i) {
-        const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping();
-        ISlideBase *layout = slide->getFollowedSlide();
-        if (mapping && layout && (layout == followed || layout->getFollowedSlide() == followed))
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
             m_before.push_back({ slide, themeLook(slide).colors, *mapping, groundOf(slide, slide->getFollowedSlide()) });
     }
 }
@@ -304,6 +327,10 @@ SlideGrounds::SlideGrounds(ISlideBase *followed)
 void SlideGrounds::keepWordsSeen() const
 {
     for (const Before &before : m_before) {
+        const drawing::SchemeColorMapping *mapping = before.slide->getEffectiveSchemeColorMapping();
+        const bool isAsBefore = mapping && *mapping == before.mapping && themeLook(before.slide).colors == before.colors;
+        if (isAsBefore && groundOf(before.slide, before.slide->getFollowedSlide()) == before.ground)
+            continue;
         ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
             [&before](const QRectF &) { return before.ground; });
     }

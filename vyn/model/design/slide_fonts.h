@@ -51,11 +51,11 @@ private:
     std::vector<std::pair<ISlide *, ThemeLook>> m_before;
 };
 
-/// What words lie on, on the slides of a master or layout that gets other colours itself.
+/// What words lie on, on slides that may get other colours, themselves or through their masters.
 class SlideGrounds {
 public:
     /// Remembers them as they are.
-    explicit SlideGrounds(ISlideBase *followed);
+    explicit SlideGrounds(IPresentation *presentation);
     /// After the change, in its step.
     void keepWordsSeen() const;
 

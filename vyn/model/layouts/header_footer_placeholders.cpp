@@ -105,3 +105,12 @@ void followHeadersFooters(ISlideBase *layout)
         copyPlaceholderWithIndex(source, layout->getShapeTree()->createShapeForPlaceholder(0, -1), index);
     }
 }
+
+void followSlideNumber(ISlideBase *source, ISlideBase *copy)
+{
+    const auto numberOn = [](ISlideBase *page) { return page ? GetPlaceholderShape(page, PlaceholderSlideNumber) : nullptr; };
+    VynIndividualShape *before = numberOn(source->getFollowedSlide()), *now = numberOn(copy->getFollowedSlide());
+    VynIndividualShape *number = numberOn(copy);
+    if (number && before && now && shapeText(number) == shapeText(before) && shapeText(now) != shapeText(before))
+        copyPlaceholderText(now, number);
+}

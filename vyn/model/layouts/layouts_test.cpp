@@ -4,6 +4,7 @@
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -212,6 +213,18 @@ TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
     EXPECT_EQ(taken, second->getFollowedSlide());
     EXPECT_EQ(static_cast<ISlideBase *>(other.get()), taken->getFollowedSlide());
     EXPECT_EQ(QPointF(123456, 234567), GetPlaceholderShape(taken, PlaceholderPicture)->offset());
+}
+
+TEST(Layouts, NewSlidesGoOnInTheColoursOfTheOneBefore)
+{
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutObject));
+    drawing::ThemeColorScheme colors(*slide->getThemeAgent()->colorScheme());
+    colors.setColor(drawing::Color::Accent1, drawing::Color::fromQColor(Qt::magenta));
+    ASSERT_EQ(S_OK, setThemeParts(slide, { &colors }));
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, newSlide(p.document.get(), 1, vyLayoutObject, next.put()));
+    EXPECT_TRUE(colors == *next->getThemeAgent()->colorScheme());
 }
 
 TEST(Layouts, ColumnsKeepTheirSidesWhicheverWasDrawnFirst)

@@ -8,6 +8,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -486,7 +487,8 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     const ThemeLook look = themeLook(slide);
-    // What people placed by hand stays there. Other programs write down the layout's own place as well.
+    const WordPlaces words(slide);
+    // What people placed by hand stays there.
     struct Placed {
         VynIndividualShape *shape;
         drawing::Transform2D place;
@@ -494,9 +496,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     };
     std::vector<Placed> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
-        const VynIndividualShape *source = shape->follow();
-        const drawing::Transform2D *usual = source ? source->transform2DFetcher() : nullptr;
-        if (shape->hasTransform2D() && !(usual && *usual == *shape->transform2D()))
+        if (isPlacedByHand(shape))
             placed.push_back({ shape, *shape->transform2D(), shape->picture() });
     }
     // What people took off the slide stays away: they put something else there.
@@ -530,6 +530,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followDesign(slide, look);
+    words.keepFree();
     if (layout)
         keepWordsSeen(slide, slide, layout);
     return hr;
@@ -585,7 +586,12 @@ HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out)
 {
     if (!layout || !out)
         return layout ? E_INVALIDARG : E_FAIL;
+    ISlide *before = layout->getPresentation()->slides()->item(qMax(0, position - 1));
     HRESULT hr = layout->getPresentation()->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
+    // Slides with colours of their own go on in them.
+    const bool isSameDesign = before && before->getFollowedSlide() && before->getFollowedSlide()->getFollowedSlide() == layout->getFollowedSlide();
+    if (SUCCEEDED(hr) && isSameDesign && before->getThemeOverride())
+        hr = (*out)->setThemeOverride(new drawing::ThemeBaseStyles(*before->getThemeOverride()));
     if (SUCCEEDED(hr))
         hr = changeSlideLayout(*out, layout);
     if (SUCCEEDED(hr))

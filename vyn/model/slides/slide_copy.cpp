@@ -5,11 +5,13 @@
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -232,6 +234,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
         copy->setName(name);
     copyContent(source, copy);
     keepWordsSeen(source, copy);
+    followSlideNumber(source, copy);
     copyComments(source, copy);
     tv_stdptr<IKTags> tags, own;
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
@@ -242,8 +245,11 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
         fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
+    const KSlideScale scale(was, is, ScaleSlideMode::Fit);
     if (was != is && !was.isEmpty() && !is.isEmpty())
-        KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);
+        scale.updateSlideShapeState(copy);
+    if (layout != source->getFollowedSlide())
+        WordPlaces(source).of(copy).keepFree(scale.wayOfSlideShapes());
     return S_OK;
 }
 

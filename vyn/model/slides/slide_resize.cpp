@@ -1,14 +1,18 @@
 #include "vyn/model/slides/slide_resize.h"
 
+#include "core/text/text_frame.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_sizes.h"
 
 QSizeF slideSize(IPresentation *presentation)
@@ -36,6 +40,9 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         return E_INVALIDARG;
     if (before == size)
         return S_FALSE;
+    std::vector<WordPlaces> words;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        words.emplace_back(slide);
     IPageSetup *setup = presentation->pageSetup();
     HRESULT hr = setup->setSlideWidth(float(size.width()));
     if (SUCCEEDED(hr))
@@ -49,6 +56,11 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     presentation->slides()->getCount(&count);
     for (int i = 0; i < count; ++i) {
         ISlide *slide = presentation->slides()->item(i);
+        // Texts that lie where the layout has them go on doing so.
+        for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+            if (shape->hasTransform2D() && shape->textFrame() && shape->textFrame()->hasText() && !isPlacedByHand(shape))
+                shape->removeTransform2D();
+        }
         scale.updateSlideShapeState(slide);
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);
@@ -59,6 +71,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         fitPlaceholderTexts(slide);
+    for (const WordPlaces &own : words)
+        own.keepFree(scale.wayOfSlideShapes());
     return S_OK;
 }
 

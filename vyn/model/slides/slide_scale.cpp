@@ -139,11 +139,18 @@ void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes 
 
 // ------------------------------------------------------------------------------------------------------------- slides
 
+QTransform KSlideScale::wayOfSlideShapes() const
+{
+    const double ratio = getShapeScalingRatio();
+    const QSizeF shift = (m_new - m_old * ratio) / 2 * EmuPerTwip;
+    return { ratio, 0, 0, ratio, shift.width(), shift.height() };
+}
+
 void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
 {
     const double ratio = getShapeScalingRatio();
-    const QPointF shift((m_new.width() - m_old.width() * ratio) / 2 * EmuPerTwip,
-        (m_new.height() - m_old.height() * ratio) / 2 * EmuPerTwip);
+    const QTransform way = wayOfSlideShapes();
+    const QPointF shift(way.dx(), way.dy());
     for (AbstractShape *shape : shapesOf(slide)) {
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);

@@ -155,7 +155,7 @@ void KxVynBackGroundStylesGalleryCommand::setMode(ISlideBase *target, int mode)
 {
     const std::vector<ThemeSet> sets = colorSets();
     const auto used = std::find_if(sets.begin(), sets.end(), [=](const ThemeSet &set) { return set.isOfTemplate && set.isIn(target); });
-    const SlideGrounds grounds(target);
+    const SlideGrounds grounds(target->getPresentation());
     target->setSchemeColorMapping(new SchemeColorMapping(mappingOf(modes[mode])));
     if (VynBackground *background = target->getBackground(1)) {
         background->removeFill();

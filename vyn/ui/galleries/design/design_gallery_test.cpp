@@ -30,6 +30,9 @@
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_names.h"
@@ -387,8 +390,6 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
     KPresentation *document = second->coreDocument();
     IMaster *master = document->designs()->masterItem(0);
     ISlide *slide = document->slides()->item(0);
-    KTransToolGuard step(&second->undo(), u"dark");
-    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
     const struct {
         drawing::Fill box;
         Color ink, ground;
@@ -397,31 +398,93 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
         { drawing::Fill(Color(Color::Background1)), Color(Color::Text1), Color(Color::Background1) },
         { drawing::Fill(drawing::FillNone), Color::fromQColor(Qt::black), Color(Color::Background1) },
     };
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
-    std::vector<KTextStreamBase *> texts;
-    for (const auto &c : cases) {
-        ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 100 * float(texts.size()), 0, 50, 50, nullptr));
-        auto *shape = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
-        shape->setFill(c.box);
-        texts.push_back(dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream()));
-        ASSERT_TRUE(texts.back());
-        texts.back()->InsertText(0, 0, u"Stop", 4, nullptr, 0);
-        const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(c.ink)));
-        zav::KPropertyBagRef color(getDefaultTextPropTable());
-        color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
-        texts.back()->SetTextProp({ 0, 4 }, color.get(), TxMerge, 0, 0, nullptr);
+    const ThemeSet day = colorsOf(master);
+    auto colors = std::make_shared<drawing::ThemeColorScheme>(*day.colors);
+    for (const auto &[dark, light] : { std::pair(Color::Dark1, Color::Light1), std::pair(Color::Dark2, Color::Light2) }) {
+        colors->setColor(dark, day.colors->getColor(light));
+        colors->setColor(light, day.colors->getColor(dark));
     }
-    KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
-    for (size_t i = 0; i < texts.size(); ++i) {
+    ThemeSet night;
+    night.colors = colors;
+    for (const bool isMode : { true, false }) {
+        KTransToolGuard step(&second->undo(), u"dark"); // all is taken back
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+        std::vector<KTextStreamBase *> texts;
+        for (const auto &c : cases) {
+            ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 100 * float(texts.size()), 0, 50, 50, nullptr));
+            auto *shape = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+            shape->setFill(c.box);
+            texts.push_back(dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream()));
+            ASSERT_TRUE(texts.back());
+            texts.back()->InsertText(0, 0, u"Stop", 4, nullptr, 0);
+            const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(c.ink)));
+            zav::KPropertyBagRef color(getDefaultTextPropTable());
+            color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+            texts.back()->SetTextProp({ 0, 4 }, color.get(), TxMerge, 0, 0, nullptr);
+        }
+        if (isMode)
+            KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+        else
+            EXPECT_EQ(S_OK, chooseThemeSet(night));
+        for (size_t i = 0; i < texts.size(); ++i) {
+            tv_stdptr<KTextFontBase> font;
+            TxBeanGCPRange run;
+            ASSERT_EQ(S_OK, texts[i]->GetCurTextFont(texts[i]->LocateSpanGCP(0), font.put(), &run));
+            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+            const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
+            EXPECT_LE(drawing::ReadableContrast, drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), colors.toRgb(cases[i].ground))) << i;
+        }
+    }
+}
+
+TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    for (const bool isDark : { true, false }) {
+        KTransToolGuard step(&second->undo(), u"shadow"); // all is taken back
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutTitleOnly), slide.put()));
+        auto *text = dynamic_cast<KTextStreamBase *>(GetPlaceholderShape(slide.get(), PlaceholderTitle)->makeTextFrame()->ensureTextStream());
+        text->InsertText(0, 0, u"Savings", 7, nullptr, 0);
+        drawing::EffectList effects;
+        effects.mutableOuterShadow().color = drawing::Color::fromQColor(isDark ? Qt::black : Qt::yellow);
+        const auto shadow = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        look.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(shadow.get())));
+        text->SetTextProp({ 0, 7 }, look.get(), TxMerge, 0, 0, nullptr);
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
         tv_stdptr<KTextFontBase> font;
-        TxBeanGCPRange run;
-        ASSERT_EQ(S_OK, texts[i]->GetCurTextFont(texts[i]->LocateSpanGCP(0), font.put(), &run));
-        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
-        const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
-        EXPECT_LE(drawing::ReadableContrast, drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), colors.toRgb(cases[i].ground))) << i;
+        ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(0), font.put(), nullptr));
+        EXPECT_EQ(!isDark, font->GetTextEffects().hasOuterShadow());
     }
-    step.done = 1;
+}
+
+TEST_F(PreviewTest, titlesStayBesideWhatPeoplePlacedWhereverADesignWantsThem)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    for (const bool isFree : { false, true }) {
+        KTransToolGuard step(&second->undo(), u"design"); // all is taken back
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutTitleOnly), slide.put()));
+        VynIndividualShape *title = GetPlaceholderShape(slide.get(), PlaceholderTitle);
+        dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream())->InsertText(0, 0, u"Savings", 7, nullptr, 0);
+        const QRectF usual = title->transform2DFetcher()->rect(), lower = usual.translated(0, usual.height());
+        VynIndividualShape *bar = LayoutCreator::CreateShape(slide.get(), 0);
+        bar->setOffset(isFree ? lower.bottomLeft() : lower.topLeft());
+        bar->setExtents(usual.size());
+        bar->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::blue)));
+        tv_stdptr<IMaster> other;
+        ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+        GetPlaceholderShape(layoutOfType(other.get(), vyLayoutTitleOnly), PlaceholderTitle)->setOffset(lower.topLeft());
+        GetPlaceholderShape(layoutOfType(other.get(), vyLayoutTitleOnly), PlaceholderTitle)->setExtents(lower.size());
+        ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, other.get()));
+        EXPECT_EQ(isFree ? lower.top() : usual.top(), title->transform2DFetcher()->rect().top());
+    }
 }
 
 TEST_F(PreviewTest, coloursOfSingleSlidesStayUntilAllGetOthers)

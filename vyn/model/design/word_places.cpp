@@ -1,0 +1,102 @@
+#include "vyn/model/design/word_places.h"
+
+#include "core/base/units.h"
+#include "core/drawing/fetcher.h"
+#include "core/drawing/shape_place.h"
+#include "core/layer/visuals_for_now.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "vyn/model/shapes/fit_text.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+bool isPlacedByHand(const VynIndividualShape *shape)
+{
+    const drawing::Transform2D *usual = shape->follow() ? shape->follow()->transform2DFetcher() : nullptr;
+    return shape->hasTransform2D() && !(usual && *usual == *shape->transform2D());
+}
+
+/// On the page, in EMU. Empty without words.
+static QRectF placeOfWords(AbstractShape *shape)
+{
+    drawing::AbstractTextFrame *frame = shape->textFrame();
+    drawing::AbstractTextframeVisual *visual = frame && frame->hasText() ? frame->textVisual() : nullptr;
+    if (!visual)
+        return {};
+    const QRectF place = visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0));
+    return { place.topLeft() * EmuPerTwip, place.size() * EmuPerTwip };
+}
+
+/// Empty where one sees through.
+static QRectF seenPlace(AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<VynIndividualShape *>(shape);
+    const bool isClear = single && !single->picID() && !single->hasGraphicData() && !single->fillFetcher().isVisible();
+    return isClear ? placeOfWords(shape) : drawing::placeOf(*shape);
+}
+
+WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words, const QTransform &wayToCome) const
+{
+    const QRectF place = placeOfWords(words);
+    Shapes found;
+    std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(found),
+        [&](AbstractShape *other) { return other->getParent() && place.intersects(wayToCome.mapRect(seenPlace(other))); });
+    return found;
+}
+
+WordPlaces::WordPlaces(ISlideBase *slide)
+    : m_slide(slide)
+    , m_placed(collectSlideShapes(slide, [](AbstractShape *shape) {
+        const VynIndividualShape *placeholder = asPlaceholder(shape);
+        return placeholder ? isPlacedByHand(placeholder) : shape->hasTransform2D();
+    }))
+{
+    const VisualsForNow measured(slide->getSlideLayer());
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const drawing::Transform2D *place = isPlacedByHand(shape) ? nullptr : shape->transform2DFetcher();
+        if (place && !isHeaderFooterType(shape->placeholderType()) && !placeOfWords(shape).isEmpty())
+            m_before.push_back({ shape, *place, touching(shape) });
+    }
+}
+
+WordPlaces WordPlaces::of(ISlideBase *copy) const
+{
+    const auto all = [](AbstractShape *) { return true; };
+    const Shapes own = collectSlideShapes(m_slide, all), copies = collectSlideShapes(copy, all);
+    const auto copyOf = [&](AbstractShape *shape) { return copies[size_t(std::find(own.begin(), own.end(), shape) - own.begin())]; };
+    WordPlaces result(*this);
+    result.m_slide = copy;
+    if (own.size() != copies.size())
+        result.m_before.clear();
+    for (Words &words : result.m_before) {
+        words.shape = static_cast<VynIndividualShape *>(copyOf(words.shape));
+        std::transform(words.touched.begin(), words.touched.end(), words.touched.begin(), copyOf);
+    }
+    if (!result.m_before.empty())
+        std::transform(m_placed.begin(), m_placed.end(), result.m_placed.begin(), copyOf);
+    return result;
+}
+
+void WordPlaces::keepFree(const QTransform &way, const QTransform &wayToCome) const
+{
+    const VisualsForNow measured(m_slide->getSlideLayer());
+    for (const Words &words : m_before) {
+        const Shapes now = words.shape->getParent() ? touching(words.shape, wayToCome) : Shapes();
+        const auto isNew = [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); };
+        if (std::none_of(now.begin(), now.end(), isNew))
+            continue;
+        drawing::Transform2D place = words.place;
+        const QRectF moved = way.mapRect(place.rect());
+        place.setOffset(moved.topLeft());
+        place.setExtents(moved.size());
+        words.shape->setTransform2D(place);
+        fitText(words.shape);
+    }
+}
