@@ -256,12 +256,12 @@ QImage fillImage(const FillFetcher &fill, const zpt::VariantImage *frame, const 
 {
     const Blip blip = fill.getFill().blip();
     if (frame)
-        return recolored(frame->toImage(wanted), blip.effects(), fill.colorSchemeInterpreter());
+        return recolored(*frame, wanted, blip.effects(), fill.colorSchemeInterpreter());
     const Svg svg = blip.blipSvg();
     BlipAtomPtr atom = svg.isValid() ? svg.getLatestBilpAtom(fill.colorSchemeInterpreter()) : BlipAtomPtr();
     if (!atom)
         atom = blip.blipAtom();
-    return atom ? recolored(atom->image().toImage(wanted), blip.effects(), fill.colorSchemeInterpreter()) : QImage();
+    return atom ? recolored(atom->image(), wanted, blip.effects(), fill.colorSchemeInterpreter()) : QImage();
 }
 
 /// Where the uncropped picture lies so that its visible part covers the box.

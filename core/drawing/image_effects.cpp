@@ -5,6 +5,7 @@
 #include "core/drawing/registration.h"
 #include "core/drawing/theme_agent.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
 
 #include <algorithm>
 #include <cmath>
@@ -312,22 +313,45 @@ void recolor(QImage &image, const Effects &effects, const Color::InterpretingDel
         apply(image, *effects.item(i), scheme);
 }
 
-QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme)
+/// What the effects make of the source, as large as the image. Kept for it, once the source has all of its pixels.
+template <class Source>
+static QImage cached(char kind, const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme, const QSize &whole, Source source)
 {
-    if (image.isNull() || effects.isEmpty())
-        return image;
-    CacheKey key('r');
+    CacheKey key(kind);
     key << image.cacheKey();
     for (int i = 0; i < effects.count(); ++i)
         describe(key, *effects.item(i), scheme);
     QImage result = VisualImageCacheManager::find(key.bytes());
     if (!result.isNull())
         return result;
-    result = image;
+    result = source();
+    if (result.width() < image.width())
+        result = image;
+    const bool lasts = result.size() == whole;
     recolor(result, effects, scheme);
     result = std::move(result).convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    VisualImageCacheManager::insert(key.bytes(), result);
+    if (result.size() != image.size())
+        result = result.scaled(image.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (lasts)
+        VisualImageCacheManager::insert(key.bytes(), result);
     return result;
+}
+
+QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme)
+{
+    return image.isNull() || effects.isEmpty() ? image : cached('r', image, effects, scheme, image.size(), [&] { return image; });
+}
+
+QImage recolored(const zpt::VariantImage &picture, const QSize &wanted, const Effects &effects, const Color::InterpretingDelegation &scheme)
+{
+    constexpr qint64 MostPixels = 32 << 20;
+    const QImage image = picture.toImage(wanted);
+    const QSize whole(picture.orgWidth(), picture.orgHeight());
+    const bool isSmaller = !image.isNull() && picture.isRaster() && image.width() < whole.width();
+    if (!isSmaller || !effects.find<ColorChangeEffect>() || qint64(whole.width()) * whole.height() > MostPixels)
+        return recolored(image, effects, scheme);
+    // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe.
+    return cached('w', image, effects, scheme, whole, [&] { return picture.toImage(); });
 }
 
 }
