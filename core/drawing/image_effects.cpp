@@ -125,6 +125,49 @@ void toTwoColors(QImage &image, const QColor &dark, const QColor &light)
     });
 }
 
+/// Edges of photos are mixed with the colour around them, which would be seen as a fringe once that is clear.
+void unmixEdges(QImage &image, QRgb around)
+{
+    constexpr int Inside = 2, SameToTheEye = 24;
+    static constexpr QPoint sides[] = { { 1, 0 }, { -1, 0 }, { 0, 1 }, { 0, -1 } };
+    const QImage mixed = image.copy();
+    const auto at = [&mixed](const QPoint &place) {
+        return mixed.rect().contains(place) ? reinterpret_cast<const QRgb *>(mixed.constScanLine(place.y()))[place.x()] : 0;
+    };
+    const auto share = [around](QRgb color, QRgb inner) {
+        const int whole[] = { qRed(inner) - qRed(around), qGreen(inner) - qGreen(around), qBlue(inner) - qBlue(around) };
+        const int part[] = { qRed(color) - qRed(around), qGreen(color) - qGreen(around), qBlue(color) - qBlue(around) };
+        double along = 0, length = 0, off = 0;
+        for (int i = 0; i < 3; ++i) {
+            along += whole[i] * part[i];
+            length += whole[i] * whole[i];
+        }
+        const double result = length > 0 ? along / length : 1;
+        for (int i = 0; i < 3; ++i)
+            off = std::max(off, std::fabs(part[i] - result * whole[i]));
+        return off > SameToTheEye || result <= 0 ? 1 : result;
+    };
+    const int width = image.width(), row = mixed.bytesPerLine() / int(sizeof(QRgb));
+    for (int y = 1; y + 1 < image.height(); ++y) {
+        const auto *now = reinterpret_cast<const QRgb *>(mixed.constScanLine(y));
+        auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
+        for (int x = 1; x + 1 < width; ++x) {
+            const QRgb color = now[x];
+            if (!qAlpha(color) || (qAlpha(now[x - 1]) && qAlpha(now[x + 1]) && qAlpha(now[x - row]) && qAlpha(now[x + row])))
+                continue;
+            double least = 1;
+            for (const QPoint &side : sides) {
+                const QRgb inner = qAlpha(at(QPoint(x, y) - side)) ? 0 : at(QPoint(x, y) + Inside * side);
+                const double part = qAlpha(inner) ? share(color, inner) : 1;
+                if (part < least) {
+                    least = part;
+                    line[x] = qRgba(qRed(inner), qGreen(inner), qBlue(inner), qRound(qAlpha(color) * part));
+                }
+            }
+        }
+    }
+}
+
 void changeColor(QImage &image, const QColor &from, const QColor &to, bool useAlpha)
 {
     // Compressed photos hardly ever hold exactly the colour that was picked.
@@ -135,6 +178,8 @@ void changeColor(QImage &image, const QColor &from, const QColor &to, bool useAl
         const bool hit = near(qRed(c), from.red()) && near(qGreen(c), from.green()) && near(qBlue(c), from.blue());
         return hit ? qRgba(qRed(target), qGreen(target), qBlue(target), qAlpha(target) * qAlpha(c) / 255) : c;
     });
+    if (!qAlpha(target))
+        unmixEdges(image, from.rgb());
 }
 
 template <class F>

@@ -290,8 +290,9 @@ TEST(ImageEffects, smallCutOutsHaveNoFringe)
     QImage photo(1001, 1001, QImage::Format_RGB32);
     photo.fill(Qt::white);
     QPainter painter(&photo);
-    for (int x = 0; x < 1001; x += 91)
-        painter.fillRect(x, 0, 45, 1001, Qt::blue);
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (int x = 20; x < 1001; x += 91)
+        painter.fillRect(QRectF(x + 0.4, 0, 45.2, 1001), Qt::blue);
     painter.end();
     auto *clear = new ColorChangeEffect;
     clear->from = clear->to = Color::fromRgb(0xFFFFFF);
