@@ -393,9 +393,11 @@ QImage recolored(const zpt::VariantImage &picture, const QSize &wanted, const Ef
     const QImage image = picture.toImage(wanted);
     const QSize whole(picture.orgWidth(), picture.orgHeight());
     const bool isSmaller = !image.isNull() && picture.isRaster() && image.width() < whole.width();
-    if (!isSmaller || !effects.find<ColorChangeEffect>() || qint64(whole.width()) * whole.height() > MostPixels)
+    const bool hasHardEdges = effects.find<ColorChangeEffect>() || effects.find<BiLevelEffect>();
+    if (!isSmaller || !hasHardEdges || qint64(whole.width()) * whole.height() > MostPixels)
         return recolored(image, effects, scheme);
-    // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe.
+    // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe; letters in
+    // black and white would break.
     return cached('w', image, effects, scheme, whole, [&] { return picture.toImage(); });
 }
 
