@@ -251,17 +251,23 @@ QBrush pathBrush(const QPainter *painter, const GradientFillFetcher &fill, const
     return stretchedBrush(image, rect, area.transform);
 }
 
-/// The picture of a fill, recoloured, with about as many pixels as the device shows of it.
-QImage fillImage(const FillFetcher &fill, const zpt::VariantImage *frame, const QSize &wanted)
+/// What the fill shows: a frame of a film, a drawing in its present colours, or a picture.
+zpt::VariantImage pictureOf(const FillFetcher &fill, const zpt::VariantImage *frame)
 {
-    const Blip blip = fill.getFill().blip();
     if (frame)
-        return recolored(frame->toImage(wanted), blip.effects(), fill.colorSchemeInterpreter());
+        return *frame;
+    const Blip blip = fill.getFill().blip();
     const Svg svg = blip.blipSvg();
     BlipAtomPtr atom = svg.isValid() ? svg.getLatestBilpAtom(fill.colorSchemeInterpreter()) : BlipAtomPtr();
     if (!atom)
         atom = blip.blipAtom();
-    return atom ? recolored(atom->image().toImage(wanted), blip.effects(), fill.colorSchemeInterpreter()) : QImage();
+    return atom ? atom->image() : zpt::VariantImage();
+}
+
+/// The same as pixels, recoloured, with about as many as the device shows of it.
+QImage fillImage(const FillFetcher &fill, const zpt::VariantImage *frame, const QSize &wanted)
+{
+    return recolored(pictureOf(fill, frame), wanted, fill.getFill().blip().effects(), fill.colorSchemeInterpreter());
 }
 
 /// Where the uncropped picture lies so that its visible part covers the box.
@@ -308,11 +314,11 @@ QBrush tiledBrush(const QPainter *painter, const FillFetcher &fill, const FillAr
     QImage image = crop.isNull() ? whole : whole.copy(part.toAlignedRect());
     if (image.isNull())
         return Qt::NoBrush;
-    const double dpi = f.blipDpi()          ? f.blipDpi()
-        : whole.dotsPerMeterX() > 0 ? whole.dotsPerMeterX() * 0.0254
-                                    : 96;
-    const QSizeF size(image.width() / dpi * TwipsPerInch * f.tileHorizontalRatio(),
-        image.height() / dpi * TwipsPerInch * f.tileVerticalRatio());
+    const zpt::VariantImage picture = pictureOf(fill, area.frame);
+    const QSizeF natural = f.blipDpi() ? QSizeF(whole.size()) * TwipsPerInch / f.blipDpi()
+                                       : QSizeF(picture.widthIn(zpt::LengthUnit::Twip), picture.heightIn(zpt::LengthUnit::Twip));
+    const QSizeF size(natural.width() * image.width() / whole.width() * f.tileHorizontalRatio(),
+        natural.height() * image.height() / whole.height() * f.tileVerticalRatio());
     if (!(std::fabs(size.width()) > 0.5 && std::fabs(size.height()) > 0.5))
         return Qt::NoBrush;
     // Tiles much smaller than their pixels would flicker; shrink them once with care.

@@ -5,6 +5,7 @@
 #include "core/drawing/registration.h"
 #include "core/drawing/theme_agent.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
 
 #include <algorithm>
 #include <cmath>
@@ -124,6 +125,49 @@ void toTwoColors(QImage &image, const QColor &dark, const QColor &light)
     });
 }
 
+/// Edges of photos are mixed with the colour around them, which would be seen as a fringe once that is clear.
+void unmixEdges(QImage &image, QRgb around)
+{
+    constexpr int Inside = 2, SameToTheEye = 24;
+    static constexpr QPoint sides[] = { { 1, 0 }, { -1, 0 }, { 0, 1 }, { 0, -1 } };
+    const QImage mixed = image.copy();
+    const auto at = [&mixed](const QPoint &place) {
+        return mixed.rect().contains(place) ? reinterpret_cast<const QRgb *>(mixed.constScanLine(place.y()))[place.x()] : 0;
+    };
+    const auto share = [around](QRgb color, QRgb inner) {
+        const int whole[] = { qRed(inner) - qRed(around), qGreen(inner) - qGreen(around), qBlue(inner) - qBlue(around) };
+        const int part[] = { qRed(color) - qRed(around), qGreen(color) - qGreen(around), qBlue(color) - qBlue(around) };
+        double along = 0, length = 0, off = 0;
+        for (int i = 0; i < 3; ++i) {
+            along += whole[i] * part[i];
+            length += whole[i] * whole[i];
+        }
+        const double result = length > 0 ? along / length : 1;
+        for (int i = 0; i < 3; ++i)
+            off = std::max(off, std::fabs(part[i] - result * whole[i]));
+        return off > SameToTheEye || result <= 0 ? 1 : result;
+    };
+    const int width = image.width(), row = mixed.bytesPerLine() / int(sizeof(QRgb));
+    for (int y = 1; y + 1 < image.height(); ++y) {
+        const auto *now = reinterpret_cast<const QRgb *>(mixed.constScanLine(y));
+        auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
+        for (int x = 1; x + 1 < width; ++x) {
+            const QRgb color = now[x];
+            if (!qAlpha(color) || (qAlpha(now[x - 1]) && qAlpha(now[x + 1]) && qAlpha(now[x - row]) && qAlpha(now[x + row])))
+                continue;
+            double least = 1;
+            for (const QPoint &side : sides) {
+                const QRgb inner = qAlpha(at(QPoint(x, y) - side)) ? 0 : at(QPoint(x, y) + Inside * side);
+                const double part = qAlpha(inner) ? share(color, inner) : 1;
+                if (part < least) {
+                    least = part;
+                    line[x] = qRgba(qRed(inner), qGreen(inner), qBlue(inner), qRound(qAlpha(color) * part));
+                }
+            }
+        }
+    }
+}
+
 void changeColor(QImage &image, const QColor &from, const QColor &to, bool useAlpha)
 {
     // Compressed photos hardly ever hold exactly the colour that was picked.
@@ -134,6 +178,8 @@ void changeColor(QImage &image, const QColor &from, const QColor &to, bool useAl
         const bool hit = near(qRed(c), from.red()) && near(qGreen(c), from.green()) && near(qBlue(c), from.blue());
         return hit ? qRgba(qRed(target), qGreen(target), qBlue(target), qAlpha(target) * qAlpha(c) / 255) : c;
     });
+    if (!qAlpha(target))
+        unmixEdges(image, from.rgb());
 }
 
 template <class F>
@@ -312,22 +358,47 @@ void recolor(QImage &image, const Effects &effects, const Color::InterpretingDel
         apply(image, *effects.item(i), scheme);
 }
 
-QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme)
+/// What the effects make of the source, as large as the image. Kept for it, once the source has all of its pixels.
+template <class Source>
+static QImage cached(char kind, const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme, const QSize &whole, Source source)
 {
-    if (image.isNull() || effects.isEmpty())
-        return image;
-    CacheKey key('r');
+    CacheKey key(kind);
     key << image.cacheKey();
     for (int i = 0; i < effects.count(); ++i)
         describe(key, *effects.item(i), scheme);
     QImage result = VisualImageCacheManager::find(key.bytes());
     if (!result.isNull())
         return result;
-    result = image;
+    result = source();
+    if (result.width() < image.width())
+        result = image;
+    const bool lasts = result.size() == whole;
     recolor(result, effects, scheme);
     result = std::move(result).convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    VisualImageCacheManager::insert(key.bytes(), result);
+    if (result.size() != image.size())
+        result = result.scaled(image.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (lasts)
+        VisualImageCacheManager::insert(key.bytes(), result);
     return result;
+}
+
+QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme)
+{
+    return image.isNull() || effects.isEmpty() ? image : cached('r', image, effects, scheme, image.size(), [&] { return image; });
+}
+
+QImage recolored(const zpt::VariantImage &picture, const QSize &wanted, const Effects &effects, const Color::InterpretingDelegation &scheme)
+{
+    constexpr qint64 MostPixels = 32 << 20;
+    const QImage image = picture.toImage(wanted);
+    const QSize whole(picture.orgWidth(), picture.orgHeight());
+    const bool isSmaller = !image.isNull() && picture.isRaster() && image.width() < whole.width();
+    const bool hasHardEdges = effects.find<ColorChangeEffect>() || effects.find<BiLevelEffect>();
+    if (!isSmaller || !hasHardEdges || qint64(whole.width()) * whole.height() > MostPixels)
+        return recolored(image, effects, scheme);
+    // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe; letters in
+    // black and white would break.
+    return cached('w', image, effects, scheme, whole, [&] { return picture.toImage(); });
 }
 
 }

@@ -4,6 +4,10 @@
 
 #include <QImage>
 
+namespace zpt {
+class VariantImage;
+}
+
 namespace drawing {
 
 class Effects;
@@ -17,6 +21,8 @@ void blur(QImage &image, double radius);
 /// The picture with its effects applied one after the other: grey, duotone, brightness, transparency …
 /// Keeps the size. Cached, since photos are large and shown often.
 QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme);
+/// The same with about as many pixels as wanted.
+QImage recolored(const zpt::VariantImage &picture, const QSize &wanted, const Effects &effects, const Color::InterpretingDelegation &scheme);
 /// The same for a picture of its own, on any thread: nothing is cached. Leaves plain ARGB.
 void recolor(QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme);
 

@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/paint/picture_colors.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/png_depth.h"
 #include "core/paint/targa.h"
 #include "core/paint/variant_image.h"
 
@@ -249,8 +250,13 @@ PictureFile readPictureFile(const QString &path)
     const auto packed = [](BlipType type, const QByteArray &bytes) {
         return PictureFile { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL };
     };
-    const QByteArray bytes = unpacked(file.readAll());
-    const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
+    QByteArray bytes = unpacked(file.readAll());
+    zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
+    if (image.state() == zpt::VariantImage::State::TooLarge) {
+        const QByteArray smaller = zpt::pngOf8Bits(bytes);
+        bytes = smaller.isEmpty() ? bytes : smaller;
+        image = zpt::VariantImage::fromRawData(bytes);
+    }
     QBuffer source;
     source.setData(bytes);
     if (image.isNull() || (image.isRaster() && isTurned(QImageReader(&source)))) {

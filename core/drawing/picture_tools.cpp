@@ -76,17 +76,21 @@ QSize partOf(const QSize &size, double part)
 /// Pixels that the effects leave clear become so themselves. False when there are none.
 bool clearPixels(QImage &pixels, const Effects &effects, const SchemeColorInterpreter &colors)
 {
+    // Alone, the clear colour also tells what the edges look like without it.
+    const bool isFirst = effects.item(0)->type() == ColorChangeEffect::TypeCode;
+    Effects clear = effects;
+    while (isFirst && clear.count() > 1)
+        clear.remove(1);
     QImage shown = pixels, cleared = pixels.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    recolor(shown, effects, colors);
+    recolor(shown, clear, colors);
     bool any = false;
     for (int y = 0; y < shown.height(); ++y) {
         const auto *from = reinterpret_cast<const QRgb *>(shown.constScanLine(y));
         auto *to = reinterpret_cast<QRgb *>(cleared.scanLine(y));
         for (int x = 0; x < shown.width(); ++x) {
-            if (qAlpha(from[x]) == 0) {
-                to[x] = 0;
-                any = true;
-            }
+            any |= qAlpha(from[x]) == 0;
+            if (qAlpha(from[x]) == 0 || isFirst)
+                to[x] = qPremultiply(from[x]);
         }
     }
     if (any)

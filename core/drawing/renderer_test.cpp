@@ -3,6 +3,7 @@
 #include "core/drawing/image_effects.h"
 #include "core/drawing/render_model_for_tests.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
 
 #include <gtest/gtest.h>
 
@@ -282,6 +283,26 @@ TEST(ImageEffects, recolourPictures)
     EXPECT_EQ(qRgb(205, 205, 205), with(new LuminanceEffect(0.7, -0.7), qRgb(0, 0, 0))) << "washed out, and still there";
     EXPECT_EQ(128, qAlpha(with(new AlphaModulateFixedEffect(0.5), qRgb(1, 2, 3))));
     EXPECT_EQ(qRgb(255, 255, 255), with(new BiLevelEffect(0.5), qRgb(200, 200, 100)));
+}
+
+TEST(ImageEffects, smallCutOutsHaveNoFringe)
+{
+    QImage photo(1001, 1001, QImage::Format_RGB32);
+    photo.fill(Qt::white);
+    QPainter painter(&photo);
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (int x = 20; x < 1001; x += 91)
+        painter.fillRect(QRectF(x + 0.4, 0, 45.2, 1001), Qt::blue);
+    painter.end();
+    auto *clear = new ColorChangeEffect;
+    clear->from = clear->to = Color::fromRgb(0xFFFFFF);
+    clear->to.setOpacity(0);
+    Effects effects;
+    effects.append(clear);
+    const QImage shown = recolored(zpt::VariantImage::fromImage(photo), { 120, 120 }, effects, SchemeColorInterpreter());
+    EXPECT_GT(300, shown.width());
+    for (int x = 0; x < shown.width(); ++x)
+        EXPECT_GE(8, qRed(shown.pixel(x, 50))) << x;
 }
 
 /// Files hold what they like: sizes of nothing, shapes larger than a town, values far out of range.

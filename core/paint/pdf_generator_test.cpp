@@ -172,6 +172,10 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
     plan.fill(Qt::white);
     QPainter(&plan).drawLine(0, 0, 199, 99);
     painter->drawImage(QRectF(4000, 0, 1000, 500), plan);
+    QImage veil(90, 40, QImage::Format_ARGB32_Premultiplied);
+    veil.fill(QColor(0, 0, 255, 80));
+    QPainter(&veil).fillRect(45, 0, 45, 40, QColor(255, 255, 0));
+    painter->drawImage(QRectF(5000, 0, 900, 400), veil);
     painter->setBrush(Qt::black);
     painter->drawPath({});
     painter->setClipRect(QRect(0, 2000, 7200, 2000));
@@ -190,12 +194,17 @@ TEST_F(PdfDocument, holdsWhatIsSeenAndNoMore)
         if (width == plan.width()) {
             EXPECT_EQ("/FlateDecode", image.getDict().getKey("/Filter").unparse()) << "lines stay sharp";
         }
+        if (width == veil.width()) {
+            const auto colors = image.getStreamData(qpdf_dl_all);
+            ASSERT_EQ(size_t(90 * 40 * 3), colors->getSize());
+            EXPECT_NEAR(0, colors->getBuffer()[(20 * 90 + 42) * 3], 12) << "what shines through isn't blurred";
+        }
         if (width == pixels.width()) {
             const auto bytes = image.getRawStreamData();
             EXPECT_EQ(plain, QByteArray(reinterpret_cast<const char *>(bytes->getBuffer()), int(bytes->getSize())));
         }
     }
-    EXPECT_EQ((QSet<int> { 64, 1, 200 }), widths) << "a shadow needs one pixel of colour";
+    EXPECT_EQ((QSet<int> { 64, 1, 200, 90 }), widths) << "a shadow needs one pixel of colour";
     QProcess reader;
     reader.start("pdftotext", { path, "-" });
     ASSERT_TRUE(reader.waitForFinished());

@@ -130,6 +130,16 @@ static QImage filledUp(const QImage &image)
         filled = filled.scaled(finer[i].size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_RGB32);
         QPainter(&filled).drawImage(0, 0, finer[i]);
     }
+    // What shines through keeps its own colours, unless it is too faint to tell them.
+    constexpr int Faint = 16;
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *from = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        auto *to = reinterpret_cast<QRgb *>(filled.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            if (qAlpha(from[x]) >= Faint)
+                to[x] = qUnpremultiply(from[x]) | 0xFF000000;
+        }
+    }
     return filled;
 }
 

@@ -1,5 +1,6 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_images.h"
+#include "core/paint/png_depth.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
@@ -324,6 +325,31 @@ TEST(VariantImage, masksLetThroughWhatIsBrightInThem)
         picture.render(&seen, QRectF(0, 0, 40, 40));
         EXPECT_NEAR(c.left, qAlpha(seen.image().pixel(5, 20)), 6) << c.mask.constData();
         EXPECT_NEAR(c.right, qAlpha(seen.image().pixel(34, 20)), 6) << c.mask.constData();
+    }
+}
+
+TEST(VariantImage, fewerBitsShowTheSamePicture)
+{
+    for (const QImage::Format format : { QImage::Format_RGBX64, QImage::Format_RGBA64, QImage::Format_Grayscale16 }) {
+        QImage image(301, 200, QImage::Format_RGBA64);
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x) // smooth, in stripes and at random, for every way to pack a row
+                image.setPixelColor(x, y, QColor::fromRgba64(quint16(x * 217), quint16(y % 9 * 7000), quint16(x * y * 7919), quint16(65535 - y * 99)));
+        }
+        image = image.convertToFormat(format);
+        const QByteArray png = encoded(image, "png"), smaller = pngOf8Bits(png);
+        ASSERT_FALSE(smaller.isEmpty()) << format;
+        const QImage shown = QImage::fromData(smaller).convertToFormat(QImage::Format_ARGB32);
+        ASSERT_EQ(image.size(), shown.size());
+        int most = 0;
+        for (int i = 0; i < image.width() * image.height(); ++i) {
+            const QPoint at(i % image.width(), i / image.width());
+            const QColor a = image.pixelColor(at), b = shown.pixelColor(at);
+            most = std::max({ most, std::abs(a.red() - b.red()), std::abs(a.green() - b.green()), std::abs(a.blue() - b.blue()), std::abs(a.alpha() - b.alpha()) });
+        }
+        EXPECT_GE(1, most) << format;
+        EXPECT_TRUE(pngOf8Bits(png.left(png.size() / 2)).isEmpty());
+        EXPECT_TRUE(pngOf8Bits(smaller).isEmpty()) << "it has 8 already";
     }
 }
 

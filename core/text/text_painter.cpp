@@ -724,9 +724,12 @@ void TxPainter::drawPictureBullet(const TxParagraph &paragraph, QPointF baseline
     zbase::tv_stdptr<IKBlipAtom> blip;
     if (!m_pictures || FAILED(m_pictures->GetBlip(bullet.picture, blip.put())) || !blip)
         return;
-    const double size = paragraph.source().formats.at(bullet.format).size * 0.7;
+    const double letter = paragraph.source().formats.at(bullet.format).size, height = letter * 0.7;
+    const zpt::VariantImage image = blip->image();
+    const QSizeF natural(image.widthIn(zpt::LengthUnit::Twip), image.heightIn(zpt::LengthUnit::Twip));
+    const QSizeF size = natural.isEmpty() ? QSizeF(height, height) : natural.scaled(letter, height, Qt::KeepAspectRatio);
     zpt::PainterExt painter(m_painter);
-    blip->image().render(&painter, QRectF(baseline.x(), baseline.y() - size, size, size));
+    image.render(&painter, { QPointF(baseline.x(), baseline.y() - (height + size.height()) / 2), size });
 }
 
 QPainterPath TxPainter::bentRoom(const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp &warp)

@@ -10,6 +10,8 @@
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/slide_visual.h"
 
+#include <cmath>
+
 constexpr int MarginPixels = 24;
 
 QSizeF KNormalpaneBase::GetPageSize() const
@@ -45,11 +47,20 @@ struct CanvasSide {
 
 }
 
+/// On a part of a pixel, the paper would shine through the soft edge of whatever covers the page.
+static void showWholePixels(const QSizeF &page, KCoord *coord)
+{
+    const auto fitted = [](double length) { return length > 1 ? std::round(length) / length : 1; };
+    coord->scaleX *= fitted(page.width() * coord->pixelsX());
+    coord->scaleY *= fitted(page.height() * coord->pixelsY());
+}
+
 HRESULT KNormalpaneBase::Layout(bool fitZoom, KCoordService *coord, const QRectF &client)
 {
     double zoom = 1;
     if (fitZoom && SUCCEEDED(ComputeFitZoom(coord->dpiX, coord->dpiY, client, &zoom)))
         coord->scaleX = coord->scaleY = zoom;
+    showWholePixels(GetPageSize(), coord);
     m_pageCount = m_slides->slideCount();
     const int shown = m_slides->shownIndex();
     const bool other = std::exchange(m_index, shown) != shown;

@@ -95,6 +95,17 @@ TEST_F(Panes, aPageFitsIntoTheViewWithinLimits)
     }
 }
 
+TEST_F(Panes, noPaperShinesThroughTheEdgesOfAPage)
+{
+    const auto slide = pane(SlideView, { 960, 540 });
+    for (const double zoom : { 0.333, 0.7771, 1.0, 2.6 }) {
+        slide->agent->SetZoom(zoom, false);
+        const QRectF page = pageOf(slide.get()), pixels = page.toRect();
+        for (const double apart : { page.left() - pixels.left(), page.right() - pixels.right(), page.top() - pixels.top(), page.bottom() - pixels.bottom() })
+            EXPECT_NEAR(0, apart, 1e-6) << zoom;
+    }
+}
+
 TEST_F(Panes, aPageStaysInTheMiddleWhateverSticksOutOfIt)
 {
     const auto slide = pane(SlideView, { 960, 540 });

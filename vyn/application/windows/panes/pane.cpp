@@ -46,7 +46,8 @@ constexpr PaneTraits kTraits[] = {
 QPointF resolution()
 {
     const QScreen *screen = QGuiApplication::primaryScreen();
-    return screen ? QPointF(screen->logicalDotsPerInchX(), screen->logicalDotsPerInchY()) : QPointF(96, 96);
+    // Whole, as painters count them: half a pixel beside the slide would be seen.
+    return screen ? QPointF(qRound(screen->logicalDotsPerInchX()), qRound(screen->logicalDotsPerInchY())) : QPointF(96, 96);
 }
 
 }
