@@ -48,6 +48,8 @@ public:
     /// From 0; null behind the last.
     Q_INVOKABLE QJSValue item(int object, int index);
     Q_INVOKABLE QString describe(int object);
+    /// What the language says of an error, in our words where the error was ours.
+    Q_INVOKABLE QString messageOf(const QString &said) const;
     Q_INVOKABLE void print(const QString &text);
     /// In a box with such buttons (KBoxFlag); the answer is one of KBoxAnswer. Without anybody there the text is printed,
     /// and nobody agrees.
@@ -85,6 +87,8 @@ private:
     void begin();
     /// For people, of an outcome that is an error.
     QString problemOf(const QJSValue &outcome) const;
+    /// Remembers which member answered, should it be nothing.
+    QJSValue answerOf(IUnknown *object, const QString &name, const KVariant &value);
     QJSValue toScript(const VARIANT &value);
 
     ObjectTable m_objects;
@@ -102,6 +106,7 @@ private:
     std::atomic<int> m_visits { 0 };
     std::atomic<qint64> m_lastVisit { 0 };
     QString m_name; ///< of the text, as problems call it
+    QString m_nothing; ///< the member that answered no object just now
 };
 
 }
