@@ -27,7 +27,7 @@ KINDS = {
 }
 # Enumerations that are more than a choice: colours stay as they are where a text is empty.
 LETTERS = {"oldapi::ZavTriState": "t", "oldapi::ZavThemeColorIndex": "i"}
-GIVE = {"b": "giveTruth", "s": "giveText", "v": "giveVariant", "o": "giveObject", "i": "giveNumber", "e": "giveNumber", "t": "giveNumber", "f": "giveNumber", "z": "giveNumber", "d": "giveDay"}
+GIVE = {"b": "giveTruth", "s": "giveText", "v": "giveVariant", "o": "giveObject", "d": "giveDay", **dict.fromkeys("ietfz", "giveNumber")}
 
 
 class Tables:

@@ -36,6 +36,8 @@ public:
     void setGuard(Guard guard) { m_guard = std::move(guard); }
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
+    /// Whether functions of it wait for events.
+    bool isListening() const { return !m_listeners.empty() || !m_collections.empty(); }
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
     void interrupt();
     /// How long it has been without any call into the program; 0 during one. From any thread.
