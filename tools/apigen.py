@@ -24,7 +24,8 @@ A description, one member a line, "#" starts a comment:
       zavTrue = -1
       zavFalse = 0
 
-Types: i16 i32 u32 i64 f32 f64 day (since noon of -4712-01-01; scripts get dates) bool16 bool32 str (BSTR) cstr var (VARIANT) varptr array unknown; an enumeration; an
+Types: i16 i32 u32 i64 f32 f64 size (f32, never below 0, though calls take -1 for the usual one) day (since noon of
+-4712-01-01; scripts get dates) bool16 bool32 str (BSTR) cstr var (VARIANT) varptr array unknown; an enumeration; an
 interface. "T*" is a pointer that is passed as it stands. A result is an out-parameter, interfaces in it carry a
 reference. Marks behind a member: property, default, hidden, as NAME. An interface may "include" a header by hand.
 
@@ -36,7 +37,7 @@ import re
 import sys
 
 PLAIN = {
-    "i16": "int16_t", "i32": "int32_t", "u32": "uint32_t", "i64": "int64_t", "f32": "float", "f64": "double", "day": "double",
+    "i16": "int16_t", "i32": "int32_t", "u32": "uint32_t", "i64": "int64_t", "f32": "float", "size": "float", "f64": "double", "day": "double",
     "bool16": "VARIANT_BOOL", "bool32": "BOOL", "str": "BSTR", "cstr": "const WCHAR *", "var": "VARIANT",
     "varptr": "const VARIANT *", "array": "const SAFEARRAY *", "unknown": "IUnknown *", "guid": "const GUID &",
 }

@@ -17,6 +17,7 @@ KINDS = {
     "i16": ("i", "int16_t(call.integer({n}))", "int16_t"), "i32": ("i", "call.integer({n})", "int32_t"),
     "u32": ("i", "uint32_t(call.integer({n}))", "uint32_t"), "i64": ("f", "int64_t(call.real({n}))", "int64_t"),
     "f32": ("f", "float(call.real({n}))", "float"), "f64": ("f", "call.real({n})", "double"),
+    "size": ("z", "float(call.real({n}))", "float"),
     "day": ("d", None, "double"),  # only answered
     "bool16": ("b", "VARIANT_BOOL(call.truth({n}) ? VARIANT_TRUE : VARIANT_FALSE)", "VARIANT_BOOL"),
     "bool32": ("b", "BOOL(call.truth({n}) ? -1 : 0)", "BOOL"),
@@ -24,7 +25,9 @@ KINDS = {
     "var": ("v", "call.variant({n})", "VARIANT"), "varptr": ("v", "&call.variant({n})", None),
     "array": ("a", "call.array({n})", None), "unknown": ("o", "call.object({n})", "IUnknown *"),
 }
-GIVE = {"b": "giveTruth", "s": "giveText", "v": "giveVariant", "o": "giveObject", "i": "giveNumber", "f": "giveNumber", "d": "giveDay"}
+# Enumerations that are more than a choice: colours stay as they are where a text is empty.
+LETTERS = {"oldapi::ZavTriState": "t", "oldapi::ZavThemeColorIndex": "i"}
+GIVE = {"b": "giveTruth", "s": "giveText", "v": "giveVariant", "o": "giveObject", "d": "giveDay", **dict.fromkeys("ietfz", "giveNumber")}
 
 
 class Tables:
@@ -42,7 +45,7 @@ class Tables:
             return KINDS[name]
         full = self.made.find(name, space)
         if full and isinstance(self.made.things[full], Enumeration):
-            return "i", f"::{full}(call.integer({{n}}))", f"::{full}"
+            return LETTERS.get(full, "e"), f"::{full}(call.integer({{n}}))", f"::{full}"
         if full:
             return "o", f"static_cast<::{full} *>(call.object({{n}}, {self.guid(full)}))", f"::{full} *"
         if name == "IKCoreObject":

@@ -1,6 +1,7 @@
 #include "modules/vynapi/api_call.h"
 
 #include "modules/vynapi/api_table.h"
+#include "vyn/api/framework/index_argument.h"
 
 #include <cctype>
 #include <cmath>
@@ -9,10 +10,30 @@
 
 namespace script {
 
-static bool convert(KVariant *value, char kind)
+QString written(const VARIANT &value)
 {
+    const KVariant copy(value);
+    if (value.vt & VT_ARRAY) {
+        QStringList items;
+        for (const KVariant &item : elementsOf(value))
+            items.append(written(item));
+        return QStringLiteral("[%1]").arg(items.join(QLatin1String(", ")));
+    }
+    return value.vt == VT_BSTR ? QStringLiteral("“%1”").arg(copy.toQString().left(60))
+        : value.vt == VT_BOOL  ? QString::fromLatin1(value.boolVal ? "true" : "false")
+        : value.vt == VT_UNKNOWN ? QStringLiteral("the object")
+        : value.vt == VT_EMPTY || value.vt == VT_NULL || isMissingVariant(value) ? QStringLiteral("nothing") : copy.toQString();
+}
+
+static bool convert(KVariant *value, char kind, const Member &member)
+{
+    constexpr double Usual = -1; // size of what is added
     switch (kind) {
+    case 'z':
+        return convert(value, 'f', member) && (value->dblVal >= 0 || (value->dblVal == Usual && !(member.flags & Put)));
     case 'i':
+    case 'e':
+    case 't':
         return SUCCEEDED(VariantChangeType(value, value, 0, VT_I4));
     case 'f':
         return SUCCEEDED(VariantChangeType(value, value, 0, VT_R8))
@@ -36,10 +57,14 @@ static QString kindName(char kind)
 {
     switch (kind) {
     case 'i':
+    case 'e':
         return QStringLiteral("a whole number");
     case 'f':
         return QStringLiteral("a number");
+    case 'z':
+        return QStringLiteral("a size from 0");
     case 'b':
+    case 't':
         return QStringLiteral("true or false");
     case 's':
         return QStringLiteral("a text");
@@ -80,6 +105,7 @@ QString Call::fit(const Member &member)
         gather(wanted - 1);
     if (m_arguments.size() > wanted)
         return QStringLiteral("takes %1 arguments, not %2").arg(wanted).arg(m_arguments.size());
+    const bool isValue = member.flags & Put;
     for (size_t n = 0; n < wanted; ++n) {
         const char type = member.types[n];
         const char kind = char(std::tolower(type));
@@ -88,10 +114,12 @@ QString Call::fit(const Member &member)
             m_arguments.push_back(KVariant::missing());
         const bool isNull = m_arguments[n].vt == VT_NULL;
         if (given || (isNull && kind == 'o')) {
-            if (!convert(&m_arguments[n], kind))
-                return QStringLiteral("wants %1 as argument %2%3").arg(kindName(kind)).arg(n + 1).arg(nameOf(member, n));
+            if (!convert(&m_arguments[n], kind, member))
+                return QStringLiteral("wants %1%2, not %3").arg(kindName(kind),
+                    isValue ? QString() : QStringLiteral(" as argument %1%2").arg(n + 1).arg(nameOf(member, n)), written(m_arguments[n]));
         } else if (kind == type && kind != 'v') {
-            return QStringLiteral("lacks argument %1%2: %3").arg(n + 1).arg(nameOf(member, n), kindName(kind));
+            return isValue ? QStringLiteral("wants %1, not nothing").arg(kindName(kind))
+                           : QStringLiteral("lacks argument %1%2: %3").arg(n + 1).arg(nameOf(member, n), kindName(kind));
         } else if (kind != 'v') {
             m_arguments[n] = KVariant(); // zero, false, empty or no object
         }

@@ -11,6 +11,9 @@ namespace script {
 
 struct Member;
 
+/// As people write it; empty for what has no short form.
+QString written(const VARIANT &value);
+
 class Call {
 public:
     explicit Call(std::vector<KVariant> arguments) : m_arguments(std::move(arguments)) { }

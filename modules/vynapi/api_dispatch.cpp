@@ -62,15 +62,12 @@ static QString reason(HRESULT hr, Access how)
     return QStringLiteral("failed (0x%1)").arg(uint32_t(hr), 8, 16, QLatin1Char('0'));
 }
 
-/// As people write it; empty for what has no short form.
-static QString written(const VARIANT &value)
+static QString written(const std::vector<KVariant> &given)
 {
-    const KVariant copy(value);
-    return value.vt == VT_BSTR ? QStringLiteral("“%1”").arg(copy.toQString().left(60))
-        : value.vt == VT_BOOL  ? QString::fromLatin1(value.boolVal ? "true" : "false")
-        : value.vt & VT_ARRAY  ? QStringLiteral("the list")
-        : value.vt == VT_UNKNOWN ? QStringLiteral("the object")
-        : value.vt == VT_EMPTY || value.vt == VT_NULL ? QStringLiteral("nothing") : copy.toQString();
+    QStringList values;
+    for (const KVariant &value : given)
+        values.append(isMissingVariant(value) ? QString() : written(value));
+    return QStringLiteral("(%1)").arg(values.join(QLatin1String(", ")));
 }
 
 /// Names the values that a member refuses.
@@ -83,19 +80,17 @@ static QString refusal(const std::vector<KVariant> &given, HRESULT hr, Access ho
         return QStringLiteral("can't be ") + written(given[0]);
     if (isItem)
         return QStringLiteral("has no item ") + written(given[0]);
-    QStringList values;
-    for (const KVariant &value : given)
-        values.append(isMissingVariant(value) ? QString() : written(value));
-    return QStringLiteral("doesn't take (%1)").arg(values.join(QLatin1String(", ")));
+    return QStringLiteral("doesn't take ") + written(given);
 }
 
 /// Many count from 0, or think of what comes before.
 static QString placeHint(const Member &member, const std::vector<KVariant> &given)
 {
+    static const QStringList places { QStringLiteral("index"), QStringLiteral("toPos"), QStringLiteral("row"), QStringLiteral("column") };
     const QStringList names = QString::fromLatin1(member.arguments).split(QLatin1Char(' '));
     for (int i = 0; i < std::min(names.size(), int(given.size())); ++i) {
         const VariantArg value(given[size_t(i)]);
-        if ((names[i] == QLatin1String("index") || names[i] == QLatin1String("toPos")) && value.isNumber() && !value.toLong())
+        if (places.contains(names[i]) && value.isNumber() && !value.toLong())
             return QStringLiteral(": %1 counts from 1").arg(names[i]);
     }
     return {};
@@ -152,21 +147,23 @@ static zbase::tv_stdptr<IUnknown> faceWith(IUnknown *object, const Interface *fa
     return self;
 }
 
-/// What an object can't be told it may be already: then nothing is wrong.
-static bool hasValue(IUnknown *object, const Interface *face, const QString &name, const KVariant &value)
+/// Of a property that can be read and is no object.
+static std::optional<QString> valueOf(IUnknown *object, const Interface *face, const QString &name)
 {
     const Member *read = face->find(name, Get);
     const auto self = read && !*read->types ? faceWith(object, face, read) : nullptr;
     Call call({});
-    return self && SUCCEEDED(read->run(self.get(), call)) && call.result().vt != VT_UNKNOWN && !(call.result().vt & VT_ARRAY)
-        && call.result().toQString() == value.toQString();
+    const bool isKnown = self && SUCCEEDED(read->run(self.get(), call)) && call.result().vt != VT_UNKNOWN && !(call.result().vt & VT_ARRAY);
+    return isKnown ? std::make_optional(call.result().toQString()) : std::nullopt;
 }
 
 Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KVariant> arguments)
 {
     Outcome outcome;
     const Interface *face = Interface::of(object);
-    const QString title = face ? face->displayName() : QStringLiteral("The object");
+    QString title = face ? face->displayName() : QStringLiteral("The object");
+    if (title.startsWith(QLatin1String("Zav")))
+        title.remove(0, 3); // nothing that people write
     const auto fail = [&](const QString &text, HRESULT code) {
         outcome.error = text;
         outcome.code = code;
@@ -190,7 +187,7 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     }
 
     if (!isAlive(object))
-        return fail(where + QStringLiteral(" can't be used: the object was deleted"), E_FAIL);
+        return fail(where + QStringLiteral(" can't be used: it was closed or deleted"), E_FAIL);
 
     const auto self = faceWith(object, face, member);
     if (!self)
@@ -205,7 +202,8 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
             refused += placeHint(*member, arguments);
         // In a loop over fifty files one wants to know which.
         const auto name = std::find_if(arguments.begin(), arguments.end(), [](const KVariant &given) { return given.vt == VT_BSTR; });
-        const QString which = refused.isEmpty() && how == Access::Call && hr != E_NOTIMPL && name != arguments.end() ? QStringLiteral(": ") + written(*name) : QString();
+        const bool tells = how == Access::Call && hr != E_NOTIMPL && !arguments.empty();
+        const QString which = tells ? QStringLiteral(": ") + (name == arguments.end() ? written(arguments) : written(*name)) : QString();
         return fail(where + QLatin1Char(' ') + (refused.isEmpty() ? reason(hr, how) + which : refused), hr);
     };
     Call call(arguments);
@@ -218,9 +216,15 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     const Loan loan(object, member->name);
     if (loan.isOver())
         return outcome;
+    const auto before = how == Access::Write && *member->types == 'e' ? valueOf(object, face, name) : std::nullopt;
     outcome.code = member->run(self.get(), call);
-    if (FAILED(outcome.code) && how == Access::Write && hasValue(object, face, name, arguments[0]))
+    // What an object can't be told it may be already: then nothing is wrong. A choice that it passes over is an error, unless it
+    // came from several objects that differ.
+    const QString given = how == Access::Write ? KVariant(call.variant(0)).toQString() : QString();
+    if (FAILED(outcome.code) && how == Access::Write && valueOf(object, face, name) == given)
         outcome.code = S_OK;
+    else if (SUCCEEDED(outcome.code) && before && before != given && given != QLatin1String("-2") && valueOf(object, face, name) == before)
+        outcome.code = E_INVALIDARG;
     if (FAILED(outcome.code))
         return failed(outcome.code);
     if (recorded)

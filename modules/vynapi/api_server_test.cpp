@@ -97,7 +97,7 @@ TEST_F(ApiServer, letsGoOfClosedPresentations)
         for (int i = 0; i < 10; ++i)
             ask(socket, "{\"object\":" + slides + ",\"member\":\"Add\",\"arguments\":[1,1]}");
         EXPECT_EQ(R"({"result":null})", ask(socket, "{\"object\":" + deck + ",\"member\":\"Close\",\"arguments\":[]}").toStdString());
-        EXPECT_EQ(R"({"error":"Slide.Name can't be used: the object was deleted"})",
+        EXPECT_EQ(R"({"error":"Slide.Name can't be used: it was closed or deleted"})",
             ask(socket, "{\"object\":" + QByteArray::number(next + 5) + ",\"member\":\"Name\"}").toStdString());
         QCoreApplication::processEvents();
         EXPECT_TRUE(!round || before == zbase::moduleLockCount()) << "clients may work for days";

@@ -17,8 +17,8 @@ enum MemberFlag : uint8_t { Get = 1, Put = 2, Method = 4, Default = 8 };
 struct Member {
     const char *name;
     int flags; ///< of MemberFlag
-    /// One letter for each argument: i integer, f real, b truth, s text, v anything, a list, o object; upper case when
-    /// it can be left out. * gathers all that follow in a list.
+    /// One letter for each argument: i integer, e choice, f real, z size, b truth, t truth that may be mixed, s text, v anything,
+    /// a list, o object; upper case when it can be left out. * gathers all that follow in a list.
     const char *types;
     const char *arguments; ///< their names, with spaces between
     const char *answers; ///< the interface that a property has; else empty

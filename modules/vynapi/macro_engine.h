@@ -17,6 +17,7 @@ public:
 
     HRESULT load(const QString &name, const QString &text, bool mayUseFiles, QString *problem);
     HRESULT run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem) override;
+    bool isListening() const override { return m_engine.isListening(); }
 
 private:
     ScriptEngine m_engine;

@@ -26,6 +26,8 @@
 #include <QRegularExpression>
 #include <QSaveFile>
 
+#include <cstring>
+
 using ObjectUse = std::shared_ptr<script::ObjectTable::Use>;
 Q_DECLARE_METATYPE(ObjectUse)
 
@@ -155,12 +157,11 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
             throw problem instanceof Error ? problem : Object.assign(Error(problem), { lineNumber: 0 });
         }
     };
-    // Calling what isn't there, the language complains about our error.
     all.$caught = problem => {
-        const ours = problem instanceof TypeError && /^Property '.*' of object Error: ([^]*) is not a function$/.exec(problem.message);
-        if (ours) {
+        const ours = problem instanceof TypeError ? host.messageOf(problem.message) : problem.message;
+        if (ours !== problem.message) {
             problem.name = "Error";
-            problem.message = ours[1];
+            problem.message = ours;
         }
         return problem;
     };
@@ -295,14 +296,22 @@ QString ScriptEngine::problemOf(const QJSValue &outcome) const
         }
     }
     QString kind = outcome.property(QStringLiteral("name")).toString();
-    QString text = outcome.property(QStringLiteral("message")).toString();
-    // Calling what isn't there, the language complains about our error.
-    static const QRegularExpression wrapped(QStringLiteral("^Property '.*' of object Error: (.*) is not a function$"));
-    if (const auto ours = wrapped.match(text); ours.hasMatch()) {
+    const QString said = outcome.property(QStringLiteral("message")).toString();
+    const QString text = messageOf(said);
+    if (text != said)
         kind = QStringLiteral("Error");
-        text = ours.captured(1);
-    }
     return QStringLiteral("%1:%2: %3").arg(m_name, line, kind == QLatin1String("Error") ? text : kind + QStringLiteral(": ") + text);
+}
+
+QString ScriptEngine::messageOf(const QString &said) const
+{
+    // Calling what isn't there, the language complains about our error.
+    static const QRegularExpression wrapped(
+        QStringLiteral("^Property '.*' of object Error: (.*) is not a function$"), QRegularExpression::DotMatchesEverythingOption);
+    if (const auto ours = wrapped.match(said); ours.hasMatch())
+        return ours.captured(1);
+    static const QRegularExpression ofNothing(QStringLiteral("^Value is null | of null$"));
+    return !m_nothing.isEmpty() && said.contains(ofNothing) ? m_nothing + QStringLiteral(" has no value here") : said;
 }
 
 void ScriptEngine::interrupt()
@@ -341,7 +350,7 @@ QJSValue ScriptEngine::get(int object, const QString &name)
     }
     const Outcome outcome = access(target, name, Access::Read);
     if (outcome.error.isEmpty())
-        return toScript(outcome.value);
+        return answerOf(target, name, outcome.value);
     m_engine.throwError(outcome.error);
     return QJSValue();
 }
@@ -371,7 +380,7 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
         return QJSValue();
     }
     if (outcome.outs.empty())
-        return toScript(outcome.value);
+        return answerOf(target, name, outcome.value);
     QJSValue list = m_engine.newArray();
     quint32 n = 0;
     if (outcome.value.vt != VT_EMPTY)
@@ -394,7 +403,7 @@ QJSValue ScriptEngine::item(int object, int index)
     // Some know their items only by number.
     const Interface *face = Interface::of(target);
     const Member *item = face ? face->defaultMember() : nullptr;
-    const bool byNumber = item && item->flags & Method && (*item->types == 'i' || *item->types == 'v');
+    const bool byNumber = item && item->flags & Method && std::strchr("eiv", *item->types);
     const Outcome count = byNumber ? access(target, QStringLiteral("Count"), Access::Read) : Outcome();
     if (count.value.vt != VT_I4 && !collection) {
         m_engine.throwError(describe(object) + QStringLiteral(" is no collection"));
@@ -614,6 +623,14 @@ QJSValue ScriptEngine::commandState(const QString &name)
     answer.setProperty(QStringLiteral("value"), state.text.isEmpty() ? QJSValue(state.value) : QJSValue(state.text));
     answer.setProperty(QStringLiteral("caption"), state.caption);
     return answer;
+}
+
+QJSValue ScriptEngine::answerOf(IUnknown *object, const QString &name, const KVariant &value)
+{
+    const bool isNothing = value.vt == VT_UNKNOWN && !value.punkVal;
+    const Interface *face = isNothing ? Interface::of(object) : nullptr;
+    m_nothing = face ? face->displayName() + QLatin1Char('.') + name : QString();
+    return toScript(value);
 }
 
 QJSValue ScriptEngine::toScript(const VARIANT &value)

@@ -36,6 +36,8 @@ public:
     void setGuard(Guard guard) { m_guard = std::move(guard); }
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
+    /// Whether functions of it wait for events.
+    bool isListening() const { return !m_listeners.empty() || !m_collections.empty(); }
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
     void interrupt();
     /// How long it has been without any call into the program; 0 during one. From any thread.
@@ -48,6 +50,8 @@ public:
     /// From 0; null behind the last.
     Q_INVOKABLE QJSValue item(int object, int index);
     Q_INVOKABLE QString describe(int object);
+    /// What the language says of an error, in our words where the error was ours.
+    Q_INVOKABLE QString messageOf(const QString &said) const;
     Q_INVOKABLE void print(const QString &text);
     /// In a box with such buttons (KBoxFlag); the answer is one of KBoxAnswer. Without anybody there the text is printed,
     /// and nobody agrees.
@@ -85,6 +89,8 @@ private:
     void begin();
     /// For people, of an outcome that is an error.
     QString problemOf(const QJSValue &outcome) const;
+    /// Remembers which member answered, should it be nothing.
+    QJSValue answerOf(IUnknown *object, const QString &name, const KVariant &value);
     QJSValue toScript(const VARIANT &value);
 
     ObjectTable m_objects;
@@ -102,6 +108,7 @@ private:
     std::atomic<int> m_visits { 0 };
     std::atomic<qint64> m_lastVisit { 0 };
     QString m_name; ///< of the text, as problems call it
+    QString m_nothing; ///< the member that answered no object just now
 };
 
 }

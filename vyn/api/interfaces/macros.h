@@ -11,6 +11,8 @@ struct IKMacroProject : IUnknown {
     /// Result may be null. DISP_E_MEMBERNOTFOUND when the text has no such function, E_FAIL when it failed: then problem
     /// says "FILE:LINE: why".
     virtual HRESULT run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem) = 0;
+    /// Whether functions of the text still wait for events.
+    virtual bool isListening() const = 0;
 };
 Z_NAMED_IID(IKMacroProject)
 

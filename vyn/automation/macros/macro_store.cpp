@@ -194,9 +194,36 @@ HRESULT KMacroStore::run(
         return hr;
     const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
     tv_stdptr<IKMacroProject> project = source.project;
-    if (!project)
+    const auto known = std::find_if(m_listening.begin(), m_listening.end(), [&](const MacroSource &other) {
+        return other.kind == source.kind && other.path == source.path && other.title() == source.title();
+    });
+    if (known != m_listening.end() && known->text == source.text && known->project->isListening())
+        project = known->project;
+    else if (known != m_listening.end())
+        m_listening.erase(known);
+    const bool isNew = !project;
+    if (isNew)
         hr = engine()->load(source.title(), source.text, source.kind == MacroSource::OfUser, project.put(), problem);
-    return SUCCEEDED(hr) ? project->run(macro, arguments, result, problem) : hr;
+    if (SUCCEEDED(hr))
+        hr = project->run(macro, arguments, result, problem);
+    if (isNew && project && project->isListening()) {
+        m_listening.append(source);
+        m_listening.last().project = project;
+    }
+    return hr;
+}
+
+void KMacroStore::endListening(bool all)
+{
+    if (m_listening.isEmpty())
+        return;
+    const QVector<MacroSource> open = all ? QVector<MacroSource>() : sources();
+    const auto isOver = [&](const MacroSource &own) {
+        return all || (own.kind == MacroSource::OfPresentation && std::none_of(open.begin(), open.end(), [&](const MacroSource &other) {
+            return other.path == own.path && other.title() == own.title();
+        }));
+    };
+    m_listening.erase(std::remove_if(m_listening.begin(), m_listening.end(), isOver), m_listening.end());
 }
 
 static QString s_problem;

@@ -54,6 +54,8 @@ public:
     static const QString &lastProblem();
     /// One undo step in each presentation that it changes. Who is asked whether he trusts the text may say no.
     HRESULT run(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem);
+    /// Ends the macros that listen in presentations that are no longer open, or all.
+    void endListening(bool all = false);
     /// Whatever goes wrong is told.
     HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);
     /// Into its file or presentation. Who writes a text himself trusts it.
@@ -74,5 +76,7 @@ public:
 private:
     KVApplication *const m_application;
     IKMacroEngine *m_engine = nullptr;
+    /// Those that wait for events stay loaded until their text changes.
+    QVector<MacroSource> m_listening;
     bool m_wasLoaded = false;
 };

@@ -227,6 +227,24 @@ TEST_F(Macros, userMacrosReadAndWriteFiles)
     EXPECT_EQ(E_FAIL, run("Copy")) << "those of presentations have no files";
 }
 
+TEST_F(Macros, thatListenStayUntilTheirTextChanges)
+{
+    const QByteArray text = "let n = 0;\nfunction Start() { listen(Application.Presentations(1).Slides, event => { n += event === 15 }) }\n"
+                            "function Count() { return n }\n";
+    const QString file = write(KMacroStore::userFolder() + "/Heard.js", text);
+    write(KMacroStore::userFolder() + "/More.js", "function More() { Application.Presentations(1).Slides.Add(1, 1) }");
+    EXPECT_EQ(S_OK, run("Start"));
+    EXPECT_EQ(S_OK, run("More"));
+    KVariant result;
+    EXPECT_EQ(S_OK, run("Count", result.put()));
+    EXPECT_EQ(1, result.lVal);
+    write(file, text + "// changed");
+    EXPECT_EQ(S_OK, run("Count", result.put()));
+    EXPECT_EQ(0, result.lVal);
+    QFile::remove(file);
+    QFile::remove(KMacroStore::userFolder() + "/More.js");
+}
+
 TEST_F(Macros, addInsStayAndComeBack)
 {
     setMacroSecurityLevel(RunAllMacros);

@@ -31,6 +31,7 @@ using zbase::tv_stdptr;
 
 void ScriptApplication::Destroy()
 {
+    m_macros.endListening(true);
     // Later, they would be gone with all other children.
     if (m_addIns && !IsDestroyed()) {
         m_addIns->unloadAll();
@@ -47,6 +48,14 @@ void ScriptApplication::_OnDestroy()
     m_fileDialogs.clear();
     m_services.clear();
     KVApplication::_OnDestroy();
+}
+
+HRESULT ScriptApplication::Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer)
+{
+    const HRESULT hr = KVApplication::Notify(sender, event, value, name, answer);
+    if (event == EventAfterClose)
+        m_macros.endListening();
+    return hr;
 }
 
 // ---- The main window; points ----

@@ -10,6 +10,7 @@ class ScriptApplication : public KVApplication {
 public:
     void Destroy() override;
     void _OnDestroy() override;
+    HRESULT Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) override;
     KMacroStore &macros() { return m_macros; }
 
     HRESULT get_Left(float *result) override;

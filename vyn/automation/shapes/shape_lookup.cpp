@@ -33,7 +33,10 @@ HRESULT findShapes(const QList<AbstractShape *> &shapes, const VARIANT &index, Q
     QSet<const AbstractShape *> wanted;
     for (const KVariant &one : isMissing ? QVector<KVariant>() : indexesOf(index)) {
         const QString name = VariantArg(one).isText() ? bstrToQString(VariantArg(one).toBstr()) : QString();
-        wanted.insert(findShape(shapes, one));
+        const AbstractShape *named = findShape(shapes, one);
+        if (!named && !name.isEmpty())
+            return E_INVALIDARG;
+        wanted.insert(named);
         for (const AbstractShape *shape : shapes) {
             if (!name.isEmpty() && shape->getOriginalName().compare(name, Qt::CaseInsensitive) == 0)
                 wanted.insert(shape); // several may have the name

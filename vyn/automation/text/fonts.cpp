@@ -131,7 +131,7 @@ MEMBER::get_Size(float *result)
 
 MEMBER::put_Size(float value)
 {
-    if (std::isnan(value))
+    if (!(value > 0)) // nor what is no number
         return E_INVALIDARG;
     return changeText(
         m_text, this, { ApiName, "put_Size", m_step },

@@ -97,7 +97,7 @@ kept.Close();
 same(kept.Name, "edited.pptx", "a presentation that a listener keeps open");
 listen(() => {});
 kept.Close();
-same(fails(() => title.Left, "a shape of a closed presentation"), "Shape.Left can't be used: the object was deleted", "message");
+same(fails(() => title.Left, "a shape of a closed presentation"), "Shape.Left can't be used: it was closed or deleted", "message");
 
 { // Handlers hear of Undo and Redo, but their changes would end what is left to redo.
     const deck = Application.Presentations.Add(0), slides = deck.Slides;

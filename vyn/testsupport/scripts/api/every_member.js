@@ -94,7 +94,7 @@ function refuses(object, member, name, types) {
 }
 
 // Usual arguments of each kind; objects and some texts go by their names.
-const samples = { i: 1, f: 20, b: true, s: "some text", v: 1, a: [1, 2] };
+const samples = { i: 1, e: 1, f: 20, z: 20, b: true, t: 1, s: "some text", v: 1, a: [1, 2] };
 const byName = {
     fileName: folder + "/written.pptx", path: folder + "/written", templateName: () => before, macroName: "", text: "words",
     mergeTo: () => found.Table.object.Cell(1, 2), original: () => deck.SlideMaster.Design, layout: () => deck.SlideMaster.CustomLayouts(1),
@@ -105,7 +105,7 @@ const leftOut = /^(Quit|Close|Run|PrintOut|Exit|ExitShow|Play|Follow|Open|Undo|R
 function call(object, member, name, types, names) {
     const given = [...types].filter(type => type === type.toLowerCase() && type !== "*").map((type, i) => {
         const own = byName[names[i]];
-        return type === "i" ? samples.i : typeof own === "function" ? own() : own !== undefined ? own : samples[type];
+        return "ie".includes(type) ? samples[type] : typeof own === "function" ? own() : own !== undefined ? own : samples[type];
     });
     deck.Saved = true;
     try {
