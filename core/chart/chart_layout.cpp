@@ -2,11 +2,13 @@
 
 #include "core/base/units.h"
 #include "core/chart/trendline.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
 #include "core/text/fonts.h"
 #include "core/text/text_block.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_layout.h"
 
 #include <QFontMetricsF>
 #include <QMarginsF>
@@ -75,15 +77,24 @@ Measure &measureOf(const TextLook &look)
 
 }
 
+void writeInCapitals(TxCharFormat &format, int capitals)
+{
+    format.capitals = capitals;
+    if (capitals)
+        format.language = _zav_GetCurrentLanguage();
+}
+
 double textWidth(const QString &text, const TextLook &look)
 {
-    if (isComplex(text)) {
+    const int capitals = look.capitals == "all" ? 2 : look.capitals == "small" ? 1 : 0;
+    if (isComplex(text) || capitals) {
         TxBlock::Run run;
         run.text = text;
         run.font = fontOf(look);
         run.size = look.size / 5.0;
         run.bold = look.bold > 0;
         run.italic = look.italic > 0;
+        run.finish = [capitals](TxCharFormat &format) { writeInCapitals(format, capitals); };
         return std::ceil(TxBlock({ run }, 0, TxAlignLeft).linesWidth() + 2) / TwipsPerPoint;
     }
     Measure &measure = measureOf(look);

@@ -5,8 +5,12 @@
 #include <algorithm>
 #include <QRectF>
 
+struct TxCharFormat;
+
 namespace chart {
 
+/// As character formats number them. The words themselves have no language: it is the user's.
+void writeInCapitals(TxCharFormat &format, int capitals);
 double textWidth(const QString &text, const TextLook &look);
 double lineHeight(const TextLook &look);
 /// With line breaks where words don't fit side by side.

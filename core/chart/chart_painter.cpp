@@ -1,5 +1,6 @@
 #include "core/chart/chart_painter.h"
 
+#include "core/chart/chart_layout.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
@@ -83,7 +84,7 @@ void finish(TxCharFormat &format, const SceneText::Run &run, IThemeAgent *theme,
         format.fill = FillFetcher(scheme, run.fill);
     format.underline = details.underline;
     format.strike = details.strike;
-    format.capitals = details.capitals;
+    writeInCapitals(format, details.capitals);
     format.position = details.position;
     format.spacing += details.spacing;
     if (!details.asianFont.isEmpty())

@@ -65,6 +65,14 @@ TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
     }
 }
 
+TEST(ChartScene, titlesInCapitalsHaveTheRoomOfCapitals)
+{
+    TextLook small, capitals;
+    small.size = capitals.size = 1800;
+    capitals.capitals = "all";
+    EXPECT_NEAR(textWidth(QStringLiteral("SALES BY REGION"), small), textWidth(QStringLiteral("Sales by region"), capitals), 3);
+}
+
 TEST(ChartScene, legendsCountSeriesWithoutAName)
 {
     const Source source = read(chartOf(barsOf({ "1", "2", "3" })));
