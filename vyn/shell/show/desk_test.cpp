@@ -1,7 +1,9 @@
 // The speaker's desk: the show itself in the document window, and what lies around it.
+#include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/view/view.h"
+#include "core/base/notify_records.h"
 #include "core/base/units.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
@@ -21,6 +23,7 @@
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_order.h"
+#include "vyn/shell/application/close_prompt.h"
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_mask.h"
@@ -525,8 +528,10 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     question.show();
     EXPECT_FALSE(takesKeys(*show)) << "it has to be answered first";
     question.hide();
-    second->ExitSlideShow();
+    // What it leaves waits for the dialog, and goes with the presentation.
+    static_cast<IKVynView *>(second->showWindows()->activeWindow()->GetActiveShowView())->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
     QCoreApplication::processEvents();
+    EXPECT_EQ(0u, second->showWindows()->GetCount());
     EXPECT_EQ(edited, displayed()) << "the dialog is about it";
     EXPECT_EQ(&format, QApplication::activeModalWidget());
     format.activateWindow();
@@ -534,4 +539,22 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     format.hide();
     QCoreApplication::processEvents();
     EXPECT_EQ(window, QApplication::activeWindow()) << "what is typed next is for it";
+}
+
+TEST_F(DeskTest, showsOnOtherDisplaysGoOnUntilPeopleHaveChosenToClose)
+{
+    const zavQueryCloseNotify query(second, true);
+    for (const bool isElsewhere : { true, false }) {
+        ASSERT_EQ(S_OK, second->StartSlideShow(1));
+        {
+            KTransToolGuard step(&second->undo(), u"new slide");
+            step.done = SUCCEEDED(insertSlide(second->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put()));
+        }
+        if (isElsewhere)
+            zbase::queryInterface<IKWindow>(second->showWindows()->activeWindow())->SetPosition(10000, 0);
+        prepareTestAnswers({ AnswerCancel });
+        EXPECT_FALSE(mayCloseDocument(second, query));
+        EXPECT_EQ(isElsewhere, second->showWindows()->GetCount() == 1);
+        second->ExitSlideShow();
+    }
 }
