@@ -88,9 +88,11 @@ void KShowView::finishNow()
     if (!document || document->ExitSlideShow() == E_FAIL)
         return;
     const tv_stdptr<vynoldapi::SlideShowWindow> waiting(KVApplication::getInstance()->slideShowWindows()->activeWindow());
-    const auto keep = [=] {
+    // It may be closed before its dialog, and this with it.
+    const auto keep = [=, shown = document.get()] {
         constexpr int Keep = 6;
-        const auto file = zbase::queryInterface<IKDocument>(document.get());
+        const tv_stdptr<IKPresentationInfo> document(shown);
+        const auto file = zbase::queryInterface<IKDocument>(shown);
         if (!ink.isEmpty() && mayKeepInk(file.get())) {
             if (runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
                 ink.keep(file.get());

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
@@ -10,6 +11,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/shell/application/edit_locker.h"
@@ -17,6 +19,8 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QScreen>
+#include <QWidget>
 
 static QString button(const char *text)
 {
@@ -51,6 +55,17 @@ static bool isInUse(IKDocument *document)
     return true;
 }
 
+/// The audience sees it on a display of its own, while people answer here.
+static bool isShownElsewhere(KVPresentation *presentation)
+{
+    auto *show = presentation->showWindows() ? static_cast<KVSlideShowWindow *>(presentation->showWindows()->activeWindow()) : nullptr;
+    const QWidget *main = KxApplication::currentMainWindow();
+    int x = 0, y = 0;
+    if (show)
+        show->GetPosition(&x, &y);
+    return show && main && show->hasOwnWidget() && !show->GetDeskWindow() && !main->screen()->geometry().contains(x, y);
+}
+
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
@@ -59,8 +74,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     // Programs close what they work in themselves, and ask nobody.
     if (query.save && isInUse(document))
         return false;
-    // A show would cover the questions, and what was drawn in it is a change, too.
-    if (query.save)
+    // A show would cover the questions, and what was drawn in it is a change, too. Elsewhere it goes on until they are answered.
+    if (query.save && (presentation->isSaved() || !isShownElsewhere(presentation)))
         leaveShow(presentation);
     presentation->saving().wait();
     // Without `save`, everything was asked before, or isn't wanted.
@@ -81,5 +96,6 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
             QStringLiteral("KxVynApplication::docQueryCloseNotify::MessageBox%1 FileName=%2").arg(QLatin1String(answer == AnswerNo ? "No" : "Cancel"), presentation->fullPath()));
         return answer == AnswerNo;
     }
+    leaveShow(presentation);
     return saveByUser(presentation) == S_OK;
 }

@@ -1,7 +1,9 @@
 // The speaker's desk: the show itself in the document window, and what lies around it.
+#include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/view/view.h"
+#include "core/base/notify_records.h"
 #include "core/base/units.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
@@ -22,6 +24,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
+#include "vyn/shell/application/close_prompt.h"
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_links.h"
@@ -527,8 +530,10 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     question.show();
     EXPECT_FALSE(takesKeys(*show)) << "it has to be answered first";
     question.hide();
-    second->ExitSlideShow();
+    // What it leaves waits for the dialog, and goes with the presentation.
+    static_cast<IKVynView *>(second->showWindows()->activeWindow()->GetActiveShowView())->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
     QCoreApplication::processEvents();
+    EXPECT_EQ(0u, second->showWindows()->GetCount());
     EXPECT_EQ(edited, displayed()) << "the dialog is about it";
     EXPECT_EQ(&format, QApplication::activeModalWidget());
     format.activateWindow();
@@ -555,6 +560,24 @@ TEST_F(DeskTest, linksToOtherPresentationsFindTheirSlide)
         const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
         ASSERT_TRUE(progress);
         EXPECT_EQ(c.expected, progress->GetIndex()) << qPrintable(c.link);
+        second->ExitSlideShow();
+    }
+}
+
+TEST_F(DeskTest, showsOnOtherDisplaysGoOnUntilPeopleHaveChosenToClose)
+{
+    const zavQueryCloseNotify query(second, true);
+    for (const bool isElsewhere : { true, false }) {
+        ASSERT_EQ(S_OK, second->StartSlideShow(1));
+        {
+            KTransToolGuard step(&second->undo(), u"new slide");
+            step.done = SUCCEEDED(insertSlide(second->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put()));
+        }
+        if (isElsewhere)
+            zbase::queryInterface<IKWindow>(second->showWindows()->activeWindow())->SetPosition(10000, 0);
+        prepareTestAnswers({ AnswerCancel });
+        EXPECT_FALSE(mayCloseDocument(second, query));
+        EXPECT_EQ(isElsewhere, second->showWindows()->GetCount() == 1);
         second->ExitSlideShow();
     }
 }

@@ -16,6 +16,7 @@
 #include "core/layer/object.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
+#include "vyn/api/interfaces/show.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/clipboard/table_formats.h"
@@ -817,6 +818,8 @@ private:
             return void(close());
         m_model->markSeries(m_model->chart()->selectedElement().series);
         offerUses();
+        if (zbase::queryInterface<vynoldapi::SlideShowView>(selection::view()))
+            return; // a show beside the editor turns its own pages
         const bool isWanted = getSlideBase(m_model->chart()) == selection::page().get();
         if (isWanted == isVisible())
             return;
