@@ -75,6 +75,10 @@ GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes)
     return group;
 }
 
+static UngroupListener s_ungroupListener = nullptr;
+
+void setUngroupListener(UngroupListener listener) { s_ungroupListener = listener; }
+
 QList<AbstractShape *> ungroupShape(GroupShape *group)
 {
     QList<AbstractShape *> members;
@@ -102,6 +106,8 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
         if (outside.verticalFlipped() != old.verticalFlipped())
             member->setVerticalFlipped(outside.verticalFlipped());
     }
+    if (s_ungroupListener)
+        s_ungroupListener(group, members);
     parent->removeChild(group);
     return members;
 }

@@ -1,6 +1,7 @@
 // Effects follow the shapes and paragraphs that they move.
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
+#include "core/edit/grouping.h"
 #include "core/smartart/diagram.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -503,6 +504,16 @@ void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoin
     timing.store();
 }
 
+void OnUngrouped(const drawing::GroupShape *group, const QList<drawing::AbstractShape *> &members)
+{
+    ISlideBase *slide = getSlideBase(group);
+    if (!slide || !timingBytes(slide) || members.isEmpty())
+        return;
+    KEzuOperation timing(slide);
+    handOverEffects(&timing, group->id(), members);
+    timing.store();
+}
+
 EffectKeeper s_keeper;
 
 }
@@ -511,4 +522,5 @@ void registerEffectKeeper()
 {
     setAnimationKeeper(&s_keeper);
     drawing::smartart::setDiagramListener(OnSmartArtChanged);
+    drawing::setUngroupListener(OnUngrouped);
 }

@@ -333,6 +333,29 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirShape)
     EXPECT_EQ(paragraphs(), QStringLiteral("012"));
 }
 
+TEST_F(EffectKeeperTest, membersMoveAsTheirGroupDid)
+{
+    const auto left = box(), right = box(250), wide = box(100, 300, 300);
+    zbase::tv_stdptr<vynoldapi::Shape> hint;
+    const int last = slide()->getShapeTree()->childCount();
+    ASSERT_EQ(S_OK, range({ last - 2, last - 1 })->Group(hint.put()));
+    const unsigned a = getCoreShapeOfApiShape(left.get())->id(), b = getCoreShapeOfApiShape(right.get())->id();
+    step([&] {
+        KEzuOperation timing(slide());
+        const auto ids = addPreset(&timing, getCoreShapeOfApiShape(hint.get()), *findEffectCatalogueEntry(KEzuEffect::Entrance, 10), TextBuild::AsOneObject);
+        timing.setTriggerShape(ids.front(), getCoreShapeOfApiShape(wide.get())->id());
+        timing.store();
+    });
+    EXPECT_EQ(S_OK, hint->Ungroup(nullptr));
+    const auto now = timingOf(slide());
+    ASSERT_EQ(2u, now->sequences.size());
+    const auto &effects = now->sequences[1].effects;
+    ASSERT_EQ(2u, effects.size());
+    EXPECT_EQ(std::make_pair(a, b), std::make_pair(effects[0].shape(), effects[1].shape()));
+    EXPECT_EQ(KEzuEffect::OnClick, effects[0].start());
+    EXPECT_EQ(KEzuEffect::WithPrevious, effects[1].start());
+}
+
 TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
 {
     zbase::tv_stdptr<vynoldapi::Shape> made;

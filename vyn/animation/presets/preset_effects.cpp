@@ -12,6 +12,7 @@
 #include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/preset_steps.h"
 #include "vyn/animation/presets/text_units.h"
+#include "vyn/animation/timing/sounds.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/individual_shape.h"
 
@@ -648,6 +649,48 @@ void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *co
         }
     }
     timing.store();
+}
+
+static void handOverEffect(KEzuOperation *timing, int sequence, int index, const QList<drawing::AbstractShape *> &members)
+{
+    const KEzuEffect whole = timing->sequences[size_t(sequence)].effects[size_t(index)];
+    const KEzuSoundEffect sound = timing->soundOf(whole);
+    for (drawing::AbstractShape *member : members) {
+        const bool isFirst = member == members.first();
+        KEzuEffect own = whole;
+        own.setTarget({ member->id() });
+        own.setGroup(paragraphsOf(member).empty() ? -1 : timing->freeGroup(member->id()));
+        if (!isFirst)
+            own.setStart(KEzuEffect::WithPrevious);
+        for (const int id : insertBuilt(timing, std::move(own), member, TextBuild::AsOneObject, sequence, ++index)) {
+            if (sound.kind != KEzuSoundEffect::None)
+                timing->setSound(*timing->find(id), isFirst ? sound : KEzuSoundEffect());
+        }
+    }
+    timing->remove(whole.id());
+}
+
+void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing::AbstractShape *> &members)
+{
+    const auto isSmaller = [](const drawing::AbstractShape *a, const drawing::AbstractShape *b) {
+        return a->extents().width() * a->extents().height() < b->extents().width() * b->extents().height();
+    };
+    const unsigned largest = (*std::max_element(members.begin(), members.end(), isSmaller))->id();
+    for (size_t s = 0; s < timing->sequences.size(); ++s) {
+        KEzuSequence &sequence = timing->sequences[s];
+        if (sequence.trigger == group) {
+            sequence.trigger = largest;
+            sequence.markup.visit([=](MarkupElement &element) {
+                if (unsigned(element.number("spid")) == group)
+                    element.set("spid", largest);
+            });
+        }
+        for (int i = int(sequence.effects.size()); i-- > 0;) {
+            const KEzuEffect &effect = std::as_const(sequence.effects[size_t(i)]);
+            if (effect.shape() == group && effect.target().isWhole())
+                handOverEffect(timing, int(s), i, members);
+        }
+    }
 }
 
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape)

@@ -52,6 +52,8 @@ bool isTextReversed(const KEzuOperation &timing, const KEzuEffect &effect);
 /// Of texts by paragraphs: what lies behind them comes with an effect of its own. Only where it is seen.
 void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *shape, bool isSeen);
 
+/// What moved a group moves its members, all at once, and what a click on it began begins with one on the largest.
+void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing::AbstractShape *> &members);
 /// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape);
 

@@ -289,7 +289,7 @@ static std::vector<int> copiedSlides(INamedSlideShow *show, const QHash<int, int
     return slides;
 }
 
-void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies) const
+void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies, const QHash<QString, QString> &names) const
 {
     tv_stdptr<IKHyperlinkMgr> links;
     const auto shows = customShowsOf(source);
@@ -299,7 +299,7 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         tv_stdptr<INamedSlideShow> show, known, copy;
         links->GetItem(i, link.put());
         const QString place = toQString(link->GetSubAddress()), name = place.section(QLatin1Char(','), 2);
-        if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
+        if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(names.value(name, name)), show.put())) || !show)
             continue;
         const std::vector<int> slides = copiedSlides(show.get(), copies);
         const auto own = slides.empty() ? nullptr : ensureCustomShows(m_target);

@@ -27,7 +27,8 @@ public:
     /// lead nowhere.
     void adopt(IPresentation *source, const QHash<int, int> &copies = {}) const;
     /// Custom shows that they lead to come after them, with the slides that did, unless there is one of that name.
-    void adoptShows(IPresentation *source, const QHash<int, int> &copies) const;
+    /// names: what those are called in the source that have another name here.
+    void adoptShows(IPresentation *source, const QHash<int, int> &copies, const QHash<QString, QString> &names = {}) const;
 
 private:
     IPresentation *const m_target;

@@ -590,6 +590,8 @@ for (const isDrawn of [false, true]) {
         const help = lessons.SlideShowSettings.NamedSlideShows, click = lessons.Slides(2).Shapes(1).ActionSettings(1);
         same([click.Action, click.SlideShowName, help.Count && help(1).Count], "10,Help,2", "custom show of copied slides");
         same(help(1).SlideID(2), lessons.Slides(4).SlideID, "its last slide");
+        lessons.Slides.Paste(5);
+        same([help.Count, help(2).SlideID(2), lessons.Slides(5).Shapes(1).ActionSettings(1).SlideShowName], [2, lessons.Slides(7).SlideID, "Help 2"], "another show of that name");
         lessons.Close();
     }
     quiz.Close();
