@@ -4,6 +4,7 @@
 #include "core/store/transaction.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -94,6 +95,6 @@ HRESULT KVApplication::newPresentation()
     }
     if (!made)
         return hr;
-    made->SetDefaultDocumentProperties(true, true);
+    beginProperties(made.get());
     return made->ensureFirstSlide();
 }

@@ -70,6 +70,32 @@ HRESULT KVPresentation::SetDefaultDocumentProperties(int author, int company)
     return S_OK;
 }
 
+void beginProperties(KVPresentation *presentation)
+{
+    for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes })
+        setDocumentProperty(presentation->properties(BuiltinProperties), id, KVariant());
+    presentation->SetDefaultDocumentProperties(true, true);
+}
+
+static QString titleOfFirstSlide(IPresentation *presentation)
+{
+    ISlide *first = presentation->slides()->item(0);
+    return first ? getSlideTitleText(first) : QString();
+}
+
+/// A title that was taken from the first slide follows it: the next customer's file must not name the last one.
+static QString currentTitle(IKDocumentProperties *builtin, IPresentation *presentation, const QString &storedTitle)
+{
+    const QString first = titleOfFirstSlide(presentation), known = documentProperty(builtin, PropTitle).toQString();
+    const bool follows = known.isEmpty() ? !documentProperty(builtin, PropRevision).toQString().toInt() : known == storedTitle;
+    return follows && !first.isEmpty() ? first : known;
+}
+
+QString KVPresentation::title()
+{
+    return currentTitle(properties(BuiltinProperties), m_model.get(), m_storedTitle);
+}
+
 namespace {
 
 struct TextCount {
@@ -122,11 +148,9 @@ void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentat
     const int revision = get(PropRevision).toQString().toInt();
     int slides = 0;
     presentation->slides()->getCount(&slides);
-    const QString title = slides ? getSlideTitleText(presentation->slides()->item(0)) : QString(), known = get(PropTitle).toQString();
-    // A title that was taken from the first slide follows it: the next customer's file must not name the last one.
-    if (!title.isEmpty() && (known.isEmpty() ? !revision : known == *storedTitle))
+    if (const QString title = currentTitle(builtin, presentation, *storedTitle); !title.isEmpty())
         set(PropTitle, title);
-    *storedTitle = title;
+    *storedTitle = titleOfFirstSlide(presentation);
     if (!revision && get(PropCreated).vt == VT_EMPTY)
         set(PropCreated, now);
     const KVariant since = get(PropEditingSince);

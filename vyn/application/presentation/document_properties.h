@@ -3,6 +3,7 @@
 
 #include <QMap>
 
+class KVPresentation;
 struct IPresentation;
 
 enum IntegrityStamp { StampNew = 1, StampSaved = 2, StampSavedAs = 3 };
@@ -16,6 +17,9 @@ void stampBuildVersion(IKDocumentProperties *custom);
 
 /// What people and other programs added, such as the client of the deck that this one was made from. By name, with their values.
 QMap<QString, QString> furtherProperties(IKDocumentProperties *custom);
+
+/// It was made from a template, whose title, author and times aren't its own.
+void beginProperties(KVPresentation *presentation);
 
 /// Counts the save and tells who made it and what the document holds now. storedTitle: the first slide's, the last time; gets
 /// that of today.

@@ -149,6 +149,8 @@ public:
     /// Gives the document's file another name or folder. Never replaces another file.
     HRESULT moveFile(const QString &path);
     void addToRecentFiles();
+    /// As its next file says it.
+    QString title();
 
     // ---- Changes ----
     bool isSaved() const { return m_saved; }

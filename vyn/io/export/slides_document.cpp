@@ -55,6 +55,8 @@ constexpr char kStyles[] = "<w:styles xmlns:w=\"" WORDS "\">"
     "<w:pPr><w:keepNext/><w:spacing w:before=\"240\" w:after=\"60\"/><w:outlineLvl w:val=\"1\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"24\"/></w:rPr></w:style>"
     "</w:styles>";
 
+constexpr int IndentOfLevel = 360; ///< twips
+
 struct List {
     static constexpr int Bullets = -1;
     int style = Bullets;
@@ -90,7 +92,7 @@ QByteArray numberingPart(const std::vector<List> &lists)
             sign(x, lists[i], level);
             x.empty("w:lvlJc").attribute("w:val", "left");
             x.start("w:pPr");
-            x.empty("w:ind").attribute("w:left", 360 * (level + 1)).attribute("w:hanging", 360);
+            x.empty("w:ind").attribute("w:left", IndentOfLevel * (level + 1)).attribute("w:hanging", IndentOfLevel);
             x.end();
             x.end();
         }
@@ -117,8 +119,8 @@ public:
     }
 
     void heading(const std::vector<MarkedText> &text) { paragraph(text, "Heading1"); }
-    /// listed: paragraphs without a sign get the bullets that most slides have, too. False: there are no words.
-    bool texts(AbstractTextStream *text, bool listed)
+    /// arePoints: paragraphs can become points of slides again, also those without a sign. False: there are no words.
+    bool texts(AbstractTextStream *text, bool arePoints)
     {
         bool hasWords = false;
         auto *stream = dynamic_cast<KTextStreamBase *>(text);
@@ -130,8 +132,8 @@ public:
             const std::vector<MarkedText> words = markedTextsOf(stream, { range.start, qMax(0, range.length - 1) });
             if (std::none_of(words.begin(), words.end(), [](const MarkedText &piece) { return !piece.words.trimmed().isEmpty(); }))
                 continue;
-            paragraph(words, nullptr, listed || format->GetListType(nullptr) != TxNoList ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1,
-                paragraphNumberAt(stream, range.start));
+            const bool hasSign = format->GetListType(nullptr) != TxNoList;
+            paragraph(words, nullptr, arePoints || hasSign ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1, hasSign, paragraphNumberAt(stream, range.start));
             hasWords = true;
         }
         return hasWords;
@@ -245,7 +247,7 @@ private:
         running.next = number.shown + 1;
         return running.id;
     }
-    void paragraph(const std::vector<MarkedText> &text, const char *style, int level = -1, const ParagraphNumber &number = {})
+    void paragraph(const std::vector<MarkedText> &text, const char *style, int level = -1, bool hasSign = false, const ParagraphNumber &number = {})
     {
         QString all;
         for (const MarkedText &piece : text)
@@ -256,7 +258,7 @@ private:
             m_body.start("w:pPr");
             if (style) {
                 m_body.empty("w:pStyle").attribute("w:val", style);
-            } else if (level >= 0) {
+            } else if (hasSign) {
                 m_body.start("w:numPr");
                 m_body.empty("w:ilvl").attribute("w:val", level);
                 m_body.empty("w:numId").attribute("w:val", number.shown ? numberedList(number, level) : 1);
@@ -264,6 +266,8 @@ private:
             }
             if (toLeft)
                 m_body.empty("w:bidi");
+            if (level > 0 && !hasSign)
+                m_body.empty("w:ind").attribute("w:left", IndentOfLevel * level);
             if (level >= 0)
                 m_body.empty("w:outlineLvl").attribute("w:val", level + 1); // points can become slides again
             m_body.end();
@@ -302,9 +306,14 @@ private:
         for (const QString &line : lines) {
             if (&line != &lines.first())
                 m_body.empty("w:br");
-            m_body.start("w:t").attribute("xml:space", "preserve");
-            m_body.text(line);
-            m_body.end();
+            const QStringList parts = line.split(QLatin1Char('\t'));
+            for (const QString &part : parts) {
+                if (&part != &parts.first())
+                    m_body.empty("w:tab");
+                m_body.start("w:t").attribute("xml:space", "preserve");
+                m_body.text(part);
+                m_body.end();
+            }
         }
         m_body.end();
         if (isLink)

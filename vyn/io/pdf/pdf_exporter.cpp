@@ -181,11 +181,11 @@ HRESULT KVynPdfExporter::writePages(IPrintService *pages, zpt::CommonGenerator *
 void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGenerator *generator)
 {
     for (int item = 0; item < pages->GetSlideCount(); ++item) {
-        if (pages->GetPageOfSlide(item) != page)
-            continue;
+        const std::vector<SlideLink> links = pages->GetSlideLinks(item, page);
         int current = 0;
-        m_presentation->slides()->indexOf(pages->GetSlide(item), &current);
-        for (const SlideLink &link : pages->GetSlideLinks(item)) {
+        if (!links.empty())
+            m_presentation->slides()->indexOf(pages->GetSlide(item), &current);
+        for (const SlideLink &link : links) {
             int target = -1;
             if (link.address.isEmpty()) {
                 ISlide *slide = m_presentation->slides()->item(slideOfLink(m_presentation, current, link.place));

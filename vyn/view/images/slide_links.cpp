@@ -13,6 +13,7 @@
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -74,14 +75,14 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
     return found;
 }
 
-static void addLink(IKActionSettingsImpl *actions, const QRectF &rect, std::vector<SlideLink> *links)
+static void addLink(IKActionSettingsImpl *actions, const QRectF &rect, std::vector<SlideLink> *links, unsigned textOf = 0)
 {
     zbase::tv_stdptr<IKActionSettingImpl> click;
     zbase::tv_stdptr<IKHyperlink> link;
     if (FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click || FAILED(click->GetHyperlink(link.put())) || !link)
         return;
     const QString place = toQString(link->GetSubAddress());
-    links->push_back({ rect, outsideAddress(toQString(link->GetAddress()), place), place });
+    links->push_back({ rect, outsideAddress(toQString(link->GetAddress()), place), place, textOf });
 }
 
 static void addShapeLinks(drawing::AbstractShape *shape, const AbstractVisual *page, AbstractContext *view, std::vector<SlideLink> *links)
@@ -110,8 +111,9 @@ std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view)
             addShapeLinks(tree->childAt(i), page, view, &found);
     }
     for (const SlideTextActions &words : slideTextActions(slide, view))
-        addLink(words.actions.get(), words.rect, &found);
-    const auto isBeside = [page](const SlideLink &link) { return !page->rect().intersects(link.rect); };
+        addLink(words.actions.get(), words.rect, &found, words.shape);
+    const bool goesOn = page && dynamic_cast<INotesPage *>(slide);
+    const auto isBeside = [=](const SlideLink &link) { return !page->rect().adjusted(0, 0, 0, goesOn ? link.rect.bottom() : 0).intersects(link.rect); };
     found.erase(std::remove_if(found.begin(), found.end(), isBeside), found.end());
     return found;
 }

@@ -16,6 +16,7 @@ struct SlideLink {
     QRectF rect; ///< twips of the slide
     QString address; ///< empty for places in the presentation
     QString place; ///< such as "257,3,Title" or "-1,-1,NEXT"
+    unsigned textOf = 0; ///< the shape that has these words
 };
 
 /// Words of a slide that do something when they are clicked, or when the mouse comes.
@@ -29,7 +30,8 @@ struct SlideTextActions {
 /// Makes the visuals of texts with actions in that view, and only those. Placeholders of masters and layouts have none: slides
 /// don't show them.
 std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContext *view);
-/// Those whose click leads somewhere, and shapes that do; words lie over their shape.
+/// Those whose click leads somewhere, and shapes that do; words lie over their shape. None that lie beside the slide; long
+/// notes go on below their page.
 std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view);
 /// Words that lead there have the colour of followed links from now on, until the document closes.
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place);

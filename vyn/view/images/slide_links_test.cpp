@@ -91,7 +91,7 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     slide()->getPresentation()->getPrintOptions(options.put());
     options->setOutputType(IPrintOption::PrintNotes);
     ASSERT_EQ(S_OK, _vyCreatePrintService(slide()->getPresentation(), PrintJob(), pages.put()));
-    const std::vector<SlideLink> printed = pages->GetSlideLinks(0);
+    const std::vector<SlideLink> printed = pages->GetSlideLinks(0, 0);
     ASSERT_EQ(2u, printed.size()) << "on pages of notes as well";
     const QRectF place = pages->GetSlideTransform(0).mapRect(links[1].rect);
     EXPECT_LT(place.width(), links[1].rect.width() * 0.9);

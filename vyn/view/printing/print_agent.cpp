@@ -41,7 +41,7 @@ public:
     ISlide *GetSlide(int index) override { return m_layout.itemAt(index); }
     int GetPageOfSlide(int index) override { return m_layout.pageOfItem(index); }
     QTransform GetSlideTransform(int index) override { return m_layout.itemTransform(index); }
-    std::vector<SlideLink> GetSlideLinks(int index) override { return m_layout.itemLinks(index); }
+    std::vector<SlideLink> GetSlideLinks(int index, int page) override { return m_layout.itemLinks(index, page); }
 
 private:
     KPrintPageLayout m_layout;

@@ -19,8 +19,8 @@ struct IPrintService : IUnknown {
     virtual ISlide *GetSlide(int index) = 0;
     virtual int GetPageOfSlide(int index) = 0;
     virtual QTransform GetSlideTransform(int index) = 0;
-    /// In the slide's own twips.
-    virtual std::vector<SlideLink> GetSlideLinks(int index) = 0;
+    /// Those of the slide and its notes that stand on the page, in twips of the page.
+    virtual std::vector<SlideLink> GetSlideLinks(int index, int page) = 0;
 };
 Z_NAMED_IID(IPrintService)
 

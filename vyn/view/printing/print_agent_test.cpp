@@ -1,6 +1,7 @@
 #include "vyn/view/printing/print_agent.h"
 
 #include "core/text/text_stream.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/notes_page.h"
@@ -129,13 +130,22 @@ TEST_F(PrintPages, ofLongNotesGoOn)
     ISlide *slide = deck->slides()->item(1);
     AbstractTextStream *notes = notesText(slide, true);
     ASSERT_TRUE(notes);
-    const QString words = QStringLiteral("line\r").repeated(200);
-    notes->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
+    HtmlFont toPage;
+    toPage.link = QStringLiteral("https://example.org");
+    std::vector<HtmlParagraph> lines(200);
+    for (HtmlParagraph &line : lines)
+        line.runs = { { QStringLiteral("line"), &line == &lines.back() ? toPage : HtmlFont() } };
+    insertText(dynamic_cast<KTextStreamBase *>(notes), 0, lines, HtmlLook::OfTarget);
     const auto pages = service();
     EXPECT_GT(pages->GetPageCount(), 12);
     EXPECT_LT(pages->GetPageCount(), 20);
     EXPECT_EQ(1, pages->GetPageOfSlide(1));
     EXPECT_EQ(pages->GetPageCount() - 8, pages->GetPageOfSlide(2));
+    const int last = pages->GetPageOfSlide(2) - 1;
+    EXPECT_TRUE(pages->GetSlideLinks(1, last - 1).empty());
+    const std::vector<SlideLink> links = pages->GetSlideLinks(1, last);
+    ASSERT_EQ(1u, links.size()) << "where their words stand";
+    EXPECT_TRUE(QRectF(QPointF(), pages->GetPageSize()).contains(links[0].rect));
 
     options->setOutputType(int(PrintSheet::Handouts3WithNotes));
     const auto beside = service();

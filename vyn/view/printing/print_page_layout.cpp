@@ -126,23 +126,34 @@ QTransform KPrintPageLayout::itemTransform(int index)
     return place < m_frames.size() ? into(m_frames[place], m_slide) : QTransform();
 }
 
-std::vector<SlideLink> KPrintPageLayout::itemLinks(int index)
+std::vector<SlideLink> KPrintPageLayout::itemLinks(int index, int page)
 {
     std::vector<SlideLink> found;
     ISlide *slide = itemAt(index);
-    const auto add = [&found](SlideImgGenerator *generator, ISlideBase *page, const QSizeF &size, const QTransform &place) {
-        for (SlideLink &link : generator->links(page, { QPointF(), size })) {
-            link.rect = place.mapRect(link.rect);
-            if (!link.rect.isEmpty()) // notes may do without their slide
-                found.push_back(link);
-        }
+    const auto add = [&found](const SlideLink &link, const QSizeF &size, const QTransform &place) {
+        found.push_back(link);
+        found.back().rect = place.mapRect(link.rect & QRectF(QPointF(), size));
+        if (found.back().rect.isEmpty()) // beside the slide; notes may do without theirs
+            found.pop_back();
     };
     if (!slide || isOutline(m_sheet))
         return found;
-    add(slideGenerator(), slide, m_slide, itemTransform(index));
-    // Notes that go on over further pages lie elsewhere than on their own.
-    if (m_sheet == PrintSheet::Notes && slide->getNotesPage() && m_notesPlaces[size_t(placeOfItem(index))].text == NotesStretch())
-        add(pageGenerator(), slide->getNotesPage(), m_notes, into(m_area, m_notes));
+    if (pageOfItem(index) == page) {
+        for (const SlideLink &link : slideGenerator()->links(slide, { QPointF(), m_slide }))
+            add(link, m_slide, itemTransform(index));
+    }
+    INotesPage *notes = m_sheet == PrintSheet::Notes ? slide->getNotesPage() : nullptr;
+    if (!notes || page < 0 || page >= pageCount() || m_notesPlaces[size_t(page)].item != index)
+        return found;
+    const NotesEntry &entry = m_notesPlaces[size_t(page)];
+    const drawing::AbstractShape *body = entry.text == NotesStretch() ? nullptr : GetPlaceholderShape(notes, PlaceholderBody);
+    for (SlideLink &link : pageGenerator()->links(notes, { QPointF(), m_notes })) {
+        if (body && link.textOf == body->id()) {
+            link.rect &= QRectF(0, entry.text.first, m_notes.width(), entry.text.second - entry.text.first);
+            link.rect.translate(0, entry.top - entry.text.first);
+        }
+        add(link, m_notes, into(m_area, m_notes));
+    }
     return found;
 }
 

@@ -57,8 +57,8 @@ public:
     QSizeF paper() const { return m_paper; }
     /// From the slide to its place on the page.
     QTransform itemTransform(int index);
-    /// On its page, those of its notes as well where they are shown.
-    std::vector<SlideLink> itemLinks(int index);
+    /// On that page, those of its notes as well where they are shown.
+    std::vector<SlideLink> itemLinks(int index, int page);
 
     void draw(int page, zpt::PainterExt *painter);
 

@@ -15,6 +15,8 @@
 #include "core/layer/layer_control.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame_visual.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_context.h"
 #include "vyn/view/visuals/background_visual.h"
@@ -58,6 +60,12 @@ bool VynIndividualShapeVisual::needPaint(const KDrawingEnvParam &environment) co
     const AbstractLayerControl *control = vynShape()->isInk() ? getLayerControl() : nullptr;
     if (control && !const_cast<AbstractLayerControl *>(control)->needDisplayInk())
         return false;
+    // Paper doesn't show the sign of a sound that shows leave out.
+    if (environment.printing && vynShape()->isSoundShape()) {
+        KEzuOperation timing(m_page);
+        if (mediaPlayback(timing, vynShape()->id()).isHidden)
+            return false;
+    }
     const Placeholder *placeholder = vynShape()->placeholder();
     return !environment.noHeaderFooter || !placeholder || !isHeaderFooterType(placeholder->type())
         || placeholder->type() == PlaceholderHeader;

@@ -144,8 +144,10 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
-        if (const int format = formatMadeFrom(m_format))
+        if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);
+            beginProperties(this);
+        }
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         addToRecentFiles();
     }

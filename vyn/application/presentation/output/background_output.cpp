@@ -133,7 +133,7 @@ bool makePdf(KVPresentation *copy, const OutputRequest &output, const std::funct
     PageOptions pages;
     PdfChoice choice;
     request.path = output.path;
-    readDetails(output, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, choice.withheldRights, choice.embedsFonts);
+    readDetails(output, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, choice.withheldRights, choice.embedsFonts, choice.title);
     PdfProgress progress(goOn);
     return pages.give(copy) && isDone(exportPdf(copy, request, choice, &progress), output.path, problem);
 }
@@ -212,7 +212,7 @@ CopyJob *startPdf(KVPresentation *presentation, const PdfRequest &request, QStri
     }
     const PdfChoice known = pdfChoice(presentation, request.isOfd); // people may change it before the other process begins
     return CopyJob::start(presentation,
-        describe(request.path, Pdf, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, known.withheldRights, known.embedsFonts), problem);
+        describe(request.path, Pdf, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, known.withheldRights, known.embedsFonts, known.title), problem);
 }
 
 CopyJob *startPictures(KVPresentation *presentation, const PictureRequest &request, QString *problem)

@@ -93,7 +93,7 @@ static void tellExported(KVPresentation *presentation, const QString &path, cons
 PdfChoice pdfChoice(KVPresentation *presentation, bool isOfd)
 {
     auto *settings = presentation->application()->settings();
-    return { settings->number(isOfd ? Setting::OfdRights : Setting::PdfRights), settings->number(Setting::OfdEmbedFont) };
+    return { settings->number(isOfd ? Setting::OfdRights : Setting::PdfRights), settings->number(Setting::OfdEmbedFont), presentation->title() };
 }
 
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
@@ -117,9 +117,10 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, const
     settings.creator = creator.toQString();
     IKDocumentProperties *properties = presentation->properties(BuiltinProperties);
     constexpr std::pair<const char *, int> info[]
-        = { { "Title", PropTitle }, { "Author", PropAuthor }, { "Subject", PropSubject }, { "Keywords", PropKeywords } };
+        = { { "Author", PropAuthor }, { "Subject", PropSubject }, { "Keywords", PropKeywords } };
     for (const auto &[name, property] : info)
         settings.info.insert(QLatin1String(name), documentProperty(properties, property).toQString());
+    settings.info.insert(QStringLiteral("Title"), choice.title);
     PrintJob job = printJobOfWindow(presentation);
     job.wholePage = true;
     job.plainSlides = job.choice.everySlide = request.asSlides;
