@@ -84,7 +84,7 @@ static void hide(Node &group, Node &series)
     // "c:bar3DChart" keeps its own under "c15:filteredBarSeries".
     QByteArray kind = group.name().mid(2).replace("3DChart", "").replace("Chart", "");
     kind = kind == "doughnut" || kind == "ofPie" ? QByteArray("pie") : kind == "stock" ? QByteArray("line") : kind;
-    kind[0] = char(toupper(kind[0]));
+    kind = kind.left(1).toUpper() + kind.mid(1);
     Node *holder = extensionOf(group, kDataExtension, true)->make(("c15:filtered" + kind + "Series").constData());
     std::unique_ptr<Node> taken = group.take(&series);
     taken->rename("c15:ser");

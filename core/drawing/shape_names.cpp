@@ -44,7 +44,7 @@ QByteArray inWords(const QByteArray &name)
         const bool starts = (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9' && i && !isdigit(name[i - 1]));
         if (starts && i)
             words += ' ';
-        words += i ? c : char(toupper(c));
+        words += i ? QByteArray(1, c) : name.left(1).toUpper();
     }
     return words;
 }

@@ -108,7 +108,7 @@ QString Call::fit(const Member &member)
     const bool isValue = member.flags & Put;
     for (size_t n = 0; n < wanted; ++n) {
         const char type = member.types[n];
-        const char kind = char(std::tolower(type));
+        const char kind = QChar::fromLatin1(type).toLower().toLatin1(); // std::tolower leaves I as it is on Turkish computers
         const bool given = n < m_arguments.size() && !isMissingVariant(m_arguments[n]);
         if (n >= m_arguments.size())
             m_arguments.push_back(KVariant::missing());

@@ -23,6 +23,7 @@
 #include <QScrollBar>
 #include <QSlider>
 
+#include <clocale>
 #include <cstring>
 
 #include <qpa/qwindowsysteminterface.h>
@@ -76,6 +77,7 @@ KCoreApplication::KCoreApplication(int &argc, char **argv, const QString &progra
     , m_suite(suiteKey)
 {
     setApplicationName(programKey);
+    std::setlocale(LC_NUMERIC, "C"); // some libraries would look for commas in the numbers of PDFs
 }
 
 KCoreApplication::~KCoreApplication() = default;

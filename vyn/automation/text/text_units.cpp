@@ -3,6 +3,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/text/east_asian.h"
+#include "core/text/letter_case.h"
 #include "core/text/text_view_hit.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
@@ -115,6 +116,14 @@ TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int l
 /// Letters that stand for themselves. Wide signs are no syntax, though the text is searched as if it had ordinary ones.
 static QString literal(const QString &letters, bool anyWidth)
 {
+    // Regular expressions don't know the capitals of Turks.
+    QString same;
+    for (const QChar each : QStringLiteral("iI\u0131\u0130")) {
+        if (anyWidth && letters.size() == 1 && isSameLetter(letters[0], each))
+            same += each;
+    }
+    if (!same.isEmpty())
+        return QStringLiteral("(?-i:[%1])").arg(same);
     return QRegularExpression::escape(anyWidth ? withUsualWidths(letters) : letters);
 }
 

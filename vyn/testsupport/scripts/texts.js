@@ -22,9 +22,9 @@ same([text.Find("POINT", 12).Start, text.Find("POINT", 0, true), text.Find("t", 
 same([text.Find("1\\.5").Text, text.Find("S.*d").Text, text.Find("[0-9]").Start], "1.5,Second,45", "found patterns");
 {
     const box = slide.Shapes.AddTextbox(1, 0, 0, 200, 30), signs = box.TextFrame.TextRange;
-    signs.Text = "a \u{1F600} ［注］ ＡＢ";
-    const finds = ["\u{1F600}", "［注］", "［", "ab", "[Ａ]Ｂ"].map(wanted => signs.Find(wanted).Text);
-    same(finds, "\u{1F600},［注］,［,ＡＢ,ＡＢ", "letters and signs of other scripts");
+    signs.Text = "a \u{1F600} ［注］ ＡＢ İplik IŞIK";
+    const finds = ["\u{1F600}", "［注］", "［", "ab", "[Ａ]Ｂ", "iplik", "ışık"].map(wanted => signs.Find(wanted).Text);
+    same(finds, "\u{1F600},［注］,［,ＡＢ,ＡＢ,İplik,IŞIK", "letters and signs of other scripts");
     box.Delete();
 }
 same([text.Replace("First", "1st").Text, text.Paragraphs(1).Text], "1st,1st point. It goes on.\r", "replaced text");
