@@ -134,6 +134,7 @@ void unmixEdges(QImage &image, QRgb around)
     const auto at = [&mixed](const QPoint &place) {
         return mixed.rect().contains(place) ? reinterpret_cast<const QRgb *>(mixed.constScanLine(place.y()))[place.x()] : 0;
     };
+    const auto isClear = [&](const QPoint &place) { return mixed.rect().contains(place) && !qAlpha(at(place)); };
     const auto share = [around](QRgb color, QRgb inner) {
         const int whole[] = { qRed(inner) - qRed(around), qGreen(inner) - qGreen(around), qBlue(inner) - qBlue(around) };
         const int part[] = { qRed(color) - qRed(around), qGreen(color) - qGreen(around), qBlue(color) - qBlue(around) };
@@ -147,21 +148,27 @@ void unmixEdges(QImage &image, QRgb around)
             off = std::max(off, std::fabs(part[i] - result * whole[i]));
         return off > SameToTheEye || result <= 0 ? 1 : result;
     };
-    const int width = image.width(), row = mixed.bytesPerLine() / int(sizeof(QRgb));
-    for (int y = 1; y + 1 < image.height(); ++y) {
+    // Most pixels have no clear one near them.
+    const auto isFar = [&mixed](const QRgb *pixel, int x, int y) {
+        const int row = mixed.bytesPerLine() / int(sizeof(QRgb));
+        const auto isOpaque = [pixel](int step) { return qAlpha(pixel[-2 * step]) && qAlpha(pixel[-step]) && qAlpha(pixel[step]) && qAlpha(pixel[2 * step]); };
+        return x > 1 && y > 1 && x + 2 < mixed.width() && y + 2 < mixed.height() && isOpaque(1) && isOpaque(row);
+    };
+    for (int y = 0; y < image.height(); ++y) {
         const auto *now = reinterpret_cast<const QRgb *>(mixed.constScanLine(y));
         auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
-        for (int x = 1; x + 1 < width; ++x) {
-            const QRgb color = now[x];
-            if (!qAlpha(color) || (qAlpha(now[x - 1]) && qAlpha(now[x + 1]) && qAlpha(now[x - row]) && qAlpha(now[x + row])))
+        for (int x = 0; x < image.width(); ++x) {
+            if (!qAlpha(now[x]) || isFar(now + x, x, y))
                 continue;
+            const QPoint place(x, y);
             double least = 1;
             for (const QPoint &side : sides) {
-                const QRgb inner = qAlpha(at(QPoint(x, y) - side)) ? 0 : at(QPoint(x, y) + Inside * side);
-                const double part = qAlpha(inner) ? share(color, inner) : 1;
+                const bool isEdge = isClear(place - side) || isClear(place - 2 * side);
+                const QRgb inner = isEdge ? at(place + Inside * side) : 0;
+                const double part = qAlpha(inner) ? share(now[x], inner) : 1;
                 if (part < least) {
                     least = part;
-                    line[x] = qRgba(qRed(inner), qGreen(inner), qBlue(inner), qRound(qAlpha(color) * part));
+                    line[x] = qRgba(qRed(inner), qGreen(inner), qBlue(inner), qRound(qAlpha(now[x]) * part));
                 }
             }
         }
@@ -358,9 +365,9 @@ void recolor(QImage &image, const Effects &effects, const Color::InterpretingDel
         apply(image, *effects.item(i), scheme);
 }
 
-/// What the effects make of the source, as large as the image. Kept for it, once the source has all of its pixels.
+/// What the effects make of the source, as large as the image. Kept for it, unless the source is narrower than it will be.
 template <class Source>
-static QImage cached(char kind, const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme, const QSize &whole, Source source)
+static QImage cached(char kind, const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme, int width, Source source)
 {
     CacheKey key(kind);
     key << image.cacheKey();
@@ -372,7 +379,7 @@ static QImage cached(char kind, const QImage &image, const Effects &effects, con
     result = source();
     if (result.width() < image.width())
         result = image;
-    const bool lasts = result.size() == whole;
+    const bool lasts = result.width() >= width;
     recolor(result, effects, scheme);
     result = std::move(result).convertToFormat(QImage::Format_ARGB32_Premultiplied);
     if (result.size() != image.size())
@@ -384,21 +391,18 @@ static QImage cached(char kind, const QImage &image, const Effects &effects, con
 
 QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme)
 {
-    return image.isNull() || effects.isEmpty() ? image : cached('r', image, effects, scheme, image.size(), [&] { return image; });
+    return image.isNull() || effects.isEmpty() ? image : cached('r', image, effects, scheme, image.width(), [&] { return image; });
 }
 
 QImage recolored(const zpt::VariantImage &picture, const QSize &wanted, const Effects &effects, const Color::InterpretingDelegation &scheme)
 {
-    constexpr qint64 MostPixels = 32 << 20;
+    constexpr int Finer = 2;
     const QImage image = picture.toImage(wanted);
-    const QSize whole(picture.orgWidth(), picture.orgHeight());
-    const bool isSmaller = !image.isNull() && picture.isRaster() && image.width() < whole.width();
-    const bool hasHardEdges = effects.find<ColorChangeEffect>() || effects.find<BiLevelEffect>();
-    if (!isSmaller || !hasHardEdges || qint64(whole.width()) * whole.height() > MostPixels)
+    const bool isSmaller = !image.isNull() && picture.isRaster() && image.width() < picture.orgWidth();
+    if (!isSmaller || !(effects.find<ColorChangeEffect>() || effects.find<BiLevelEffect>()))
         return recolored(image, effects, scheme);
-    // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe; letters in
-    // black and white would break.
-    return cached('w', image, effects, scheme, whole, [&] { return picture.toImage(); });
+    // Hair and letters would break: a pixel is clear or not, black or white.
+    return cached('w', image, effects, scheme, image.width() + 1, [&] { return picture.toImage(image.size() * Finer); });
 }
 
 }

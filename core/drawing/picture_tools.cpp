@@ -260,8 +260,8 @@ void SmallerPicture::make()
     const QSize all = image.isRaster() ? QSize(image.orgWidth(), image.orgHeight()) : drawnSize(image, m_drawn);
     // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe.
     const bool hasClearColor = image.isRaster() && m_effects.find<ColorChangeEffect>();
-    const bool decodesFewer = part < 1 && !hasClearColor; // which is faster
-    QImage pixels = image.toImage(decodesFewer || !image.isRaster() ? partOf(all, part) : QSize());
+    const double decoded = hasClearColor ? std::min(1.0, 2 * part) : part;
+    QImage pixels = image.toImage(decoded < 1 || !image.isRaster() ? partOf(all, decoded) : QSize()); // fewer are decoded faster
     const QRect kept = m_cut.of(QRectF(pixels.rect())).toAlignedRect() & pixels.rect();
     if (kept.isEmpty())
         return;

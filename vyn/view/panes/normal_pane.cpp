@@ -10,6 +10,8 @@
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/slide_visual.h"
 
+#include <QGuiApplication>
+
 #include <cmath>
 
 constexpr int MarginPixels = 24;
@@ -47,12 +49,10 @@ struct CanvasSide {
 
 }
 
-/// On a part of a pixel, the paper would shine through the soft edge of whatever covers the page.
-static void showWholePixels(const QSizeF &page, KCoord *coord)
+double KNormalpaneBase::wholePixels(double pixels)
 {
-    const auto fitted = [](double length) { return length > 1 ? std::round(length) / length : 1; };
-    coord->scaleX *= fitted(page.width() * coord->pixelsX());
-    coord->scaleY *= fitted(page.height() * coord->pixelsY());
+    const double fineness = qGuiApp ? qGuiApp->devicePixelRatio() : 1;
+    return std::round(pixels * fineness) / fineness;
 }
 
 HRESULT KNormalpaneBase::Layout(bool fitZoom, KCoordService *coord, const QRectF &client)
@@ -60,7 +60,10 @@ HRESULT KNormalpaneBase::Layout(bool fitZoom, KCoordService *coord, const QRectF
     double zoom = 1;
     if (fitZoom && SUCCEEDED(ComputeFitZoom(coord->dpiX, coord->dpiY, client, &zoom)))
         coord->scaleX = coord->scaleY = zoom;
-    showWholePixels(GetPageSize(), coord);
+    // On a part of a pixel, the paper would shine through the soft edge of whatever covers the page.
+    const auto fitted = [](double pixels) { return pixels > 1 ? wholePixels(pixels) / pixels : 1; };
+    coord->scaleX *= fitted(GetPageSize().width() * coord->pixelsX());
+    coord->scaleY *= fitted(GetPageSize().height() * coord->pixelsY());
     m_pageCount = m_slides->slideCount();
     const int shown = m_slides->shownIndex();
     const bool other = std::exchange(m_index, shown) != shown;

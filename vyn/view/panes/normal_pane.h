@@ -37,6 +37,8 @@ private:
     QPointF zoomed(const QSizeF &visible, const KCoordService *coord) const;
     void moveTo(QPointF position, const QSize &client, KCoordService *coord);
     QRectF visibleArea() const { return m_seen.translated(m_page.topLeft()); }
+    /// The nearest length that ends between two pixels of the screen, which may be finer than the window counts.
+    static double wholePixels(double pixels);
     QRectF measureContent() const;
     QRectF selectedShapes() const;
     SlideVisual *shownVisual() const;

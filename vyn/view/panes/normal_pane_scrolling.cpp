@@ -155,7 +155,7 @@ void KNormalpaneBase::moveTo(QPointF position, const QSize &client, KCoordServic
 
     // The page begins at a whole pixel, else its text would look different after every step.
     const auto offset = [](double page, double at, double pixels) {
-        return std::round((page - at) * pixels) - page * pixels;
+        return wholePixels((page - at) * pixels) - page * pixels;
     };
     const QPointF moved(
         offset(m_page.x(), position.x(), coord->pixelsX()), offset(m_page.y(), position.y(), coord->pixelsY()));
