@@ -2,6 +2,8 @@
 
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_scene.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/chart/palette.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
@@ -183,7 +185,7 @@ static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &par
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
 }
 
-constexpr double Visible = 1.5, Legible = drawing::ReadableContrast;
+constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
 
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
 static double leastContrast(const QColor &ink)
@@ -197,6 +199,41 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 {
     const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page, page->getFollowedSlide());
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
+}
+
+static void setInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, int how)
+{
+    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(ink)));
+    zav::KPropertyBagRef color(getDefaultTextPropTable());
+    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+    text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
+}
+
+/// The same for words of a chart that lie on nothing of its own.
+static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *page, const drawing::SchemeColorInterpreter &pageBefore, const QColor &groundBefore,
+    const QColor &groundNow)
+{
+    using drawing::Color;
+    drawing::IThemeAgent *theme = layer->theme(page);
+    const drawing::SchemeColorInterpreter now = theme->colorInterpreter(), before = theme == page ? pageBefore : now;
+    const QSizeF size = drawing::placeOf(*layer->frame()).size() / EmuPerTwip;
+    const auto isLost = [&](const chart::SceneText *words) {
+        const std::shared_ptr<const chart::Scene> scene = layer->scene(size);
+        const drawing::Fill ink = words->runs.front().fill;
+        return ink.type() == drawing::FillSolid && drawing::contrast(drawing::FillFetcher(before, ink).fillColor(), groundBefore) >= Legible
+            && drawing::contrast(drawing::FillFetcher(now, ink).fillColor(), groundNow) < Visible
+            && std::none_of(scene->items.begin(), scene->items.end(), [&](const chart::SceneItem &item) {
+                   return item.path.contains(words->box.center()) && isSolid(meanColor(drawing::FillFetcher(now, item.fill)));
+               });
+    };
+    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(now), groundNow) >= Legible;
+    for (drawing::AbstractTextFrame *frame : layer->innerTexts()) {
+        auto *own = dynamic_cast<chart::KCTTextFrame *>(frame);
+        auto *text = own ? dynamic_cast<KTextStreamBase *>(own->textstream()) : nullptr;
+        const std::vector<const chart::SceneText *> words = text ? layer->wordsOf(own->of()) : std::vector<const chart::SceneText *>();
+        if (std::any_of(words.begin(), words.end(), isLost))
+            setInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), TxMerge);
+    }
 }
 
 /// The dark shadow that set light words off would blur dark ones.
@@ -248,8 +285,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF page(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow);
         const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
         below.emplace_back(shape, place);
-        if (chart::KCTChartLayer *chart = chart::chartOf(shape))
+        if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
+            const Ground behind = groundAt(place);
+            if (behind.before.isValid() && behind.now.isValid())
+                keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
             keepSeriesSeen(chart, colorsBefore);
+        }
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
             return;
@@ -285,8 +326,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
                 inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
                 const double before = drawing::contrast(inkBefore, ground.before), now = drawing::contrast(inkNow, ground.now);
-                const double least = before < leastContrast(inkNow) ? Visible : leastContrast(inkNow);
-                if (ink.type() != drawing::FillSolid || now >= least || before < least)
+                // Faint words may stay nearly as faint as they were.
+                constexpr double Alike = 0.8;
+                const double least = before < leastContrast(inkNow) ? std::max(Seen, Alike * before) : leastContrast(inkNow);
+                if (ink.type() != drawing::FillSolid || now >= least || before < Seen)
                     break;
                 if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;
@@ -296,10 +339,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return contrastOf(color) >= leastContrast(color.toRgb(colorsNow)); });
                 if (seen == std::end(choice))
                     seen = std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
-                const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(*seen)));
-                zav::KPropertyBagRef color(getDefaultTextPropTable());
-                color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
-                text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
+                setInk(text, run, *seen, how);
             }
             clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
         }

@@ -1,4 +1,7 @@
 #include "core/app/gallery/preview.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_scene.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
@@ -437,6 +440,31 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
             EXPECT_LE(drawing::ReadableContrast, drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), colors.toRgb(cases[i].ground))) << i;
         }
     }
+}
+
+TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
+{
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&second->undo(), u"chart"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, made.put()));
+    chart::KCTChartLayer *chart = chart::chartOf(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+    ASSERT_TRUE(chart);
+    const chart::PartRef legend { chart::Part::Legend };
+    auto *text = dynamic_cast<KTextStreamBase *>(static_cast<drawing::AbstractTextFrame *>(chart->textFrame(legend))->textstream());
+    ASSERT_TRUE(text);
+    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::black))));
+    zav::KPropertyBagRef color(getDefaultTextPropTable());
+    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+    text->SetTextProp({ 0, text->GetLength() }, color.get(), TxMerge, 0, 0, nullptr);
+    const auto shown = [&] { return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), chart->wordsOf(legend).front()->runs.front().fill).fillColor(); };
+    ASSERT_EQ(QColor(Qt::black), shown());
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+    EXPECT_LE(drawing::ReadableContrast, drawing::contrast(shown(), Qt::black));
 }
 
 TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
