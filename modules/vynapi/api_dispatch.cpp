@@ -202,8 +202,10 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
             refused += placeHint(*member, arguments);
         // In a loop over fifty files one wants to know which.
         const auto name = std::find_if(arguments.begin(), arguments.end(), [](const KVariant &given) { return given.vt == VT_BSTR; });
-        const bool tells = how == Access::Call && hr != E_NOTIMPL && !arguments.empty();
-        const QString which = tells ? QStringLiteral(": ") + (name == arguments.end() ? written(arguments) : written(*name)) : QString();
+        const bool tells = how == Access::Call && hr != E_NOTIMPL;
+        const QString which = tells && name != arguments.end() ? QStringLiteral(": ") + written(*name)
+            : tells && hr == E_FAIL && !arguments.empty()      ? QStringLiteral(": ") + written(arguments)
+                                                               : QString();
         return fail(where + QLatin1Char(' ') + (refused.isEmpty() ? reason(hr, how) + which : refused), hr);
     };
     Call call(arguments);
