@@ -123,6 +123,13 @@ TEST(Presentations, NewSaveAndOpenAgain)
         ASSERT_TRUE(copy && copy != again);
         EXPECT_EQ(copy->fullPath(), "Presentation2");
 
+        setDocumentProperty(copy->properties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("House style")));
+        ASSERT_EQ(saveAs(copy, program.file("house.potx")), S_OK);
+        EXPECT_EQ(copy->title(), "House style");
+        KVPresentation *fromTemplate = program.open(program.file("house.potx"), asCopy);
+        ASSERT_TRUE(fromTemplate);
+        EXPECT_EQ(fromTemplate->title(), "");
+
         write(program.file("empty.pptx"), {});
         KVPresentation *fresh = program.open(program.file("empty.pptx"));
         ASSERT_TRUE(fresh);

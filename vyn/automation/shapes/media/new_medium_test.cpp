@@ -1,5 +1,6 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/paint/painter_ext.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/application/media/media_graphs.h"
@@ -8,6 +9,8 @@
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/show/video/video_file.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QTemporaryDir>
 
@@ -138,6 +141,18 @@ TEST_F(ShapesTest, scriptsTellHowSoundsPlay)
         }
     }
     EXPECT_EQ(E_FAIL, settings(box())->put_PlayOnEntry(zavTrue)) << "no sound";
+
+    const auto printed = [this] {
+        const auto painter = slidePainter(slide(), { 320, 240 });
+        KDrawingEnvParam paper;
+        paper.output = paper.printing = true;
+        SlideImgGenerator(presentation->coreDocument()->documentLayer()).paint(painter.get(), slide(), { QPointF(), getSlideSizeF(slide()->getPresentation()) }, paper);
+        painter->end();
+        return painter->image();
+    };
+    const QImage whileHidden = printed();
+    settings(sound)->put_MediaFlag(zavFalse);
+    EXPECT_NE(whileHidden, printed()) << "its sign";
 }
 
 TEST_F(ShapesTest, whatPlaysOnTellsNobodyOfADeletedFilm)
