@@ -7,6 +7,7 @@
 #include "core/chart/extensions.h"
 #include "core/chart/label_colors.h"
 #include "core/chart/palette.h"
+#include "core/chart/series_listener.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/registration.h"
 #include "core/chart/user_shapes.h"
@@ -18,6 +19,8 @@
 #include "core/markup/dml.h"
 
 #include <QBuffer>
+
+#include <algorithm>
 
 using drawing::AbstractTextFrame;
 using zav::RawParts;
@@ -240,6 +243,21 @@ const Node &KCTChartLayer::shown() const
     return *m_tree;
 }
 
+static SeriesListener s_seriesListener = nullptr;
+
+void setSeriesListener(SeriesListener listener)
+{
+    s_seriesListener = listener;
+}
+
+static std::vector<int> numbersOfSeries(const Node &root)
+{
+    std::vector<int> numbers;
+    for (const Node *series : seriesOf(root))
+        numbers.push_back(int(series->number("c:idx")));
+    return numbers;
+}
+
 HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
 {
     std::unique_ptr<Node> root = shown().clone();
@@ -251,9 +269,12 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     colorNewPoints(shown(), *root);
     followLegend(shown(), *root);
     sayWhatIsOff(*root);
+    const std::vector<int> before = numbersOfSeries(shown()), after = numbersOfSeries(*root);
     setMarkup(root->toMarkup());
     refresh();
     m_tree = std::move(root); // spares reading what was just written
+    if (s_seriesListener && frame() && !std::is_permutation(before.begin(), before.end(), after.begin(), after.end()))
+        s_seriesListener(frame(), before, after);
     return hr;
 }
 

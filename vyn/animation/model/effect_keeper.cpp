@@ -1,4 +1,5 @@
 // Effects follow the shapes and paragraphs that they move.
+#include "core/chart/series_listener.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/grouping.h"
@@ -514,6 +515,56 @@ void OnUngrouped(const drawing::GroupShape *group, const QList<drawing::Abstract
     timing.store();
 }
 
+bool isOfSeries(const KEzuEffect &effect, unsigned chart, int series)
+{
+    const EffectTarget target = effect.target();
+    const MarkupElement *part = target.shape == chart ? target.graphic.child("a:chart") : nullptr;
+    return part && int(part->number("seriesIdx")) == series && !part->value("bldStep").contains(QLatin1String("ategory"));
+}
+
+/// A new series moves as the one beside it, if that moves at all.
+bool copySeriesEffects(KEzuOperation &timing, size_t sequence, unsigned chart, int neighbour, int added, bool isBehind)
+{
+    std::vector<KEzuEffect> copies;
+    int place = -1;
+    const auto &effects = timing.sequences[sequence].effects;
+    for (int i = 0; i < int(effects.size()); ++i) {
+        if (!isOfSeries(effects[size_t(i)], chart, neighbour))
+            continue;
+        place = isBehind ? i + 1 : place < 0 ? i : place;
+        copies.push_back(effects[size_t(i)]);
+        EffectTarget target = std::as_const(copies.back()).target();
+        target.graphic.child("a:chart")->set("seriesIdx", added);
+        copies.back().setTarget(target);
+    }
+    for (KEzuEffect &copy : copies)
+        timing.insert(std::move(copy), int(sequence), place++);
+    return !copies.empty();
+}
+
+/// Other programs' effects that show a chart series by series.
+void onSeriesChanged(drawing::AbstractShape *chart, const std::vector<int> &before, const std::vector<int> &after)
+{
+    ISlideBase *slide = getSlideBase(chart);
+    if (!slide || !timingBytes(slide))
+        return;
+    const unsigned id = chart->id();
+    const auto has = [](const std::vector<int> &all, int series) { return std::find(all.begin(), all.end(), series) != all.end(); };
+    KEzuOperation timing(slide);
+    bool isChanged = false;
+    for (size_t s = 0; s < timing.sequences.size(); ++s) {
+        for (size_t i = 0; after.size() > 1 && i < after.size(); ++i) {
+            if (!has(before, after[i]))
+                isChanged |= copySeriesEffects(timing, s, id, after[i ? i - 1 : 1], after[i], i > 0);
+        }
+        isChanged |= removeEffects(&timing.sequences[s], [&](const KEzuEffect &effect) {
+            return std::any_of(before.begin(), before.end(), [&](int series) { return !has(after, series) && isOfSeries(effect, id, series); });
+        });
+    }
+    if (isChanged)
+        timing.store();
+}
+
 EffectKeeper s_keeper;
 
 }
@@ -523,4 +574,5 @@ void registerEffectKeeper()
     setAnimationKeeper(&s_keeper);
     drawing::smartart::setDiagramListener(OnSmartArtChanged);
     drawing::setUngroupListener(OnUngrouped);
+    chart::setSeriesListener(onSeriesChanged);
 }

@@ -1,5 +1,7 @@
 #include "vyn/animation/model/slide_timing.h"
 
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/group_shape.h"
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
@@ -397,6 +399,37 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
     ASSERT_EQ(effects.size(), 1u) << "what was taken apart comes together again";
     EXPECT_TRUE(effects[0].target().isWhole());
     EXPECT_TRUE(apart.markup().find("p:bldAsOne"));
+}
+
+TEST_F(EffectKeeperTest, seriesOfAChartComeAndGoWithTheirEffects)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, made.put()));
+    chart::KCTChartLayer *const chart = chart::chartOf(getCoreShapeOfApiShape(made.get()));
+    ASSERT_TRUE(chart);
+    step([&] {
+        KEzuOperation timing(slide());
+        timing.sequences[0].effects.clear();
+        for (const int series : { -3, 0, 1, 2 }) { // the first one is all that lies behind
+            EffectTarget target { chart->frame()->id() };
+            target.graphic = { "p:graphicEl" };
+            target.graphic.add({ "a:chart" }).set("seriesIdx", series).set("categoryIdx", -3).set("bldStep", series < 0 ? "gridLegend" : "series");
+            timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), target));
+        }
+        timing.store();
+    });
+    const auto moved = [&] {
+        QString series;
+        for (const KEzuEffect &effect : timingOf(slide())->sequences[0].effects)
+            series += effect.target().graphic.child("a:chart")->value("seriesIdx") + QLatin1Char(' ');
+        return series.toStdString();
+    };
+    step([&] { chart->edit([](chart::Node &root) { return chart::addSeries(root), S_OK; }); });
+    EXPECT_EQ("-3 0 1 2 3 ", moved());
+    step([&] { chart->edit([](chart::Node &root) { return chart::removeSeries(root, 1), S_OK; }); });
+    EXPECT_EQ("-3 0 2 3 ", moved());
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ("-3 0 1 2 ", moved());
 }
 
 TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)
