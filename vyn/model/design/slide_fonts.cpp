@@ -284,13 +284,13 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         // What has a place of its own still lies as on the old page.
         const QRectF page(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow);
         const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
-        below.emplace_back(shape, place);
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
             const Ground behind = groundAt(place);
             if (behind.before.isValid() && behind.now.isValid())
                 keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
             keepSeriesSeen(chart, colorsBefore);
         }
+        below.emplace_back(shape, place);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
             return;

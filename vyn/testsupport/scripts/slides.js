@@ -508,7 +508,7 @@ for (const isDrawn of [false, true]) {
     dark.Close();
 }
 
-// Black is there to be read. Colours that somebody chose stay while they are seen, and so does what was faint before
+// Black is there to be read. Colours that somebody chose stay while they are seen well, and what was faint before stays faint
 {
     const [light, brown] = [1, 2].map(() => Application.Presentations.Add(0)), slide = light.Slides.Add(1, vyLayoutTitleOnly);
     const inks = { Black: 0, Slate: 0x543E33, Red: 0x0000C0, Faint: 0xC8C8C8 }, rgb = (r, g, b) => r + 256 * g + 65536 * b;
@@ -533,7 +533,7 @@ for (const isDrawn of [false, true]) {
     agenda.TextFrame.TextRange.Text = "Now\rLater\rIn the end";
     slide.Copy();
     brown.Slides.Paste(1);
-    same(Object.entries(inks).filter(([name, ink]) => brown.Slides(1).Shapes(name).TextFrame.TextRange.Font.Color.RGB !== ink).map(([name]) => name), "Black,Slate", "inks on brown");
+    same(Object.entries(inks).filter(([name, ink]) => brown.Slides(1).Shapes(name).TextFrame.TextRange.Font.Color.RGB !== ink).map(([name]) => name), "Black,Slate,Red", "inks on brown");
     same([...brown.Slides(1).Shapes("Agenda").TextFrame.TextRange.Paragraphs()].map(line => line.Font.Color.RGB === 0xFFFFFF), "false,true,true", "points on a bar and beside it");
     same(brown.Slides(1).Shapes("Fading").TextFrame.TextRange.Font.Color.RGB === 0xFFFFFF, false, "white words on what fades to white");
     light.Close();

@@ -51,7 +51,7 @@ HRESULT KVView::get_Zoom(int32_t *result)
         return result ? E_FAIL : E_INVALIDARG;
     float zoom = 100;
     const HRESULT hr = pane->GetZoom(&zoom);
-    *result = int32_t(zoom);
+    *result = qRound(zoom);
     return hr;
 }
 
