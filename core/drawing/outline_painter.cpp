@@ -134,6 +134,23 @@ QPainterPath withoutStart(const QPainterPath &path, double cut)
     return rest;
 }
 
+/// Positive when the path runs clockwise as seen: its inside lies to the right.
+double turning(const QPainterPath &path)
+{
+    double area = 0;
+    for (const QPolygonF &polygon : path.toSubpathPolygons()) {
+        for (int i = 1; i < polygon.size(); ++i)
+            area += polygon[i - 1].x() * polygon[i].y() - polygon[i].x() * polygon[i - 1].y();
+    }
+    return area;
+}
+
+/// Areas that run the same way have no holes where they overlap.
+QPainterPath clockwise(const QPainterPath &area)
+{
+    return turning(area) < 0 ? area.toReversed() : area;
+}
+
 struct Head {
     QPainterPath area; ///< to be filled
     double trim = 0; ///< how much of the line it replaces
@@ -184,10 +201,10 @@ Head makeHead(const QPainterPath &path, LineEndType type, const HeadSize &size, 
     case EndNone: break;
     }
     area.closeSubpath();
-    area.setFillRule(Qt::WindingFill);
     QTransform place = QTransform::fromTranslate(tip.x(), tip.y());
     place.rotateRadians(std::atan2(back.y(), back.x()));
-    head.area = place.map(area);
+    head.area = clockwise(place.map(area));
+    head.area.setFillRule(Qt::WindingFill);
     if (centred)
         head.trim = 0;
     return head;
@@ -229,17 +246,6 @@ QPainterPath shifted(const QPainterPath &path, double distance, double scale)
             result.closeSubpath();
     }
     return result;
-}
-
-/// Positive when the path runs clockwise as seen: its inside lies to the right.
-double turning(const QPainterPath &path)
-{
-    double area = 0;
-    for (const QPolygonF &polygon : path.toSubpathPolygons()) {
-        for (int i = 1; i < polygon.size(); ++i)
-            area += polygon[i - 1].x() * polygon[i].y() - polygon[i].x() * polygon[i - 1].y();
-    }
-    return area;
 }
 
 /// So many dashes that nobody can tell them from a line, and painting would take seconds.
@@ -367,6 +373,10 @@ void strokeOutline(QPainter *painter, const QPainterPath &path, const OutlineFet
     const double scale = std::sqrt(std::fabs(combined.determinant()));
     const Strokes all = strokes(path, line, scale);
     zpt::PainterExt p(painter);
+    // Half clear lines would be darker where their heads begin. Thin ones are sharper by themselves.
+    constexpr double Thin = 2;
+    const bool isOneArea = !all.heads.isEmpty() && (!brush.isOpaque() || painter->opacity() < 1) && line.lineWidth() * scale > Thin;
+    QPainterPath area = all.heads;
     for (const Strokes::Stroke &stroke : all.lines) {
         QPen pen = outlinePen(line);
         pen.setBrush(brush);
@@ -380,10 +390,13 @@ void strokeOutline(QPainter *painter, const QPainterPath &path, const OutlineFet
         }
         if (isEndless(stroke.path, pen))
             pen.setStyle(Qt::SolidLine);
-        p.strokePath(stroke.path, pen, isRectilinear(stroke.path, combined));
+        if (isOneArea)
+            area.addPath(clockwise(QPainterPathStroker(pen).createStroke(stroke.path)));
+        else
+            p.strokePath(stroke.path, pen, isRectilinear(stroke.path, combined));
     }
-    if (!all.heads.isEmpty())
-        painter->fillPath(all.heads, brush);
+    if (!area.isEmpty())
+        painter->fillPath(area, brush);
 }
 
 QPainterPath outlineArea(const QPainterPath &path, const OutlineFetcher &line, double minWidth)

@@ -114,6 +114,25 @@ TEST(Renderer, paintsNothingOutsideItsBounds)
     }
 }
 
+TEST(Renderer, halfClearLinesAreNoDarkerWhereTheirHeadsBegin)
+{
+    for (const LineEndType head : { EndTriangle, EndStealth, EndDiamond, EndOval, EndArrow }) {
+        for (const bool turned : { false, true }) {
+            Model model;
+            model.geometry = Geometry2D(turned ? ShapeBentConnector3 : ShapeStraightConnector1);
+            Color pale = Color::fromRgb(0xFF0000);
+            pale.addTransform(Color::Alpha, 0.4);
+            model.line = thickLine(6);
+            model.line.setFill(Fill(pale));
+            model.line.setHeadEnd(head);
+            model.line.setTailEnd(head);
+            const QImage image = painted(model);
+            EXPECT_FALSE(paintedArea(image, 95).isEmpty()) << head;
+            EXPECT_TRUE(paintedArea(image, 104).isEmpty()) << head << turned;
+        }
+    }
+}
+
 TEST(Renderer, bodiesWithoutAFillHideNothing)
 {
     Model deep;

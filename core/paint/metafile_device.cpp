@@ -4,6 +4,7 @@
 #include "core/paint/path_engine.h"
 #include "core/paint/vector_file.h"
 
+#include <QBuffer>
 #include <QHash>
 #include <QImage>
 #include <QPainter>
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <utility>
 
 namespace zpt {
 
@@ -25,7 +27,7 @@ public:
     template <class... Numbers> explicit Bytes(Numbers... numbers) { (add(numbers), ...); }
     template <class T> void add(T number)
     {
-        const T little = qToLittleEndian(number);
+        const T little = qToLittleEndian<T>(number);
         bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
     }
     QByteArray bytes;
@@ -177,7 +179,12 @@ public:
         for (const int32_t number : { 0xFFFFFF, 0, HeadSize, BitmapHead, HeadSize + BitmapHead, pixels.size() - BitmapHead, width, height })
             data.add(number);
         data.bytes += pixels;
+        if (!hasHalfClearPixels(image))
+            return record(114, data);
+        m_isExtended = true;
+        record(Comment, comment(imageCommands(place, image)));
         record(114, data);
+        record(Comment, comment(command(UsePlainRecords)));
     }
 
     QByteArray file() override
@@ -185,6 +192,13 @@ public:
         constexpr int32_t HeadSize = 108;
         // Of a device whose density is exact in whole millimetres.
         constexpr int32_t Millimetres = 254, Dots = kVectorDotsPerInch * 10;
+        if (m_isExtended) {
+            constexpr uint32_t OfScreen = 1, Density = kVectorDotsPerInch;
+            record(Comment, comment(command(End)));
+            const QByteArray records = std::exchange(m_records, {});
+            record(Comment, comment(command(Begin, HasPlainRecords, Bytes(Version, OfScreen, Density, Density)) + command(UsePlainRecords)));
+            m_records += records;
+        }
         record(14, Bytes(uint32_t(0), uint32_t(16), uint32_t(20)));
         const auto hundredths = [](int dots) { return int32_t(qRound(dots * MillimetresPerInch / kVectorDotsPerInch * 100)); };
         const int32_t width = m_size.width(), height = m_size.height();
@@ -197,6 +211,43 @@ public:
     }
 
 private:
+    // Many programs blend what is half clear wrongly, too dark. Comments hold newer commands, which they follow in place of the
+    // records up to the next comment.
+    enum CommandType : uint16_t { Begin = 0x4001, End = 0x4002, UsePlainRecords = 0x4004, Keep = 0x4008, DrawImage = 0x401A };
+    static constexpr uint32_t Comment = 70, Version = 0xDBC01002;
+    static constexpr uint16_t HasPlainRecords = 1;
+
+    static bool hasHalfClearPixels(const QImage &image)
+    {
+        const auto *pixels = reinterpret_cast<const QRgb *>(image.constBits());
+        return std::any_of(pixels, pixels + image.width() * image.height(), [](QRgb pixel) { return qAlpha(pixel) && qAlpha(pixel) != 255; });
+    }
+    static QByteArray command(CommandType type, uint16_t flags = 0, const Bytes &data = Bytes())
+    {
+        const auto size = uint32_t(data.bytes.size());
+        return Bytes(uint16_t(type), flags, size + 12, size).bytes + data.bytes;
+    }
+    static Bytes comment(const QByteArray &commands)
+    {
+        Bytes data(uint32_t(commands.size() + 4), uint32_t(0x2B464D45));
+        data.bytes += commands;
+        return data;
+    }
+    static QByteArray imageCommands(const QPoint &place, const QImage &image)
+    {
+        constexpr uint32_t Bitmap = 1, AsFile = 1, Pixels = 2;
+        constexpr uint16_t Image = 0x500;
+        Bytes kept(Version, Bitmap, uint32_t(image.width()), uint32_t(image.height()), uint32_t(0), uint32_t(0), AsFile);
+        QBuffer file(&kept.bytes);
+        file.open(QIODevice::Append);
+        image.save(&file, "PNG");
+        kept.bytes.append((4 - kept.bytes.size() % 4) % 4, 0);
+        Bytes drawn(uint32_t(0), Pixels);
+        for (const int number : { 0, 0, image.width(), image.height(), place.x(), place.y(), image.width(), image.height() })
+            drawn.add(float(number));
+        return command(Keep, Image, kept) + command(DrawImage, 0, drawn);
+    }
+
     void record(uint32_t type, const Bytes &data)
     {
         m_records += Bytes(type, uint32_t(data.bytes.size() + 8)).bytes + data.bytes;
@@ -206,6 +257,7 @@ private:
     const QSize m_size;
     QByteArray m_records;
     uint32_t m_count = 0;
+    bool m_isExtended = false; ///< some comments hold commands
 };
 
 class ClassicWriter final : public Writer {

@@ -85,6 +85,20 @@ TEST(VectorFile, flatPicturesTakeAFractionOfTheirPixels)
         EXPECT_EQ(flat.pixel(place), seen.image().convertToFormat(QImage::Format_RGB32).pixel(place)) << place.x() << ' ' << place.y();
 }
 
+TEST(VectorFile, programsThatBlendWronglyFindHalfClearPicturesInComments)
+{
+    const auto painted = [](const QColor &color) {
+        return vectorFile("emf", { 90, 60 }, [&](QPaintDevice *device) { QPainter(device).fillRect(QRect(10, 20, 30, 30), color); });
+    };
+    EXPECT_FALSE(painted(Qt::red).contains("EMF+")) << "plain ones need none";
+    const QByteArray file = painted(QColor(255, 0, 0, 102));
+    constexpr int Head = 108, Name = 12;
+    EXPECT_EQ(Head + Name, file.indexOf("EMF+")) << "the first record says that comments count";
+    const QImage picture = QImage::fromData(file.mid(file.indexOf("\x89PNG")));
+    ASSERT_FALSE(picture.isNull());
+    EXPECT_EQ(QColor(255, 0, 0, 102), picture.pixelColor(15, 15));
+}
+
 TEST(VectorFile, comesBackAsItWasPainted)
 {
     const QSize size(450, 300);

@@ -36,7 +36,6 @@
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/text_formats.h"
-#include "vyn/io/content/export_env.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
@@ -401,25 +400,6 @@ TEST_F(OldPrograms, openTheDataOfChartsWhichStayCharts)
         chart::Workbook book;
         EXPECT_TRUE(book.read(embeddedFile(file)));
         EXPECT_EQ(name, book.cell(0, 1).text) << isLinked;
-    }
-}
-
-TEST_F(OldPrograms, seeHalfClearAreasOfChartsInTheirColours)
-{
-    tv_stdptr<vynoldapi::Shape> made;
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, made.put()));
-    chart::KCTChartLayer *const own = chart::chartOf(getCoreShapeOfApiShape(made.get()));
-    ASSERT_TRUE(own);
-    // Old programs that show metafiles draw such colours too dark.
-    for (const bool isHalfClear : { false, true }) {
-        if (isHalfClear) {
-            drawing::Color pale = drawing::Color::fromRgb(0xFFC080);
-            pale.addTransform(drawing::Color::Alpha, 0.4);
-            own->setFill({ chart::Part::Series, 0 }, drawing::Fill(pale));
-        }
-        KVynExportEnv env(presentation->coreDocument());
-        ASSERT_EQ(0, env.registerImageOf(getCoreShapeOfApiShape(made.get()), nullptr));
-        EXPECT_EQ(isHalfClear ? BlipPng : BlipEmf, env.pictures().front()->type());
     }
 }
 

@@ -216,14 +216,14 @@ void DeckWriter::writeExtensions(dml::WriteContext &c)
     const bool hasSections
         = SUCCEEDED(m_presentation->getSections(sections.put())) && sections && sections->getCount();
     const int equations = operatorBreak(m_presentation);
-    if (!hasSections && !hasGuides(m_presentation) && equations == IKOMathSettings::BeforeOperator) {
+    if (!hasSections && !hasOwnGuides(m_presentation) && equations == IKOMathSettings::BeforeOperator) {
         pptxrw::writeExtensions(c, "presentation/extLst");
         return;
     }
     c.xml.start("p:extLst");
     if (hasSections)
         writeSections(c, sections.get());
-    if (hasGuides(m_presentation))
+    if (hasOwnGuides(m_presentation))
         writeGuides(c.xml, m_presentation);
     if (equations != IKOMathSettings::BeforeOperator) {
         c.xml.start("p:ext").attribute("uri", kMathExtension);

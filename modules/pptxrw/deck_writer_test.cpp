@@ -333,8 +333,11 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     fresh->setGridDistance(200);
     fresh->setDataFlag(DKPresentationData::SnapsToGrid, false);
     fresh->setDataFlag(DKPresentationData::ShowsComments, false);
+    settings(fresh); // looks at the guides
     TestPresentation copy;
-    ASSERT_EQ(S_OK, readBytes(copy, savedBytes(fresh)));
+    const QByteArray plain = savedBytes(fresh);
+    EXPECT_FALSE(related(*opc::Package::fromBytes(plain), {}, "officeDocument").contains("sldGuideLst")) << "nobody made any";
+    ASSERT_EQ(S_OK, readBytes(copy, plain));
     EXPECT_EQ(settings(copy).substr(0, 17), "127000 free clean");
 }
 

@@ -48,11 +48,16 @@ void readGuides(xml::Reader &reader, KPresentation *presentation)
     KVynGuideLines::of(presentation)->SetGuides(std::move(guides));
 }
 
-bool hasGuides(KPresentation *presentation)
+static bool hasGuides(KPresentation *presentation)
 {
     zbase::tv_stdptr<IUnknown> guides;
     presentation->getGuideLines(0, guides.put());
     return bool(guides);
+}
+
+bool hasOwnGuides(KPresentation *presentation)
+{
+    return hasGuides(presentation) && !KVynGuideLines::of(presentation)->areUsual();
 }
 
 void writeGuides(xml::Writer &out, KPresentation *presentation)

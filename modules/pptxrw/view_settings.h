@@ -11,7 +11,8 @@ namespace pptxrw {
 /// Stands among the extensions of the presentation.
 constexpr char kGuidesExtension[] = "{EFAFB233-063F-42B5-8137-9DF3F51BA10A}";
 void readGuides(xml::Reader &, KPresentation *);
-bool hasGuides(KPresentation *);
+/// Looking at a presentation gives it guides, too.
+bool hasOwnGuides(KPresentation *);
 void writeGuides(xml::Writer &, KPresentation *);
 
 /// How the file was looked at last: the grid, and in older files the guides.

@@ -11,7 +11,6 @@
 #include "vyn/view/images/slide_image_generator.h"
 
 #include <QCryptographicHash>
-#include <QtEndian>
 
 #include <algorithm>
 #include <vector>
@@ -166,31 +165,6 @@ static bool isPhotoInside(const QByteArray &metafile)
     return metafile.size() > Large && qCompress(metafile, Fast).size() > Large;
 }
 
-/// Other programs show what is half clear in metafiles too dark: a pale band around a line becomes a brown one. In pictures they
-/// show it as it is.
-static bool hasHalfClearAreas(const QByteArray &metafile)
-{
-    constexpr uint32_t AlphaBlend = 114;
-    constexpr int Width = 100, Height = 104, Pixels = 148, MostDarker = 16, Thick = 8, Area = 64;
-    const auto number = [&metafile](int at) { return at + 4 <= metafile.size() ? qFromLittleEndian<uint32_t>(metafile.constData() + at) : 0; };
-    int count = 0;
-    for (int at = 0; number(at + 4) >= 8 && count < Area; at += int(number(at + 4))) {
-        const int width = int(number(at + Width)), height = int(number(at + Height));
-        if (number(at) != AlphaBlend || at + Pixels + qint64(width) * height * 4 > metafile.size())
-            continue;
-        const auto pixel = [&](int x, int y) { return number(at + Pixels + (y * width + x) * 4); };
-        for (int y = 0; y + Thick < height && count < Area; ++y) {
-            for (int x = 0; x + Thick < width; ++x) {
-                const QRgb color = pixel(x, y);
-                const int most = std::max({ qRed(color), qGreen(color), qBlue(color) });
-                // Neither smoothed edges nor thin lines are areas.
-                count += most * (255 - qAlpha(color)) / 255 > MostDarker && color == pixel(x + Thick, y) && color == pixel(x, y + Thick);
-            }
-        }
-    }
-    return count >= Area;
-}
-
 int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
 {
     constexpr double DotsPerTwip = zpt::kVectorDotsPerInch / 1440.0, MostDots = 4096;
@@ -207,7 +181,7 @@ int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
         tv_stdptr<IKDrawingDataMgr> store;
         BlipAtomPtr drawing;
         const QByteArray file = picture.drawing("emf", dots);
-        if (!file.isEmpty() && !isPhotoInside(file) && !hasHalfClearAreas(file) && SUCCEEDED(m_presentation->getDrawingDataManager(store.put()))
+        if (!file.isEmpty() && !isPhotoInside(file) && SUCCEEDED(m_presentation->getDrawingDataManager(store.put()))
             && SUCCEEDED(store->pictureStore()->create(BlipEmf, zbase::byteSource(file), drawing.put())))
             return registerPicture(drawing.get());
     }

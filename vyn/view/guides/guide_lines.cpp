@@ -36,6 +36,15 @@ void KVynGuideLines::SetGuides(std::vector<KGuideLine> guides)
     }
 }
 
+bool KVynGuideLines::areUsual() const
+{
+    const auto isUsual = [](const KGuideLine &guide) {
+        const KGuideLine usual;
+        return guide.id == (guide.vertical ? 2 : 1) && guide.position == usual.position && guide.color == usual.color;
+    };
+    return m_guides.size() == 2 && std::all_of(m_guides.begin(), m_guides.end(), isUsual);
+}
+
 int KVynGuideLines::GetGuideById(int id) const
 {
     const auto found = std::find_if(m_guides.begin(), m_guides.end(), [=](const KGuideLine &guide) { return guide.id == id; });

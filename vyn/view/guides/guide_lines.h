@@ -34,6 +34,8 @@ public:
     virtual ~KVynGuideLines() = default;
 
     const std::vector<KGuideLine> &guides() const { return m_guides; }
+    /// As they were made: nobody has changed them.
+    bool areUsual() const;
     /// Those without a free id get new ones.
     void SetGuides(std::vector<KGuideLine> guides);
     /// -1: none has it.
