@@ -325,16 +325,21 @@ static std::vector<KEzuEffect> takeApart(const KEzuEffect &whole, const std::vec
     return effects;
 }
 
+static EffectTarget shapeOfDiagram(const drawing::AbstractShape *diagram, const QString &point)
+{
+    EffectTarget target { diagram->id() };
+    target.graphic.name = "p:graphicEl";
+    target.graphic.add({ "a:dgm" }).set("id", point).set("bldStep", "sp");
+    return target;
+}
+
 /// The same for the shapes of a diagram, which come one with the other.
 static std::vector<KEzuEffect> splitSmartArtEffect(const KEzuEffect &whole, const drawing::AbstractShape *diagram)
 {
     std::vector<KEzuEffect> effects;
     for (const QString &point : pointsOfDiagram(diagram)) {
         effects.push_back(whole);
-        EffectTarget target { diagram->id() };
-        target.graphic.name = "p:graphicEl";
-        target.graphic.add({ "a:dgm" }).set("id", point).set("bldStep", "sp");
-        effects.back().setTarget(target);
+        effects.back().setTarget(shapeOfDiagram(diagram, point));
         if (effects.size() > 1)
             effects.back().setStart(KEzuEffect::WithPrevious);
     }
@@ -625,12 +630,87 @@ static bool suits(const KEzuEffect &effect, drawing::AbstractShape *shape)
     return !preset || CanApplyEffect(preset->number, AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0);
 }
 
-void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content)
+/// Which shapes of a diagram say what the paragraphs of a text said. Arrows and lines come with what they lead to.
+static std::map<int, std::vector<QString>> shapesOfParagraphs(const drawing::AbstractShape *text, drawing::GroupShape *group)
+{
+    const drawing::smartart::Diagram diagram(group);
+    QHash<QString, int> paragraphs; // by what a diagram calls them
+    int next = 0;
+    const AnimatedParagraphs said = paragraphsOf(text);
+    for (const drawing::smartart::OutlineLine &line : diagram.model.outline()) {
+        while (next < int(said.size()) && !isSeen(said[size_t(next)].text))
+            ++next;
+        paragraphs.insert(line.id, next++);
+    }
+    std::map<int, std::vector<QString>> shapes;
+    std::vector<QString> waiting;
+    for (const QString &name : pointsOfDiagram(group)) {
+        waiting.push_back(name);
+        const auto paragraph = paragraphs.constFind(diagram.pointOf(shapeOfPoint(group, name)));
+        if (paragraph == paragraphs.constEnd())
+            continue;
+        auto &own = shapes[*paragraph];
+        own.insert(own.end(), waiting.begin(), waiting.end());
+        waiting.clear();
+    }
+    if (!shapes.empty()) {
+        auto &last = shapes.rbegin()->second;
+        last.insert(last.end(), waiting.begin(), waiting.end());
+    }
+    return shapes;
+}
+
+/// What moved the paragraphs of a text moves the shapes that say the same now. False when these effects move no paragraphs.
+static bool handOverParagraphs(KEzuOperation *timing, int sequence, const KEzuEffect &first, drawing::AbstractShape *content,
+    const std::map<int, std::vector<QString>> &shapes)
+{
+    auto &effects = timing->sequences[size_t(sequence)].effects;
+    const auto movesParagraph = [&first](const KEzuEffect &effect) { return isMadeWith(first, effect) && effect.target().firstParagraph >= 0; };
+    if (first.group() < 0 || shapes.empty() || std::none_of(effects.begin(), effects.end(), movesParagraph))
+        return false;
+    const int group = timing->freeGroup(content->id());
+    bool isFirst = true;
+    for (size_t i = 0; i < effects.size();) {
+        const KEzuEffect own = effects[i];
+        if (!isMadeWith(first, own)) {
+            ++i;
+            continue;
+        }
+        const KEzuSoundEffect sound = timing->soundOf(own);
+        const EffectTarget target = own.target();
+        timing->remove(own.id());
+        std::vector<QString> moved;
+        for (int paragraph = std::max(0, target.firstParagraph); paragraph <= target.lastParagraph; ++paragraph) {
+            const auto said = shapes.find(paragraph);
+            if (said != shapes.end())
+                moved.insert(moved.end(), said->second.begin(), said->second.end());
+        }
+        for (const QString &name : moved) {
+            const bool isLeader = name == moved.front();
+            KEzuEffect effect = own;
+            effect.setTarget(shapeOfDiagram(content, name));
+            effect.setGroup(group);
+            effect.setStart(!isLeader ? KEzuEffect::WithPrevious : isFirst ? first.start() : own.start());
+            timing->ensureBuild(effect);
+            const int id = timing->insert(std::move(effect), sequence, int(i++)).id();
+            if (!isLeader && sound.kind != KEzuSoundEffect::None)
+                timing->setSound(*timing->find(id), {});
+            isFirst = false;
+        }
+    }
+    return true;
+}
+
+void handOverEffects(ISlideBase *page, const drawing::AbstractShape *former, drawing::AbstractShape *content)
 {
     if (!timingBytes(page))
         return;
+    const unsigned from = former->id();
+    auto *diagram = dynamic_cast<drawing::GroupShape *>(content);
+    const auto shapes = diagram && diagram->hasSmartArt() ? shapesOfParagraphs(former, diagram) : std::map<int, std::vector<QString>>();
     KEzuOperation timing(page);
-    for (KEzuSequence &sequence : timing.sequences) {
+    for (int s = 0; s < int(timing.sequences.size()); ++s) {
+        KEzuSequence &sequence = timing.sequences[size_t(s)];
         if (sequence.trigger == from) {
             sequence.trigger = content->id();
             sequence.markup.visit([&](MarkupElement &element) {
@@ -638,14 +718,19 @@ void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *co
                     element.set("spid", content->id());
             });
         }
-        std::set<int> groups; ///< it has no paragraphs: the first of a text moves all of it
-        for (KEzuEffect &effect : sequence.effects) {
-            const int group = std::as_const(effect).group();
-            if (std::as_const(effect).shape() != from || !suits(effect, content) || (group >= 0 && !groups.insert(group).second))
+        std::set<int> groups; ///< where nothing shows the paragraphs, the first of them moves all
+        for (int i = 0; i < int(sequence.effects.size()); ++i) {
+            const KEzuEffect effect = sequence.effects[size_t(i)];
+            if (effect.shape() != from || !suits(effect, content) || (effect.group() >= 0 && !groups.insert(effect.group()).second))
                 continue;
-            effect.setTarget({ content->id() });
-            effect.setGroup(-1);
-            completeNewEffect(&timing, std::as_const(effect).id(), content);
+            if (handOverParagraphs(&timing, s, effect, content, shapes)) {
+                --i;
+                continue;
+            }
+            KEzuEffect &own = sequence.effects[size_t(i)];
+            own.setTarget({ content->id() });
+            own.setGroup(-1);
+            completeNewEffect(&timing, effect.id(), content);
         }
     }
     timing.store();
