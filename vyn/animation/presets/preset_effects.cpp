@@ -4,7 +4,9 @@
 #include "core/drawing/angle.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
+#include "core/markup/dml.h"
 #include "core/smartart/diagram.h"
+#include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -635,27 +637,19 @@ static std::map<int, std::vector<QString>> shapesOfParagraphs(const drawing::Abs
 {
     const drawing::smartart::Diagram diagram(group);
     QHash<QString, int> paragraphs; // by what a diagram calls them
-    int next = 0;
+    int paragraph = 0;
     const AnimatedParagraphs said = paragraphsOf(text);
     for (const drawing::smartart::OutlineLine &line : diagram.model.outline()) {
-        while (next < int(said.size()) && !isSeen(said[size_t(next)].text))
-            ++next;
-        paragraphs.insert(line.id, next++);
+        while (paragraph < int(said.size()) && !isSeen(said[size_t(paragraph)].text))
+            ++paragraph;
+        paragraphs.insert(line.id, paragraph++);
     }
     std::map<int, std::vector<QString>> shapes;
-    std::vector<QString> waiting;
-    for (const QString &name : pointsOfDiagram(group)) {
-        waiting.push_back(name);
-        const auto paragraph = paragraphs.constFind(diagram.pointOf(shapeOfPoint(group, name)));
-        if (paragraph == paragraphs.constEnd())
-            continue;
-        auto &own = shapes[*paragraph];
-        own.insert(own.end(), waiting.begin(), waiting.end());
-        waiting.clear();
-    }
-    if (!shapes.empty()) {
-        auto &last = shapes.rbegin()->second;
-        last.insert(last.end(), waiting.begin(), waiting.end());
+    const std::vector<QString> seen = pointsOfDiagram(group);
+    for (const drawing::smartart::ShownPoint &own : diagram.playOrder()) {
+        paragraph = own.level < 0 && !shapes.empty() ? paragraph : paragraphs.value(own.point);
+        if (std::find(seen.begin(), seen.end(), own.shape) != seen.end())
+            shapes[paragraph].push_back(own.shape);
     }
     return shapes;
 }
@@ -772,8 +766,17 @@ void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing:
         }
         for (int i = int(sequence.effects.size()); i-- > 0;) {
             const KEzuEffect &effect = std::as_const(sequence.effects[size_t(i)]);
-            if (effect.shape() == group && effect.target().isWhole())
-                handOverEffect(timing, int(s), i, members);
+            if (effect.shape() != group)
+                continue;
+            // Of a diagram single shapes may move.
+            const QString point = effect.target().point();
+            const auto isMoved = [&point](const drawing::AbstractShape *member) {
+                const zav::RawParts::Part *origin = dml::diagramOrigin(member);
+                return origin && origin->name == point;
+            };
+            const auto own = point.isNull() ? members.end() : std::find_if(members.begin(), members.end(), isMoved);
+            if (effect.target().isWhole() || own != members.end())
+                handOverEffect(timing, int(s), i, own == members.end() ? members : QList<drawing::AbstractShape *> { *own });
         }
     }
 }
