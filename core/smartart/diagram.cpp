@@ -763,12 +763,38 @@ void setDiagramListener(DiagramListener listener)
     s_listener = listener;
 }
 
-std::vector<ShownPoint> Diagram::shownPoints() const
+std::vector<ShownPoint> Diagram::playOrder() const
 {
-    std::vector<ShownPoint> found;
+    const std::vector<OutlineLine> lines = model.outline();
+    struct Step {
+        std::vector<ShownPoint> point, around;
+    };
+    std::vector<Step> steps(lines.size() + 1); // the last one for what belongs to no point
+    std::vector<ShownPoint> waiting;
+    size_t step = lines.size();
+    const auto take = [&] {
+        std::move(waiting.begin(), waiting.end(), std::back_inserter(steps[step].around));
+        waiting.clear();
+    };
     for (int i = 0; i < m_group->childCount(); ++i) {
-        if (const zav::RawParts::Part *origin = dml::diagramOrigin(m_group->childAt(i)))
-            found.push_back({ origin->name, pointOf(m_group->childAt(i)) });
+        const zav::RawParts::Part *origin = dml::diagramOrigin(m_group->childAt(i));
+        if (!origin)
+            continue;
+        const QString point = pointOf(m_group->childAt(i));
+        const auto line = std::find_if(lines.begin(), lines.end(), [&point](const OutlineLine &own) { return own.id == point; });
+        if (line == lines.end()) {
+            waiting.push_back({ origin->name, point, -1 });
+            continue;
+        }
+        step = size_t(line - lines.begin());
+        steps[step].point.push_back({ origin->name, point, line->level });
+        take();
+    }
+    take();
+    std::vector<ShownPoint> found;
+    for (const Step &own : steps) {
+        found.insert(found.end(), own.point.begin(), own.point.end());
+        found.insert(found.end(), own.around.begin(), own.around.end());
     }
     return found;
 }
@@ -867,7 +893,7 @@ bool Diagram::redraw(const ThemeColorScheme *colorsBefore)
 
 bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections)
 {
-    const std::vector<ShownPoint> before = s_listener ? shownPoints() : std::vector<ShownPoint>();
+    const std::vector<ShownPoint> before = s_listener ? playOrder() : std::vector<ShownPoint>();
     const NamesOfPoints names(*this, m_group);
     model.shapes = std::move(shapes);
     model.shapeConnections = std::move(connections);
@@ -877,7 +903,7 @@ bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes,
     if (isShown)
         names.giveBack(*this, m_group);
     if (isShown && s_listener)
-        s_listener(m_group, before, shownPoints());
+        s_listener(m_group, before, playOrder());
     return isShown;
 }
 

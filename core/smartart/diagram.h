@@ -66,6 +66,8 @@ public:
     QList<AbstractShape *> shapesOf(const QString &pointId) const;
     /// The shape that shows the point's text, else any other of it; null when there is none.
     AbstractShape *shapeOf(const QString &pointId) const;
+    /// Its shapes point by point, each followed by the arrows and lines that lead to it.
+    std::vector<ShownPoint> playOrder() const;
 
     /// Which of the looks of older programs it has (diagramStyleAt); -1 for none.
     int oldLook() const;
@@ -117,7 +119,6 @@ private:
     bool isShown(const Layout &placed) const;
     const Element *drawnText(const LaidShape &placed) const;
     bool fitText(AbstractShape *shape, const LaidShape &placed, const LaidShape *before) const;
-    std::vector<ShownPoint> shownPoints() const;
 
     GroupShape *m_group;
     dml::LinkHosts m_hosts;
@@ -132,8 +133,9 @@ private:
 struct ShownPoint {
     QString shape; ///< the id that files give it
     QString point; ///< what it says something about
+    int level; ///< of that point, from 0; -1 when the shape shows none
 };
-/// Hears of each new layout, within its step, with the shapes in the order in which they lie.
+/// Hears of each new layout, within its step, with the shapes in their play order.
 using DiagramListener = void (*)(GroupShape *diagram, const std::vector<ShownPoint> &before, const std::vector<ShownPoint> &after);
 void setDiagramListener(DiagramListener listener);
 

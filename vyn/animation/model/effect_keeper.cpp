@@ -397,9 +397,14 @@ QString successor(const std::vector<ShownPoint> &before, const std::vector<Shown
     if (findPoint(after, shape))
         return shape;
     const ShownPoint *former = findPoint(before, shape);
-    for (const ShownPoint &own : after) {
-        if (former && !former->point.isEmpty() && own.point == former->point)
-            return own.shape;
+    if (former && !former->point.isEmpty()) {
+        // A point may have several shapes: the second one follows the second one.
+        const auto isOfPoint = [former](const ShownPoint &own) { return own.point == former->point; };
+        auto left = std::count_if(before.data(), former, isOfPoint);
+        for (const ShownPoint &own : after) {
+            if (isOfPoint(own) && left-- == 0)
+                return own.shape;
+        }
     }
     // The only one of now shows what another one did, unless it was there before.
     const ShownPoint *only = former && after.size() == 1 ? &after.front() : nullptr;
@@ -417,7 +422,9 @@ void setPoint(KEzuEffect *effect, const QString &point)
 }
 
 /// Something of each group that moves `previous` comes again for a new shape; without a previous one it comes before the rest.
-void copyNodeEffects(KEzuOperation &timing, size_t sequence, const QString &previous, const QString &added, unsigned diagram)
+/// start: of the later one of the two.
+void copyNodeEffects(KEzuOperation &timing, size_t sequence, const QString &previous, const QString &added, unsigned diagram,
+    KEzuEffect::Start start)
 {
     auto &effects = timing.sequences[sequence].effects;
     std::set<int> groups;
@@ -428,13 +435,14 @@ void copyNodeEffects(KEzuOperation &timing, size_t sequence, const QString &prev
         if (!isSource || !groups.insert(std::as_const(copy).group()).second)
             continue;
         setPoint(&copy, added);
-        (previous.isNull() ? effects[size_t(i)] : copy).setStart(KEzuEffect::WithPrevious);
+        (previous.isNull() ? effects[size_t(i)] : copy).setStart(start);
         timing.insert(std::move(copy), int(sequence), previous.isNull() ? i : i + 1);
         ++i;
     }
 }
 
-/// Shapes that were made to move together do it in the order in which the diagram shows them. The clicks stay.
+/// Shapes that were made to move together do it in the order in which the diagram shows them. What began them all begins
+/// with the new first one.
 void reorderGroupByPlayOrder(KEzuOperation &timing, size_t sequence, unsigned diagram, int group, const std::vector<ShownPoint> &order)
 {
     auto &effects = timing.sequences[sequence].effects;
@@ -452,15 +460,33 @@ void reorderGroupByPlayOrder(KEzuOperation &timing, size_t sequence, unsigned di
         places.push_back(i);
         ranked.emplace_back(int(point - order.data()), effect);
     }
+    if (ranked.empty())
+        return;
+    const int former = ranked.front().second.id();
+    const KEzuEffect::Start start = ranked.front().second.start();
     std::stable_sort(ranked.begin(), ranked.end(),
         [isReversed](const auto &a, const auto &b) { return isReversed ? a.first > b.first : a.first < b.first; });
-    for (size_t i = 0; i < places.size(); ++i) {
-        KEzuEffect &place = effects[places[i]];
-        const KEzuEffect::Start start = std::as_const(place).start();
-        place = std::move(ranked[i].second);
-        if (std::as_const(place).start() != start)
-            place.setStart(start);
+    KEzuEffect &first = ranked.front().second;
+    if (std::as_const(first).id() != former) {
+        const auto old = std::find_if(ranked.begin(), ranked.end(), [former](const auto &own) { return own.second.id() == former; });
+        old->second.setStart(std::as_const(first).start());
+        first.setStart(start);
     }
+    for (size_t i = 0; i < places.size(); ++i)
+        effects[places[i]] = std::move(ranked[i].second);
+}
+
+/// What points of that level wait for. The first effect tells nothing: it begins all of them.
+KEzuEffect::Start startOfPoints(const std::vector<KEzuEffect> &effects, unsigned diagram, const std::vector<ShownPoint> &order, int level)
+{
+    bool isFirst = true;
+    for (const KEzuEffect &effect : effects) {
+        const ShownPoint *point = effect.shape() == diagram ? findPoint(order, effect.target().point()) : nullptr;
+        if (point && !isFirst && point->level == level && effect.start() != KEzuEffect::WithPrevious)
+            return effect.start();
+        isFirst &= !point;
+    }
+    return KEzuEffect::WithPrevious;
 }
 
 /// Shapes that a diagram got move as those before them do.
@@ -489,8 +515,10 @@ void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoin
             const auto isOn = [&](const KEzuEffect &effect, const QString &point) { return isOfDiagram(effect) && effect.target().point() == point; };
             const bool isAnimated = std::any_of(effects.begin(), effects.end(), [&](const KEzuEffect &effect) { return isOn(effect, own.shape); });
             const bool isNew = !findPoint(before, own.shape) && successor(after, before, own.shape).isNull();
-            if (!isAnimated && isNew)
-                copyNodeEffects(timing, s, previous, own.shape, id);
+            if (!isAnimated && isNew) {
+                const bool isLeader = own.level >= 0 && (&own == &after.front() || (&own - 1)->point != own.point);
+                copyNodeEffects(timing, s, previous, own.shape, id, isLeader ? startOfPoints(effects, id, after, own.level) : KEzuEffect::WithPrevious);
+            }
             if (isAnimated || isNew)
                 previous = own.shape;
         }

@@ -4,7 +4,9 @@
 #include "core/drawing/angle.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
+#include "core/markup/dml.h"
 #include "core/smartart/diagram.h"
+#include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -325,16 +327,21 @@ static std::vector<KEzuEffect> takeApart(const KEzuEffect &whole, const std::vec
     return effects;
 }
 
+static EffectTarget shapeOfDiagram(const drawing::AbstractShape *diagram, const QString &point)
+{
+    EffectTarget target { diagram->id() };
+    target.graphic.name = "p:graphicEl";
+    target.graphic.add({ "a:dgm" }).set("id", point).set("bldStep", "sp");
+    return target;
+}
+
 /// The same for the shapes of a diagram, which come one with the other.
 static std::vector<KEzuEffect> splitSmartArtEffect(const KEzuEffect &whole, const drawing::AbstractShape *diagram)
 {
     std::vector<KEzuEffect> effects;
     for (const QString &point : pointsOfDiagram(diagram)) {
         effects.push_back(whole);
-        EffectTarget target { diagram->id() };
-        target.graphic.name = "p:graphicEl";
-        target.graphic.add({ "a:dgm" }).set("id", point).set("bldStep", "sp");
-        effects.back().setTarget(target);
+        effects.back().setTarget(shapeOfDiagram(diagram, point));
         if (effects.size() > 1)
             effects.back().setStart(KEzuEffect::WithPrevious);
     }
@@ -625,12 +632,79 @@ static bool suits(const KEzuEffect &effect, drawing::AbstractShape *shape)
     return !preset || CanApplyEffect(preset->number, AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0);
 }
 
-void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content)
+/// Which shapes of a diagram say what the paragraphs of a text said. Arrows and lines come with what they lead to.
+static std::map<int, std::vector<QString>> shapesOfParagraphs(const drawing::AbstractShape *text, drawing::GroupShape *group)
+{
+    const drawing::smartart::Diagram diagram(group);
+    QHash<QString, int> paragraphs; // by what a diagram calls them
+    int paragraph = 0;
+    const AnimatedParagraphs said = paragraphsOf(text);
+    for (const drawing::smartart::OutlineLine &line : diagram.model.outline()) {
+        while (paragraph < int(said.size()) && !isSeen(said[size_t(paragraph)].text))
+            ++paragraph;
+        paragraphs.insert(line.id, paragraph++);
+    }
+    std::map<int, std::vector<QString>> shapes;
+    const std::vector<QString> seen = pointsOfDiagram(group);
+    for (const drawing::smartart::ShownPoint &own : diagram.playOrder()) {
+        paragraph = own.level < 0 && !shapes.empty() ? paragraph : paragraphs.value(own.point);
+        if (std::find(seen.begin(), seen.end(), own.shape) != seen.end())
+            shapes[paragraph].push_back(own.shape);
+    }
+    return shapes;
+}
+
+/// What moved the paragraphs of a text moves the shapes that say the same now. False when these effects move no paragraphs.
+static bool handOverParagraphs(KEzuOperation *timing, int sequence, const KEzuEffect &first, drawing::AbstractShape *content,
+    const std::map<int, std::vector<QString>> &shapes)
+{
+    auto &effects = timing->sequences[size_t(sequence)].effects;
+    const auto movesParagraph = [&first](const KEzuEffect &effect) { return isMadeWith(first, effect) && effect.target().firstParagraph >= 0; };
+    if (first.group() < 0 || shapes.empty() || std::none_of(effects.begin(), effects.end(), movesParagraph))
+        return false;
+    const int group = timing->freeGroup(content->id());
+    bool isFirst = true;
+    for (size_t i = 0; i < effects.size();) {
+        const KEzuEffect own = effects[i];
+        if (!isMadeWith(first, own)) {
+            ++i;
+            continue;
+        }
+        const KEzuSoundEffect sound = timing->soundOf(own);
+        const EffectTarget target = own.target();
+        timing->remove(own.id());
+        std::vector<QString> moved;
+        for (int paragraph = std::max(0, target.firstParagraph); paragraph <= target.lastParagraph; ++paragraph) {
+            const auto said = shapes.find(paragraph);
+            if (said != shapes.end())
+                moved.insert(moved.end(), said->second.begin(), said->second.end());
+        }
+        for (const QString &name : moved) {
+            const bool isLeader = name == moved.front();
+            KEzuEffect effect = own;
+            effect.setTarget(shapeOfDiagram(content, name));
+            effect.setGroup(group);
+            effect.setStart(!isLeader ? KEzuEffect::WithPrevious : isFirst ? first.start() : own.start());
+            timing->ensureBuild(effect);
+            const int id = timing->insert(std::move(effect), sequence, int(i++)).id();
+            if (!isLeader && sound.kind != KEzuSoundEffect::None)
+                timing->setSound(*timing->find(id), {});
+            isFirst = false;
+        }
+    }
+    return true;
+}
+
+void handOverEffects(ISlideBase *page, const drawing::AbstractShape *former, drawing::AbstractShape *content)
 {
     if (!timingBytes(page))
         return;
+    const unsigned from = former->id();
+    auto *diagram = dynamic_cast<drawing::GroupShape *>(content);
+    const auto shapes = diagram && diagram->hasSmartArt() ? shapesOfParagraphs(former, diagram) : std::map<int, std::vector<QString>>();
     KEzuOperation timing(page);
-    for (KEzuSequence &sequence : timing.sequences) {
+    for (int s = 0; s < int(timing.sequences.size()); ++s) {
+        KEzuSequence &sequence = timing.sequences[size_t(s)];
         if (sequence.trigger == from) {
             sequence.trigger = content->id();
             sequence.markup.visit([&](MarkupElement &element) {
@@ -638,14 +712,19 @@ void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *co
                     element.set("spid", content->id());
             });
         }
-        std::set<int> groups; ///< it has no paragraphs: the first of a text moves all of it
-        for (KEzuEffect &effect : sequence.effects) {
-            const int group = std::as_const(effect).group();
-            if (std::as_const(effect).shape() != from || !suits(effect, content) || (group >= 0 && !groups.insert(group).second))
+        std::set<int> groups; ///< where nothing shows the paragraphs, the first of them moves all
+        for (int i = 0; i < int(sequence.effects.size()); ++i) {
+            const KEzuEffect effect = sequence.effects[size_t(i)];
+            if (effect.shape() != from || !suits(effect, content) || (effect.group() >= 0 && !groups.insert(effect.group()).second))
                 continue;
-            effect.setTarget({ content->id() });
-            effect.setGroup(-1);
-            completeNewEffect(&timing, std::as_const(effect).id(), content);
+            if (handOverParagraphs(&timing, s, effect, content, shapes)) {
+                --i;
+                continue;
+            }
+            KEzuEffect &own = sequence.effects[size_t(i)];
+            own.setTarget({ content->id() });
+            own.setGroup(-1);
+            completeNewEffect(&timing, effect.id(), content);
         }
     }
     timing.store();
@@ -687,8 +766,17 @@ void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing:
         }
         for (int i = int(sequence.effects.size()); i-- > 0;) {
             const KEzuEffect &effect = std::as_const(sequence.effects[size_t(i)]);
-            if (effect.shape() == group && effect.target().isWhole())
-                handOverEffect(timing, int(s), i, members);
+            if (effect.shape() != group)
+                continue;
+            // Of a diagram single shapes may move.
+            const QString point = effect.target().point();
+            const auto isMoved = [&point](const drawing::AbstractShape *member) {
+                const zav::RawParts::Part *origin = dml::diagramOrigin(member);
+                return origin && origin->name == point;
+            };
+            const auto own = point.isNull() ? members.end() : std::find_if(members.begin(), members.end(), isMoved);
+            if (effect.target().isWhole() || own != members.end())
+                handOverEffect(timing, int(s), i, own == members.end() ? members : QList<drawing::AbstractShape *> { *own });
         }
     }
 }

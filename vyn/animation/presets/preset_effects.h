@@ -57,9 +57,9 @@ void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing:
 /// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape);
 
-/// What was chosen for a text or an empty placeholder moves the diagram, picture or the like that takes its place; a click
-/// on it does what it did. Within the caller's step.
-void handOverEffects(ISlideBase *page, unsigned from, drawing::AbstractShape *content);
+/// What was chosen for a text or an empty placeholder moves the diagram, picture or the like that takes its place, point by
+/// point where the text came so; a click on it does what it did. Within the caller's step.
+void handOverEffects(ISlideBase *page, const drawing::AbstractShape *former, drawing::AbstractShape *content);
 
 /// A colour of the theme by its name in files, such as "accent2".
 drawing::Color schemeColor(const char *name);

@@ -36,7 +36,7 @@ static void takePlace(GroupShape *group, AbstractShape *target)
     if (!target->description().isEmpty())
         group->setDescription(target->description());
     if (ISlideBase *page = getSlideBase(target))
-        handOverEffects(page, target->id(), group);
+        handOverEffects(page, target, group);
     AbstractModel *parent = target->getParent();
     const int index = target->getIndex();
     parent->removeChild(target);

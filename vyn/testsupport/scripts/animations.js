@@ -269,7 +269,33 @@ for (const text of ["a\rb", ""]) {
     text ? place.ConvertTextToSmartArt(Application.SmartArtLayouts(1)) : page.Shapes.AddSmartArt();
     const own = page.Shapes(2), [clicks] = page.TimeLine.InteractiveSequences;
     same([own.HasSmartArt, ...[...page.TimeLine.MainSequence].map(effect => effect.Shape.Id), clicks.Item(1).Timing.TriggerShape.Id],
-        [-1, own.Id, cover.Id, own.Id], "what moves and is clicked on after " + JSON.stringify(text) + " became a diagram");
+        [-1, own.Id, ...(text ? [own.Id] : []), cover.Id, own.Id], "what moves and is clicked on after " + JSON.stringify(text) + " became a diagram");
+    page.Delete();
+}
+{
+    // Where the points of a text came one by one, those of its diagram do, also later ones, in other layouts and as mere shapes.
+    const page = deck.Slides.Add(2, vyLayoutObject), text = page.Shapes(2);
+    text.TextFrame.TextRange.Text = "a\ra1\rb\rc";
+    text.TextFrame.TextRange.Paragraphs(2).IndentLevel = 2;
+    page.TimeLine.MainSequence.AddEffect(text, 10, 2, 1);
+    const layout = name => [...Application.SmartArtLayouts].find(own => own.Id.endsWith(":" + name));
+    text.ConvertTextToSmartArt(layout("steps"));
+    const art = page.Shapes(2), nodes = () => art.SmartArt.Nodes;
+    const wordsOf = name => / \d+$/.test(name) ? ">" : name.replace(/^.*: *| /g, "");
+    const clicks = () => [...page.TimeLine.MainSequence].map(effect => (effect.Timing.TriggerType === 1 ? "|" : "") + wordsOf(effect.DisplayName)).join("");
+    for (const [change, moved] of [
+        [() => {}, "|aa1|b>|c>"],
+        [() => nodes().Item(2).AddNode(1).TextFrame2.TextRange.Text = "d", "|aa1|b>|d>|c>"],
+        [() => art.SmartArt.SetLayout(layout("organisation")), "|aa1>|b|d|c"],
+        [() => art.SmartArt.SetLayout(layout("target")), "|>>aa1|>>b|>>d|>>c"],
+        [() => art.SmartArt.SetLayout(layout("steps")), "|aa1|b>|d>|c>"],
+        [() => nodes().Item(2).ReorderUp(), "|b|aa1>|d>|c>"],
+        [() => nodes().Item(1).Delete(), "|aa1|d>|c>"],
+        [() => art.Ungroup(), "|aa1|d>|c>"],
+    ]) {
+        change();
+        same(clicks(), moved, "clicks after " + change);
+    }
     page.Delete();
 }
 apart.Delete();

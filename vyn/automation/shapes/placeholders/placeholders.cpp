@@ -291,7 +291,7 @@ static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
     if (content->isPicture())
         takeLook(content, target);
     if (ISlideBase *page = getSlideBase(target))
-        handOverEffects(page, target->id(), content);
+        handOverEffects(page, target, content);
     const int index = target->getIndex();
     tree->removeChild(target);
     tree->moveChild(content->getIndex(), index);
