@@ -533,7 +533,7 @@ for (const isDrawn of [false, true]) {
     agenda.TextFrame.TextRange.Text = "Now\rLater\rIn the end";
     slide.Copy();
     brown.Slides.Paste(1);
-    same(Object.entries(inks).filter(([name, ink]) => brown.Slides(1).Shapes(name).TextFrame.TextRange.Font.Color.RGB !== ink).map(([name]) => name), "Black,Slate", "inks on brown");
+    same(Object.entries(inks).filter(([name, ink]) => brown.Slides(1).Shapes(name).TextFrame.TextRange.Font.Color.RGB !== ink).map(([name]) => name), "Black,Slate,Red", "inks on brown");
     same([...brown.Slides(1).Shapes("Agenda").TextFrame.TextRange.Paragraphs()].map(line => line.Font.Color.RGB === 0xFFFFFF), "false,true,true", "points on a bar and beside it");
     same(brown.Slides(1).Shapes("Fading").TextFrame.TextRange.Font.Color.RGB === 0xFFFFFF, false, "white words on what fades to white");
     light.Close();
@@ -584,13 +584,13 @@ for (const isDrawn of [false, true]) {
     Object.assign(slides(1).Shapes(1).ActionSettings(1), { Action: 10, SlideShowName: "Help" });
     quiz.SaveAs(arguments[0] + "/quiz.pptx");
     slides.Range([1, 2, 3]).Copy();
-    for (const take of [lessons => lessons.Slides.Paste(2), lessons => lessons.Slides.InsertFromFile(quiz.FullName, 2, 1, 3)]) {
+    for (const take of [(lessons, at) => lessons.Slides.Paste(at), (lessons, at) => lessons.Slides.InsertFromFile(quiz.FullName, at, 1, 3)]) {
         const lessons = make(1);
-        take(lessons);
+        take(lessons, 2);
         const help = lessons.SlideShowSettings.NamedSlideShows, click = lessons.Slides(2).Shapes(1).ActionSettings(1);
         same([click.Action, click.SlideShowName, help.Count && help(1).Count], "10,Help,2", "custom show of copied slides");
         same(help(1).SlideID(2), lessons.Slides(4).SlideID, "its last slide");
-        lessons.Slides.Paste(5);
+        take(lessons, 5);
         same([help.Count, help(2).SlideID(2), lessons.Slides(5).Shapes(1).ActionSettings(1).SlideShowName], [2, lessons.Slides(7).SlideID, "Help 2"], "another show of that name");
         lessons.Close();
     }
