@@ -154,6 +154,21 @@ static bool isPlaceless(const VynIndividualShape *shape)
     return shape->placeholderValue().hasIndex() && shape->placeholderValue().index() == NoIndex;
 }
 
+/// Takes from the content what one of the layouts' places handed on when it was lost; colours that people chose stay.
+static void returnLook(VynIndividualShape *content, ISlideBase *layout)
+{
+    for (ISlideBase *each : layout && layout->getFollowedSlide() ? followingSlides(layout->getFollowedSlide()) : std::vector<ISlideBase *>()) {
+        for (const VynIndividualShape *place : slidePlaceholders(each)) {
+            if (place->hasFillProp() && content->hasFillProp() && place->fill() == content->fill())
+                content->removeFill();
+            if (place->hasOutlineProp() && content->hasOutlineProp() && place->outline() == content->outline())
+                content->removeOutline();
+            if (place->hasEffectsProp() && content->hasEffectsProp() && place->effects() == content->effects())
+                content->removeEffects();
+        }
+    }
+}
+
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
     // It kept the look of the lost place only until it got another one.
@@ -165,6 +180,8 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         frame->resetTextAnchorType();
     if (isPlaceless(content) && content->geometry2D().type() == drawing::ShapeRect)
         content->removeGeometry2D();
+    if (isPlaceless(content))
+        returnLook(content, placeholder->getSlideBase());
     const bool fills = isFilled(placeholder) && canFill(content), isWholeAgain = !fills && isCutByPlace(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;

@@ -248,12 +248,16 @@ const compared = orphaned.Slides.AddSlide(2, orphaned.SlideMaster.CustomLayouts(
 for (const shape of compared.Shapes)
     shape.TextFrame.TextRange.Text = "words";
 const caption = compared.Shapes(4).TextFrame;
+compared.CustomLayout.Shapes(4).Fill.ForeColor.RGB = 0x800000;
+compared.Shapes(2).Fill.ForeColor.RGB = 0x008000;
 const looksLike = () => [caption.TextRange.Font.Size, caption.TextRange.Font.Bold, caption.TextRange.ParagraphFormat.Bullet.Visible, caption.VerticalAnchor];
 const captionWas = looksLike();
 for (const number of [2, 7, 5]) {
     compared.CustomLayout = orphaned.SlideMaster.CustomLayouts(number);
     same(looksLike(), captionWas, "heading on layout " + number);
 }
+compared.CustomLayout.Shapes(4).Fill.Visible = false;
+same([2, 4].map(number => compared.Shapes(number).Fill.Visible), [-1, 0], "boxes of a slide and of its layout");
 orphaned.Saved = true;
 orphaned.Close();
 
