@@ -82,6 +82,18 @@ bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualSha
         || type == PlaceholderPicture || type == PlaceholderMedia;
 }
 
+/// Layouts that name a place for charts mean the slide's chart, whatever other places could hold it.
+static bool isPlaceForKind(const VynIndividualShape *content, const VynIndividualShape *placeholder)
+{
+    switch (placeholder->placeholderType()) {
+    case PlaceholderChart: return content->hasChart();
+    case PlaceholderTable: return content->hasTable();
+    case PlaceholderMedia: return content->hasMedia();
+    case PlaceholderPicture: return content->isPicture() && !content->hasMedia();
+    default: return false;
+    }
+}
+
 void matchShapesToPlaceholders(
     PlaceholderShapes &placeholders, PlaceholderShapes &matched, PlaceholderShapes &candidates, bool compareIndex)
 {
@@ -99,6 +111,7 @@ void matchShapesToPlaceholders(
     };
     match(
         [compareIndex](auto *shape, auto *placeholder) { return isSamePlaceholder(shape, placeholder, compareIndex); });
+    match(isPlaceForKind);
     match(canPlaceIntoPlaceholder);
 }
 

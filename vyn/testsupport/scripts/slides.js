@@ -258,6 +258,14 @@ for (const number of [2, 7, 5]) {
 }
 compared.CustomLayout.Shapes(4).Fill.Visible = false;
 same([2, 4].map(number => compared.Shapes(number).Fill.Visible), [-1, 0], "boxes of a slide and of its layout");
+// Charts and tables find their own places again
+const report = orphaned.SlideMaster.CustomLayouts.Add(1);
+[9, 8, 12].forEach((kind, i) => report.Shapes.AddPlaceholder(kind, 10 + 300 * i, 100, 250, 200));
+const figures = orphaned.Slides.AddSlide(3, report), chart = figures.Shapes.AddChart(51), table = figures.Shapes.AddTable(2, 2);
+for (const layout of [two, report]) {
+    figures.CustomLayout = layout;
+    same([chart.Left, table.Left].map(Math.round), layout === report ? [310, 610] : [66, 20], "places of chart and table");
+}
 orphaned.Saved = true;
 orphaned.Close();
 
