@@ -577,6 +577,19 @@ for (const isDrawn of [false, true]) {
     deck.Close();
 }
 
+// Titles of old slides are as bright as a new template's own
+{
+    const [old, bright] = [1, 2].map(() => make(1)), titles = () => [1, 2].map(i => old.Slides(i).Shapes(1).TextFrame.TextRange.Font.Color.RGB);
+    bright.SlideMaster.Theme.ThemeColorScheme.Colors(3).RGB = 0x00A0F0;
+    bright.SaveAs(arguments[0] + "/bright.potx");
+    old.Slides(1).Shapes(1).TextFrame.TextRange.Text = "Old";
+    old.ApplyTemplate(bright.FullName);
+    old.Slides.Add(2, 2).Shapes(1).TextFrame.TextRange.Text = "New";
+    same(titles(), [0x00A0F0, 0x00A0F0], "titles in a template's bright colour");
+    old.Close();
+    bright.Close();
+}
+
 // A question leads to its own answer, however both are copied.
 {
     const quiz = Application.Presentations.Add(), slides = quiz.Slides;
