@@ -14,7 +14,6 @@
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
-#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -66,11 +65,10 @@ void PageImport::readSource()
     xml::Reader reader(main ? m_package->read(main->target) : QByteArray());
     if (!reader.readRoot())
         return;
-    QMap<int, QString> shows;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() == "custShowLst"_x) {
             for (xml::Children show(reader); show.next();)
-                shows.insert(int(reader.integer("id"_x)), reader.string("name"_x));
+                m_reader.setShowName(int(reader.integer("id"_x)), reader.string("name"_x));
         }
         if (reader.name() != "extLst"_x)
             continue;
@@ -84,16 +82,6 @@ void PageImport::readSource()
                     m_sourceIds.insert(reader.string("part"_x), int(reader.integer("id"_x)));
             }
         }
-    }
-    // Another presentation means other slides by the same name.
-    QStringList taken = customShowNames(m_target);
-    for (auto show = shows.cbegin(); show != shows.cend(); ++show) {
-        QString name = *show;
-        for (int i = 2; m_sourceIds.isEmpty() && taken.contains(name); ++i)
-            name = *show + QLatin1Char(' ') + QString::number(i);
-        taken.append(name);
-        m_reader.setShowName(show.key(), name);
-        m_showNames.insert(name, *show);
     }
 }
 
@@ -352,7 +340,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         }
     }
     if (!numbers.isEmpty())
-        links.adoptShows(scratch().presentation.get(), numbers, m_showNames);
+        links.adoptShows(scratch().presentation.get(), numbers);
     return made.empty() ? E_FAIL : S_OK;
 }
 

@@ -41,7 +41,6 @@ private:
     DeckReader m_reader;
     const DeckReader::Contents m_contents;
     QHash<QString, int> m_sourceIds; ///< ids of pages here, by part; empty for packages from elsewhere
-    QHash<QString, QString> m_showNames; ///< of custom shows there, by those that they get here
     QHash<QString, ISlideLayout *> m_layouts; ///< found or made, by part
     QHash<QString, IMaster *> m_masters;
     std::unique_ptr<Scratch> m_scratch;

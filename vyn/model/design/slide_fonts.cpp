@@ -305,6 +305,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return groundAt(within({ QPointF(), page.size() / EmuPerTwip }, corners.boundingRect()));
         };
         Ground ground = groundAt(place);
+        // New slides have the same words in the same colour there.
+        const auto isAsDesigned = [&] {
+            auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
+            const VynIndividualShape *designed = ground.isPage && placeholder && !slide->getBackground(0) && !text->GetTextBoxStyles() ? placeholder->follow() : nullptr;
+            return designed && ground.now == groundOf(slide, slide->getFollowedSlide(), within({ QPointF(), sizeNow }, drawing::placeOf(*designed)));
+        };
         TxBeanGCPRange run;
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             int start = 0;
@@ -333,6 +339,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     break;
                 if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;
+                if (how == TxMerge && isAsDesigned())
+                    break;
                 const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(inkBefore);
                 const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), ground.now); };
                 const drawing::Color choice[] = { ground.isPage ? usual : old, ground.isPage ? old : usual, drawing::Color(drawing::Color::Background1) };

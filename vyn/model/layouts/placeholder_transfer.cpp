@@ -82,6 +82,18 @@ bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualSha
         || type == PlaceholderPicture || type == PlaceholderMedia;
 }
 
+/// Layouts that name a place for charts mean the slide's chart, whatever other places could hold it.
+static bool isPlaceForKind(const VynIndividualShape *content, const VynIndividualShape *placeholder)
+{
+    switch (placeholder->placeholderType()) {
+    case PlaceholderChart: return content->hasChart();
+    case PlaceholderTable: return content->hasTable();
+    case PlaceholderMedia: return content->hasMedia();
+    case PlaceholderPicture: return content->isPicture() && !content->hasMedia();
+    default: return false;
+    }
+}
+
 void matchShapesToPlaceholders(
     PlaceholderShapes &placeholders, PlaceholderShapes &matched, PlaceholderShapes &candidates, bool compareIndex)
 {
@@ -99,6 +111,7 @@ void matchShapesToPlaceholders(
     };
     match(
         [compareIndex](auto *shape, auto *placeholder) { return isSamePlaceholder(shape, placeholder, compareIndex); });
+    match(isPlaceForKind);
     match(canPlaceIntoPlaceholder);
 }
 
@@ -154,6 +167,21 @@ static bool isPlaceless(const VynIndividualShape *shape)
     return shape->placeholderValue().hasIndex() && shape->placeholderValue().index() == NoIndex;
 }
 
+/// Takes from the content what one of the layouts' places handed on when it was lost; colours that people chose stay.
+static void returnLook(VynIndividualShape *content, ISlideBase *layout)
+{
+    for (ISlideBase *each : layout && layout->getFollowedSlide() ? followingSlides(layout->getFollowedSlide()) : std::vector<ISlideBase *>()) {
+        for (const VynIndividualShape *place : slidePlaceholders(each)) {
+            if (place->hasFillProp() && content->hasFillProp() && place->fill() == content->fill())
+                content->removeFill();
+            if (place->hasOutlineProp() && content->hasOutlineProp() && place->outline() == content->outline())
+                content->removeOutline();
+            if (place->hasEffectsProp() && content->hasEffectsProp() && place->effects() == content->effects())
+                content->removeEffects();
+        }
+    }
+}
+
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
     // It kept the look of the lost place only until it got another one.
@@ -165,6 +193,8 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         frame->resetTextAnchorType();
     if (isPlaceless(content) && content->geometry2D().type() == drawing::ShapeRect)
         content->removeGeometry2D();
+    if (isPlaceless(content))
+        returnLook(content, placeholder->getSlideBase());
     const bool fills = isFilled(placeholder) && canFill(content), isWholeAgain = !fills && isCutByPlace(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;

@@ -2,6 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/base/share.h"
+#include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -48,6 +49,32 @@ HRESULT DKActionSetting::GetHyperlink(IKHyperlink **out)
 HRESULT DKActionSetting::SetHyperlink(IKHyperlink *link)
 {
     return setObjectProperty(Hyperlink, link);
+}
+
+IKHyperlink *DKActionSetting::showLink() const
+{
+    constexpr int CustomShow = 10;
+    auto *link = intProperty(Action) == CustomShow ? objectProperty<IKHyperlink>(Hyperlink) : nullptr;
+    return link && toQString(link->GetSubAddress()).count(QLatin1Char(',')) >= 2 ? link : nullptr;
+}
+
+// The link's name holds: slides that come to another presentation lead to the show that came along.
+const WCHAR *DKActionSetting::GetSlideShowName()
+{
+    IKHyperlink *link = showLink();
+    if (!link)
+        return textProperty(ShowName);
+    const WCHAR *name = link->GetSubAddress();
+    for (int commas = 0; commas < 2; ++name)
+        commas += *name == u',';
+    return name;
+}
+
+HRESULT DKActionSetting::SetSlideShowName(const WCHAR *name)
+{
+    const HRESULT hr = setText(ShowName, name);
+    IKHyperlink *link = SUCCEEDED(hr) ? showLink() : nullptr;
+    return link ? link->SetSubAddress(wstr(QLatin1String("-1,-1,") + toQString(name))) : hr;
 }
 
 HRESULT DKActionSetting::SetStopSound(int on)

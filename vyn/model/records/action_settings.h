@@ -79,8 +79,8 @@ public:
     HRESULT SetRun(const WCHAR *run) override { return setText(Run, run); }
     int GetShowAndReturn() override { return flag(ShowAndReturn); }
     HRESULT SetShowAndReturn(int on) override { return setFlag(ShowAndReturn, on); }
-    const WCHAR *GetSlideShowName() override { return textProperty(ShowName); }
-    HRESULT SetSlideShowName(const WCHAR *name) override { return setText(ShowName, name); }
+    const WCHAR *GetSlideShowName() override;
+    HRESULT SetSlideShowName(const WCHAR *name) override;
     int GetStopSound() override { return flag(StopSound); }
     HRESULT SetStopSound(int on) override;
     HRESULT GetSound(IKExObjAtom **out) override;
@@ -107,6 +107,8 @@ private:
     int flag(int mask) const { return intProperty(Flags) & mask; }
     HRESULT setFlag(int mask, int on);
     HRESULT setText(int property, const WCHAR *text);
+    /// The link to a custom show: "slide,position,name". Null for other actions.
+    IKHyperlink *showLink() const;
 
     int m_mark = 0;
 };

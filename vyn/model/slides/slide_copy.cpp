@@ -289,25 +289,38 @@ static std::vector<int> copiedSlides(INamedSlideShow *show, const QHash<int, int
     return slides;
 }
 
-void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies, const QHash<QString, QString> &names) const
+void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies) const
 {
     tv_stdptr<IKHyperlinkMgr> links;
     const auto shows = customShowsOf(source);
+    QStringList taken = customShowNames(m_target);
+    QHash<QString, QString> names; ///< of the copies, by those in the source
     m_target->hyperlinkManager(links.put());
     for (int i = m_known; shows && links && i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
-        tv_stdptr<INamedSlideShow> show, known, copy;
+        tv_stdptr<INamedSlideShow> show, copy;
         links->GetItem(i, link.put());
         const QString place = toQString(link->GetSubAddress()), name = place.section(QLatin1Char(','), 2);
-        if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(names.value(name, name)), show.put())) || !show)
+        if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
             continue;
         const std::vector<int> slides = copiedSlides(show.get(), copies);
-        const auto own = slides.empty() ? nullptr : ensureCustomShows(m_target);
-        if (!own || (SUCCEEDED(own->FindByName(wstr(name), known.put())) && known) || FAILED(own->Add(copy.put(), -1)))
+        if (slides.empty())
             continue;
-        copy->SetName(wstr(name));
-        for (size_t n = 0; n < slides.size(); ++n)
-            copy->SetSlideId(slides[n], int(n));
+        QString &own = names[name];
+        if (own.isEmpty()) {
+            const auto ownShows = ensureCustomShows(m_target);
+            if (!ownShows || FAILED(ownShows->Add(copy.put(), -1)))
+                return;
+            // Other slides by the same name are another show.
+            own = name;
+            for (int n = 2; taken.contains(own); ++n)
+                own = name + QLatin1Char(' ') + QString::number(n);
+            taken.append(own);
+            copy->SetName(wstr(own));
+            for (size_t n = 0; n < slides.size(); ++n)
+                copy->SetSlideId(slides[n], int(n));
+        }
+        link->SetSubAddress(wstr(QLatin1String("-1,-1,") + own));
     }
 }
 

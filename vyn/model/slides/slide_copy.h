@@ -26,9 +26,8 @@ public:
     /// Those that came in since lead to the copies, by their old numbers, or to slides that both presentations share. Others
     /// lead nowhere.
     void adopt(IPresentation *source, const QHash<int, int> &copies = {}) const;
-    /// Custom shows that they lead to come after them, with the slides that did, unless there is one of that name.
-    /// names: what those are called in the source that have another name here.
-    void adoptShows(IPresentation *source, const QHash<int, int> &copies, const QHash<QString, QString> &names = {}) const;
+    /// Custom shows that they lead to come after them, with the slides that did, under a new name where theirs is taken.
+    void adoptShows(IPresentation *source, const QHash<int, int> &copies) const;
 
 private:
     IPresentation *const m_target;

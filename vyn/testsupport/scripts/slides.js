@@ -248,11 +248,23 @@ const compared = orphaned.Slides.AddSlide(2, orphaned.SlideMaster.CustomLayouts(
 for (const shape of compared.Shapes)
     shape.TextFrame.TextRange.Text = "words";
 const caption = compared.Shapes(4).TextFrame;
+compared.CustomLayout.Shapes(4).Fill.ForeColor.RGB = 0x800000;
+compared.Shapes(2).Fill.ForeColor.RGB = 0x008000;
 const looksLike = () => [caption.TextRange.Font.Size, caption.TextRange.Font.Bold, caption.TextRange.ParagraphFormat.Bullet.Visible, caption.VerticalAnchor];
 const captionWas = looksLike();
 for (const number of [2, 7, 5]) {
     compared.CustomLayout = orphaned.SlideMaster.CustomLayouts(number);
     same(looksLike(), captionWas, "heading on layout " + number);
+}
+compared.CustomLayout.Shapes(4).Fill.Visible = false;
+same([2, 4].map(number => compared.Shapes(number).Fill.Visible), [-1, 0], "boxes of a slide and of its layout");
+// Charts and tables find their own places again
+const report = orphaned.SlideMaster.CustomLayouts.Add(1);
+[9, 8, 12].forEach((kind, i) => report.Shapes.AddPlaceholder(kind, 10 + 300 * i, 100, 250, 200));
+const figures = orphaned.Slides.AddSlide(3, report), chart = figures.Shapes.AddChart(51), table = figures.Shapes.AddTable(2, 2);
+for (const layout of [two, report]) {
+    figures.CustomLayout = layout;
+    same([chart.Left, table.Left].map(Math.round), layout === report ? [310, 610] : [66, 20], "places of chart and table");
 }
 orphaned.Saved = true;
 orphaned.Close();
@@ -565,6 +577,19 @@ for (const isDrawn of [false, true]) {
     deck.Close();
 }
 
+// Titles of old slides are as bright as a new template's own
+{
+    const [old, bright] = [1, 2].map(() => make(1)), titles = () => [1, 2].map(i => old.Slides(i).Shapes(1).TextFrame.TextRange.Font.Color.RGB);
+    bright.SlideMaster.Theme.ThemeColorScheme.Colors(3).RGB = 0x00A0F0;
+    bright.SaveAs(arguments[0] + "/bright.potx");
+    old.Slides(1).Shapes(1).TextFrame.TextRange.Text = "Old";
+    old.ApplyTemplate(bright.FullName);
+    old.Slides.Add(2, 2).Shapes(1).TextFrame.TextRange.Text = "New";
+    same(titles(), [0x00A0F0, 0x00A0F0], "titles in a template's bright colour");
+    old.Close();
+    bright.Close();
+}
+
 // A question leads to its own answer, however both are copied.
 {
     const quiz = Application.Presentations.Add(), slides = quiz.Slides;
@@ -584,13 +609,13 @@ for (const isDrawn of [false, true]) {
     Object.assign(slides(1).Shapes(1).ActionSettings(1), { Action: 10, SlideShowName: "Help" });
     quiz.SaveAs(arguments[0] + "/quiz.pptx");
     slides.Range([1, 2, 3]).Copy();
-    for (const take of [lessons => lessons.Slides.Paste(2), lessons => lessons.Slides.InsertFromFile(quiz.FullName, 2, 1, 3)]) {
+    for (const take of [(lessons, at) => lessons.Slides.Paste(at), (lessons, at) => lessons.Slides.InsertFromFile(quiz.FullName, at, 1, 3)]) {
         const lessons = make(1);
-        take(lessons);
+        take(lessons, 2);
         const help = lessons.SlideShowSettings.NamedSlideShows, click = lessons.Slides(2).Shapes(1).ActionSettings(1);
         same([click.Action, click.SlideShowName, help.Count && help(1).Count], "10,Help,2", "custom show of copied slides");
         same(help(1).SlideID(2), lessons.Slides(4).SlideID, "its last slide");
-        lessons.Slides.Paste(5);
+        take(lessons, 5);
         same([help.Count, help(2).SlideID(2), lessons.Slides(5).Shapes(1).ActionSettings(1).SlideShowName], [2, lessons.Slides(7).SlideID, "Help 2"], "another show of that name");
         lessons.Close();
     }

@@ -261,6 +261,10 @@ HRESULT KVynActionSetting::get_Action(int32_t *result)
 /// The link goes when nothing shall happen any more.
 static HRESULT setAction(const ShapeAction &action, IKActionSettingImpl *record, int value)
 {
+    // Where a link led before names no show.
+    tv_stdptr<IKHyperlink> before;
+    if (value == CustomShow && record->GetAction() != CustomShow && SUCCEEDED(record->GetHyperlink(before.put())) && before)
+        before->SetSubAddress(nullptr);
     const HRESULT hr = record->SetAction(value);
     if (FAILED(hr))
         return hr;
