@@ -77,18 +77,30 @@ void beginProperties(KVPresentation *presentation)
     presentation->SetDefaultDocumentProperties(true, true);
 }
 
+/// Hidden slides stay among those who have the presentation; its title goes into every PDF.
 static QString titleOfFirstSlide(IPresentation *presentation)
 {
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        if (!slide->isHidden())
+            return getSlideTitleText(slide);
+    }
+    return {};
+}
+
+QString titleFromSlides(IKDocumentProperties *builtin, IPresentation *presentation)
+{
     ISlide *first = presentation->slides()->item(0);
-    return first ? getSlideTitleText(first) : QString();
+    const QString known = documentProperty(builtin, PropTitle).toQString();
+    // Other programs take it from hidden slides, too.
+    return first && getSlideTitleText(first) == known ? known : titleOfFirstSlide(presentation);
 }
 
 /// A title that was taken from the first slide follows it: the next customer's file must not name the last one.
 static QString currentTitle(IKDocumentProperties *builtin, IPresentation *presentation, const QString &storedTitle)
 {
-    const QString first = titleOfFirstSlide(presentation), known = documentProperty(builtin, PropTitle).toQString();
-    const bool follows = known.isEmpty() ? !documentProperty(builtin, PropRevision).toQString().toInt() : known == storedTitle;
-    return follows && !first.isEmpty() ? first : known;
+    const QString known = documentProperty(builtin, PropTitle).toQString();
+    const bool isNew = known.isEmpty() && !documentProperty(builtin, PropRevision).toQString().toInt();
+    return isNew || known == storedTitle ? titleOfFirstSlide(presentation) : known;
 }
 
 QString KVPresentation::title()
@@ -148,8 +160,7 @@ void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentat
     const int revision = get(PropRevision).toQString().toInt();
     int slides = 0;
     presentation->slides()->getCount(&slides);
-    if (const QString title = currentTitle(builtin, presentation, *storedTitle); !title.isEmpty())
-        set(PropTitle, title);
+    set(PropTitle, currentTitle(builtin, presentation, *storedTitle));
     *storedTitle = titleOfFirstSlide(presentation);
     if (!revision && get(PropCreated).vt == VT_EMPTY)
         set(PropCreated, now);

@@ -21,6 +21,9 @@ QMap<QString, QString> furtherProperties(IKDocumentProperties *custom);
 /// It was made from a template, whose title, author and times aren't its own.
 void beginProperties(KVPresentation *presentation);
 
+/// The title that the file would have if nobody chose one.
+QString titleFromSlides(IKDocumentProperties *builtin, IPresentation *presentation);
+
 /// Counts the save and tells who made it and what the document holds now. storedTitle: the first slide's, the last time; gets
 /// that of today.
 void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation, QString *storedTitle);

@@ -72,5 +72,6 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     }
     EXPECT_EQ("3. ten4. a. ", points.toStdString()) << "on the way back";
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
-    EXPECT_TRUE(slidesAsText(p.document.get()).contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year"))) << slidesAsText(p.document.get()).toStdString();
+    const QString plain = slidesAsText(p.document.get());
+    EXPECT_TRUE(plain.contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year")) && !plain.contains("secret")) << plain.toStdString();
 }

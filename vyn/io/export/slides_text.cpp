@@ -108,7 +108,9 @@ QString slidesAsText(IPresentation *presentation)
 {
     QString text;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        text += (i ? kLineEnd : QString()) + slideHeading().arg(i + 1) + kLineEnd;
+        if (slide->isHidden())
+            continue;
+        text += (!text.isEmpty() ? kLineEnd : QString()) + slideHeading().arg(i + 1) + kLineEnd;
         visitSlideTexts(
             slide, [&text](const AbstractShape *shape) { text += textOf(shape->textFrame()) + kLineEnd; },
             [&text](const objtable::TableGraphic *table) { appendTable(table, &text); });

@@ -169,10 +169,10 @@ HRESULT KVynPdfExporter::writePages(IPrintService *pages, zpt::CommonGenerator *
         }
         tell(Percent, PercentBefore[Painting] + 50 * (page + 1) / count);
         leave(Painting);
-        if (m_isOfd)
-            addPageComments(pages, page, generator);
-        else
+        if (!m_isOfd)
             addPageLinks(pages, page, generator);
+        else if (m_presentation->getDataFlag(DKPresentationData::ShowsComments)) // others stay in the house
+            addPageComments(pages, page, generator);
         generator->endPage();
     }
     return S_OK;

@@ -126,6 +126,13 @@ same(fails(() => title.Left, "a shape of a closed presentation"), "Shape.Left ca
     cover.Text = "For Weber";
     offer.Save();
     same([...titles, title().Value], "For Berger,For Rossi,Offer", "titles of files");
+    // What is hidden from an audience isn't told by the title of its PDF either.
+    title().Value = "For Weber";
+    offer.Save();
+    offer.Slides.Add(2, vyLayoutTitle).Shapes(1).TextFrame.TextRange.Text = "Offer";
+    offer.Slides(1).SlideShowTransition.Hidden = -1;
+    offer.Save();
+    same(title().Value, "Offer", "the title of a file whose first slide is hidden");
     offer.Close();
 }
 

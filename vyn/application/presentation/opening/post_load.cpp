@@ -7,6 +7,7 @@
 #include "core/runtime/product.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/protection.h"
 #include "core/api/enums.h"
@@ -95,10 +96,10 @@ HRESULT KVPresentation::_FinishLoad(bool withWindow)
     m_settingUp = false;
     if (FAILED(hr))
         return hr;
-    if (ISlide *first = m_model->slides()->item(0))
-        m_storedTitle = getSlideTitleText(first);
-    if (IKDocumentProperties *builtin = properties(BuiltinProperties))
+    if (IKDocumentProperties *builtin = properties(BuiltinProperties)) {
+        m_storedTitle = titleFromSlides(builtin, m_model.get());
         setDocumentProperty(builtin, PropEditingSince, KVariant::fromDate(_XGetCurrentTime()));
+    }
     if (withWindow)
         createWindow(nullptr);
     // The way back begins here.
