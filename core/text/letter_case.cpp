@@ -1,5 +1,28 @@
 #include "core/text/letter_case.h"
 
+#include <QRegularExpression>
+
+int languageOfCapitals(const QString &text, int at, int language)
+{
+    constexpr int Turkish = 0x1F, Family = 0x3FF;
+    if ((language & Family) != Turkish || text[at].toLower() != QLatin1Char('i'))
+        return language;
+    static const QRegularExpression own(QStringLiteral("[çğıöşüÇĞİÖŞÜ]")), foreign(QStringLiteral("[qwxQWX]")),
+        english(QStringLiteral("\\b(and|for|from|of|the|to|you|your)\\b"), QRegularExpression::CaseInsensitiveOption);
+    const auto around = [&](const auto &belongs) {
+        int start = at, end = at + 1;
+        while (start > 0 && belongs(text[start - 1]))
+            --start;
+        while (end < text.size() && belongs(text[end]))
+            ++end;
+        return text.mid(start, end - start);
+    };
+    const QString line = around([](QChar c) { return c != QLatin1Char('\r'); });
+    const bool isForeign = around([](QChar c) { return c.isLetter(); }).contains(foreign)
+        || (!line.contains(own) && (line.contains(foreign) || line.contains(english)));
+    return isForeign ? 0 : language;
+}
+
 /// A Greek letter without its accent; nothing for those that have none.
 static QChar withoutAccent(const QString &text, int at)
 {
@@ -18,5 +41,5 @@ QChar shownCapital(const QString &text, int at, int language)
         return isAlone ? letter.toUpper() : bare.toUpper(); // "Ή" is "or", "Η" an article
     // Where the accent parted two vowels, dots do: Μάιος, ΜΑΪΟΣ.
     const bool isParted = !before.isNull() && before.decomposition().isEmpty();
-    return isParted && letter == u'ι' ? QChar(u'Ϊ') : isParted && letter == u'υ' ? QChar(u'Ϋ') : upperCase(letter, language);
+    return isParted && letter == u'ι' ? QChar(u'Ϊ') : isParted && letter == u'υ' ? QChar(u'Ϋ') : upperCase(letter, languageOfCapitals(text, at, language));
 }

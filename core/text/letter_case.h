@@ -23,6 +23,9 @@ inline QChar lowerCase(QChar letter, int language)
     return isOther && letter == QLatin1Char('I') ? QChar(0x131) : isOther && letter == QChar(0x130) ? QChar('i') : letter.toLower();
 }
 
+/// Whose capitals a letter has. On Turkish computers English counts as Turkish until somebody marks it, which nobody does.
+int languageOfCapitals(const QString &text, int at, int language);
+
 /// A letter of words that are shown in capitals. Greek ones have no accents there.
 QChar shownCapital(const QString &text, int at, int language);
 

@@ -286,8 +286,9 @@ static QString inCase(const QString &text, const QVector<int> &languages, Letter
             || ((wanted == LetterCase::Sentence || wanted == LetterCase::Title) && starts);
         // Letters that become two, as the German ß, stay: nothing may move.
         const bool isPair = wanted == LetterCase::Title && c != QLatin1Char('i'); // such as ǆ, which begins a word as ǅ
+        const int language = languageOfCapitals(text, i, languages[i]);
         if (c.isLetter())
-            out[i] = !upper ? lowerCase(c, languages[i]) : isPair ? c.toTitleCase() : upperCase(c, languages[i]);
+            out[i] = !upper ? lowerCase(c, language) : isPair ? c.toTitleCase() : upperCase(c, language);
         if (out[i] == Sigma && i && text[i - 1].isLetter() && (i + 1 == text.size() || !text[i + 1].isLetter()))
             out[i] = LastSigma;
         const bool endsWord = !c.isLetterOrNumber() && c != QLatin1Char('\'') && c != QChar(0x2019);

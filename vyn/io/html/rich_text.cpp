@@ -52,9 +52,8 @@ struct Group {
 
 class Reader {
 public:
-    Reader(const QByteArray &bytes, RichNotes notes)
+    explicit Reader(const QByteArray &bytes)
         : m_bytes(bytes)
-        , m_hasNotes(notes == RichNotes::AtEnd)
     {
     }
     std::vector<RichParagraph> read()
@@ -73,9 +72,8 @@ public:
         }
         flush();
         endNote();
-        if (!m_runs.empty())
+        if (!m_runs.empty() || !m_notes.empty())
             endParagraph();
-        std::move(m_notes.begin(), m_notes.end(), std::back_inserter(m_paragraphs));
         return std::move(m_paragraphs);
     }
 
@@ -110,7 +108,7 @@ private:
         }
     }
 
-    // ---- Notes stand where their marks are, and are read below everything else
+    // ---- Notes stand within the text, where their marks are
 
     void startNote()
     {
@@ -129,11 +127,7 @@ private:
         m_sign = std::move(m_around->sign);
         m_around.reset();
     }
-    void noteMark(int)
-    {
-        if (m_hasNotes)
-            add(QString::number(m_noteCount + !m_around));
-    }
+    void noteMark(int) { add(QString::number(m_noteCount + !m_around)); }
 
     // ---- Characters
 
@@ -233,6 +227,8 @@ private:
         if (paragraph.runs.empty())
             paragraph.runs.push_back({ {}, styleOf(m_group.look), {} }); // empty lines are as high as their letters would be
         paragraph.sign = std::exchange(m_sign, {}).trimmed();
+        if (!m_around)
+            paragraph.notes = std::exchange(m_notes, {});
         m_paragraphs.push_back(std::move(paragraph));
     }
     void endCell()
@@ -306,7 +302,7 @@ private:
         const auto kind = known.constFind(word);
         if (kind == known.constEnd() && !isOptional)
             return false;
-        if (m_hasNotes && word == "footnote" && m_group.kind == Group::Text && !m_around)
+        if (word == "footnote" && m_group.kind == Group::Text && !m_around)
             startNote();
         else if (m_group.kind != Group::Nothing)
             m_group.kind = kind == known.constEnd() ? Group::Nothing : *kind;
@@ -462,7 +458,6 @@ private:
     };
 
     const QByteArray m_bytes;
-    const bool m_hasNotes;
     int m_noteCount = 0;
     std::optional<Around> m_around; ///< of the note that is being read
     std::vector<RichParagraph> m_notes;
@@ -524,9 +519,9 @@ bool isRichText(const QByteArray &bytes)
     return bytes.startsWith("{\\rtf");
 }
 
-std::vector<RichParagraph> readRichText(const QByteArray &bytes, RichNotes notes)
+std::vector<RichParagraph> readRichText(const QByteArray &bytes)
 {
-    return Reader(bytes, notes).read();
+    return Reader(bytes).read();
 }
 
 QString richTextAsMarkup(const QByteArray &bytes)
@@ -542,7 +537,11 @@ QString richTextAsMarkup(const QByteArray &bytes)
             markup += QLatin1String(starts[place]);
         }
     };
-    for (const RichParagraph &paragraph : readRichText(bytes, RichNotes::AtEnd)) {
+    std::vector<RichParagraph> paragraphs = readRichText(bytes), notes;
+    for (RichParagraph &paragraph : paragraphs)
+        std::move(paragraph.notes.begin(), paragraph.notes.end(), std::back_inserter(notes));
+    std::move(notes.begin(), notes.end(), std::back_inserter(paragraphs)); // below everything else
+    for (const RichParagraph &paragraph : paragraphs) {
         goTo(paragraph.isInTable ? InCell : Outside);
         markup += markupOf(paragraph);
         if (paragraph.isInTable)

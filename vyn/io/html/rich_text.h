@@ -22,13 +22,13 @@ struct RichParagraph {
     QString tabStops; ///< as style sheets say them
     bool toLeft = false; ///< people read it that way
     bool isInTable = false, endsCell = false, endsRow = false;
+    std::vector<RichParagraph> notes {}; ///< what its raised numbers refer to
 
     QString text() const;
 };
 
 bool isRichText(const QByteArray &bytes);
-enum class RichNotes { LeftOut, AtEnd };
 /// Damaged files give what can be read of them.
-std::vector<RichParagraph> readRichText(const QByteArray &bytes, RichNotes notes = RichNotes::LeftOut);
+std::vector<RichParagraph> readRichText(const QByteArray &bytes);
 /// The same for those who know web pages.
 QString richTextAsMarkup(const QByteArray &bytes);

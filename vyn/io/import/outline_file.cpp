@@ -42,7 +42,7 @@ void OutlineLine::add(const OutlineLine &other)
 namespace {
 
 constexpr qint64 Largest = 64 << 20;
-constexpr int NoHeading = -1, BodyText = 9; ///< the latter in files
+constexpr int NoHeading = -1, Footnote = -2, BodyText = 9; ///< the last one in files
 
 int levelOfStyle(const QString &name)
 {
@@ -91,9 +91,11 @@ Lines readPlainText(const QByteArray &bytes)
 
 enum class Breaks { Blanks, Kept };
 
-/// One blank between words, none around them. Kept lines begin as they did: verses are indented.
+/// One blank between words, none around them. Kept lines begin as they did: verses are indented. Longer texts begin so by habit.
 OutlineLine simplified(const OutlineLine &line, Breaks breaks)
 {
+    constexpr int LongestVerse = 60;
+    const bool isVerse = breaks == Breaks::Kept && line.numbering == -1 && line.text.trimmed().size() <= LongestVerse;
     OutlineLine result = line;
     result.text.clear();
     result.looks.clear();
@@ -108,6 +110,8 @@ OutlineLine simplified(const OutlineLine &line, Breaks breaks)
         if (!between.isEmpty() && !result.text.isEmpty()) {
             const int lineBreak = breaks == Breaks::Kept ? between.indexOf(QChar(TxLineBreak)) : -1;
             result.add(lineBreak < 0 ? QStringLiteral(" ") : between.mid(lineBreak), line.lookAt(i) == OutlineLine::Struck ? line.lookAt(i - 1) : OutlineLine::Plain);
+        } else if (isVerse && result.text.isEmpty()) {
+            result.add(between.mid(between.lastIndexOf(QChar(TxLineBreak)) + 1));
         }
         between.clear();
         result.add(letter, line.lookAt(i));
@@ -266,6 +270,15 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
         case "cr"_x:
             line.add(value(reader, "type"_x).isEmpty() ? QChar(TxLineBreak) : QChar(' '));
             break;
+        case "footnoteReference"_x: // which its own mark may follow
+        case "endnoteReference"_x:
+            if (const QString own = value(reader, "customMarkFollows"_x); own.isEmpty() || own == QLatin1String("0"))
+                line.add(QChar(OutlineLine::NoteMark), OutlineLine::Raised);
+            break;
+        case "footnoteRef"_x:
+        case "endnoteRef"_x:
+            line.add(QChar(OutlineLine::NoteMark), OutlineLine::Raised);
+            break;
         case "noBreakHyphen"_x:
             line.add(QString(QChar(0x2011)), look);
             break;
@@ -345,40 +358,66 @@ OutlineLine readParagraph(xml::Reader &reader, const Styles &styles, ListNumbers
     return line;
 }
 
-/// Cells beside each other belong together.
+/// Cells beside each other belong together; their footnotes follow.
 void joinRow(Lines &lines, size_t first)
 {
-    for (size_t i = first + 1; i < lines.size(); ++i) {
-        lines[first].add(QStringLiteral(" "));
-        lines[first].add(lines[i]);
+    const auto start = lines.begin() + long(first), notes = std::stable_partition(start, lines.end(), [](const OutlineLine &line) { return line.level != Footnote; });
+    if (start == notes)
+        return;
+    for (auto cell = start + 1; cell != notes; ++cell) {
+        if (!start->text.isEmpty())
+            start->add(QStringLiteral(" "));
+        start->add(*cell);
     }
-    if (lines.size() > first)
-        lines[first].text.replace(QChar(TxLineBreak), QLatin1Char(' '));
-    lines.resize(std::min(lines.size(), first + 1));
+    start->text.replace(QChar(TxLineBreak), QLatin1Char(' '));
+    lines.erase(start + 1, notes);
 }
 
-void readBody(xml::Reader &reader, const Styles &styles, ListNumbers &numberings, Lines &lines);
+/// Marks and notes follow each other in the same order.
+void countNotes(Lines &lines)
+{
+    int marks = 0, notes = 0;
+    for (OutlineLine &line : lines) {
+        const OutlineLine marked = line;
+        line.text.clear();
+        line.looks.clear();
+        for (int i = 0; i < marked.text.size(); ++i)
+            line.add(marked.text[i] == QChar(OutlineLine::NoteMark) ? QString::number(line.level == Footnote ? ++notes : ++marks) : QString(marked.text[i]), marked.lookAt(i));
+    }
+}
 
-/// What stands in boxes beside the text, within the drawings of a paragraph.
-void readBoxes(xml::Reader &reader, const Styles &styles, ListNumbers &numberings, Lines &lines)
+struct PackageTexts {
+    Styles styles;
+    ListNumbers numberings;
+    QHash<QString, Lines> notes {}; ///< by the kind of their marks and their number in the file
+};
+
+void readBody(xml::Reader &reader, PackageTexts &document, Lines &lines);
+
+/// What belongs to a paragraph but stands elsewhere: in the boxes of its drawings, and at the foot of the page.
+void readBeside(xml::Reader &reader, PackageTexts &document, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
-        if (reader.name() == "txbxContent"_x)
-            readBody(reader, styles, numberings, lines);
-        else
-            readBoxes(reader, styles, numberings, lines);
+        if (reader.name() == "txbxContent"_x) {
+            readBody(reader, document, lines);
+        } else if (reader.name() == "footnoteReference"_x || reader.name() == "endnoteReference"_x) {
+            const Lines note = document.notes.value((reader.name() == "footnoteReference"_x ? "foot" : "end") + value(reader, "id"_x));
+            lines.insert(lines.end(), note.begin(), note.end());
+        } else {
+            readBeside(reader, document, lines);
+        }
     }
 }
 
-void readBody(xml::Reader &reader, const Styles &styles, ListNumbers &numberings, Lines &lines)
+void readBody(xml::Reader &reader, PackageTexts &document, Lines &lines)
 {
     for (xml::Children child(reader); child.next();) {
         const size_t first = lines.size();
         switch (reader.name()) {
         case "p"_x: {
-            xml::Reader boxes = reader;
-            lines.push_back(readParagraph(reader, styles, numberings));
-            readBoxes(boxes, styles, numberings, lines);
+            xml::Reader beside = reader;
+            lines.push_back(readParagraph(reader, document.styles, document.numberings));
+            readBeside(beside, document, lines);
             break;
         }
         case "body"_x:
@@ -386,10 +425,10 @@ void readBody(xml::Reader &reader, const Styles &styles, ListNumbers &numberings
         case "sdtContent"_x:
         case "tbl"_x:
         case "tc"_x:
-            readBody(reader, styles, numberings, lines);
+            readBody(reader, document, lines);
             break;
         case "tr"_x:
-            readBody(reader, styles, numberings, lines);
+            readBody(reader, document, lines);
             joinRow(lines, first);
             break;
         }
@@ -447,7 +486,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
         formats.push_back({ own.look == OutlineLine::Plain ? around.look : own.look, own.font.isEmpty() ? around.font : own.font, own.isHidden || around.isHidden });
     };
     QStringList lists; ///< those that are open
-    bool startsItem = false;
+    QString noteMark;
+    bool startsItem = false, isInNote = false;
     for (QXmlStreamReader xml(content); !xml.atEnd();) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
@@ -456,6 +496,8 @@ Lines readOpenText(const opc::ZipArchive &archive)
             rows.pop_back();
         } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("list")) {
             lists.removeLast();
+        } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("note")) {
+            isInNote = false;
         } else if (token == QXmlStreamReader::EndElement && (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h"))) {
             formats.pop_back();
             if (name != QLatin1String("span"))
@@ -493,7 +535,16 @@ Lines readOpenText(const opc::ZipArchive &archive)
             if (const QString first = value("start-value"); !first.isEmpty() && !lists.isEmpty())
                 numberings.startAt(lists.last(), lists.size() - 1, first.toInt());
         }
-        if (name == QLatin1String("h")) {
+        if (name == QLatin1String("note")) {
+            isInNote = true;
+        } else if (name == QLatin1String("note-citation") && !open.empty()) {
+            noteMark = xml.readElementText(QXmlStreamReader::IncludeChildElements);
+            lines[open.back()].add(noteMark, OutlineLine::Raised);
+        } else if (isInNote && name == QLatin1String("p")) {
+            lines.push_back({ Footnote, {} });
+            lines.back().add(std::exchange(noteMark, {}), OutlineLine::Raised);
+            lines.back().add(QStringLiteral(" "));
+        } else if (name == QLatin1String("h")) {
             lines.push_back({ std::max(1, value("outline-level").toInt()) - 1, {} });
         } else if (name == QLatin1String("p")) {
             lines.push_back({ levelOfStyle(value("style-name")), {} });
@@ -504,7 +555,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
             startsItem = false;
         } else if (name == QLatin1String("table-row")) {
             rows.push_back(lines.size());
-        } else if (QStringList { "note", "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
+        } else if (QStringList { "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
             xml.skipCurrentElement();
         } else if (!open.empty() && name == QLatin1String("s")) {
             lines[open.back()].add(QString(qBound(1, value("c").toInt(), 100), QLatin1Char(' ')));
@@ -517,11 +568,23 @@ Lines readOpenText(const opc::ZipArchive &archive)
 
 Lines readPackage(const opc::Package &package)
 {
+    PackageTexts document { readStyles(package.read(QStringLiteral("word/styles.xml"))), readLists(package.read(QStringLiteral("word/numbering.xml"))) };
+    for (const char *kind : { "foot", "end" }) {
+        xml::Reader reader(package.read(QStringLiteral("word/%1notes.xml").arg(QLatin1String(kind))));
+        if (!reader.readRoot())
+            continue;
+        for (xml::Children note(reader); note.next();) {
+            Lines &texts = document.notes[kind + value(reader, "id"_x)];
+            readBody(reader, document, texts);
+            for (OutlineLine &text : texts)
+                text.level = Footnote;
+        }
+    }
     Lines lines;
     xml::Reader reader(package.read(QStringLiteral("word/document.xml")));
-    ListNumbers numberings = readLists(package.read(QStringLiteral("word/numbering.xml")));
     if (reader.readRoot())
-        readBody(reader, readStyles(package.read(QStringLiteral("word/styles.xml"))), numberings, lines);
+        readBody(reader, document, lines);
+    countNotes(lines);
     return lines;
 }
 
@@ -546,21 +609,29 @@ private:
     size_t m_start = 0;
 };
 
+OutlineLine lineOf(const RichParagraph &paragraph, int level)
+{
+    OutlineLine line { level, {} };
+    line.deeper = paragraph.listLevel;
+    const bool isNumber = paragraph.sign.size() > 1 && std::any_of(paragraph.sign.begin(), paragraph.sign.end(), [](QChar c) { return c.isLetterOrNumber(); });
+    if (isNumber && level == NoHeading)
+        addWritten(&line, paragraph.sign);
+    for (const RichRun &run : paragraph.runs)
+        line.add(QString(run.text).replace('\n', QChar(TxLineBreak)), run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
+                : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised
+                : run.style.contains(QLatin1String("vertical-align:sub"))            ? OutlineLine::Lowered
+                                                                                     : OutlineLine::Plain);
+    return line;
+}
+
 Lines readRichLines(const QByteArray &bytes)
 {
     Lines lines;
     Rows rows(lines);
     for (const RichParagraph &paragraph : readRichText(bytes)) {
-        lines.push_back({ paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName), {} });
-        lines.back().deeper = paragraph.listLevel;
-        const bool isNumber = paragraph.sign.size() > 1 && std::any_of(paragraph.sign.begin(), paragraph.sign.end(), [](QChar c) { return c.isLetterOrNumber(); });
-        if (isNumber && lines.back().level == NoHeading)
-            addWritten(&lines.back(), paragraph.sign);
-        for (const RichRun &run : paragraph.runs)
-            lines.back().add(QString(run.text).replace('\n', QChar(TxLineBreak)), run.style.contains(QLatin1String("line-through")) ? OutlineLine::Struck
-                    : run.style.contains(QLatin1String("super"))                         ? OutlineLine::Raised
-                    : run.style.contains(QLatin1String("vertical-align:sub"))            ? OutlineLine::Lowered
-                                                                                         : OutlineLine::Plain);
+        lines.push_back(lineOf(paragraph, paragraph.outlineLevel >= 0 ? paragraph.outlineLevel : levelOfStyle(paragraph.styleName)));
+        for (const RichParagraph &note : paragraph.notes)
+            lines.push_back(lineOf(note, Footnote));
         rows.add(paragraph.isInTable, paragraph.endsRow);
     }
     return lines;
@@ -580,8 +651,13 @@ Lines readWordLines(const QByteArray &bytes)
             addWritten(&line, sign);
         line.add(paragraph.text);
         lines.push_back(line);
+        for (const WordParagraph &note : paragraph.notes) {
+            lines.push_back({ Footnote, {} });
+            lines.back().add(note.text);
+        }
         rows.add(paragraph.isInTable, paragraph.endsRow);
     }
+    countNotes(lines);
     return lines;
 }
 
@@ -603,7 +679,7 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         lines = isCompoundFile(bytes) ? readWordLines(bytes) : isRichText(bytes) ? readRichLines(bytes) : isDamaged ? Lines() : readPlainText(bytes);
     }
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
-        [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });
+        [](const OutlineLine &line) { return line.level >= 0 && !line.text.trimmed().isEmpty(); });
     Lines outline, introduction;
     int above = -1;
     std::vector<size_t> texts; // of the slide
@@ -622,9 +698,9 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         line = simplified(line, isText ? Breaks::Kept : Breaks::Blanks);
         if (line.text.isEmpty())
             continue;
-        if (isText && above < 0) {
-            introduction.push_back(line);
-            introduction.back().level = OutlineLine::Notes;
+        if (line.level == Footnote || (isText && above < 0)) {
+            line.level = OutlineLine::Notes;
+            (above < 0 ? introduction : outline).push_back(line);
             continue;
         }
         constexpr int Deepest = 9;

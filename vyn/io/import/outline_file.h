@@ -11,6 +11,7 @@ struct OutlineLine {
     QString text;
     enum Look : char { Plain, Struck, Raised, Lowered };
     QByteArray looks {}; ///< of each letter; what is missing at the end is plain
+    static constexpr char16_t NoteMark = 2; ///< stands for the number of a footnote until all are counted
     int deeper = 0; ///< levels within a list
     static constexpr int Written = -2; ///< the text begins with its number, such as "1.1.", which has so many letters
     int numbering = -1, number = 0; ///< of points, as TxListEntry::style; negative: none

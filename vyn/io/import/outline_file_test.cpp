@@ -185,7 +185,8 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
         "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
         + point(0, "x") + point(1, "y") + point(2, "w") + heading
-        + "<w:p><w:pPr><w:pStyle w:val='S'/></w:pPr><w:r><w:t>z</w:t></w:r></w:p><w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t></w:r></w:p></w:body></w:document>").toUtf8());
+        + "<w:p><w:pPr><w:pStyle w:val='S'/></w:pPr><w:r><w:t>z</w:t></w:r></w:p><w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t><w:footnoteReference w:id='2'/></w:r></w:p></w:body></w:document>").toUtf8());
+    writer.add("word/footnotes.xml", "text/xml", ("<w:footnotes" + space + "<w:footnote w:id='2'><w:p><w:r><w:footnoteRef/><w:t>note</w:t></w:r></w:p></w:footnote></w:footnotes>").toUtf8());
     ASSERT_TRUE(writer.finish());
     opc::KZipWriter package(&openFile);
     QBuffer content;
@@ -201,12 +202,12 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     package.store("content.xml", &content);
     ASSERT_TRUE(package.finish());
     richFile.write("{\\rtf1{\\fonttbl{\\f1\\fcharset2 Wingdings;}}\\pard\\outlinelevel0 T\\par\\pard\\plain {\\strike a}\\line  10{\\super 6}{\\f1\\'e0}"
-        "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt m}}\\par{\\listtext 1.1.\\tab}\\ilvl1 z\\par\\pard\\trowd\\intbl x\\cell y\\cell\\row}");
+        "{\\field{\\*\\fldinst SYMBOL 109 \\\\f \"Symbol\" \\\\s 11}{\\fldrslt m}}{\\super\\chftn{\\footnote\\pard\\plain\\chftn note}}\\par{\\listtext 1.1.\\tab}\\ilvl1 z\\par\\pard\\trowd\\intbl x\\cell y\\cell\\row}");
     for (QFile *one : { &file, &openFile, &richFile })
         one->close();
-    EXPECT_EQ("0 T|1 -a- -b\v\t-c μ 10^6‑5c^2|1#3:2 x|2#9:5 y|3 2.e.1 w|0 T|1#3:3 z|1 out|4 box|", looksOf(readOutlineFile(path)));
+    EXPECT_EQ("0 T|1 -a- -b\v\t-c μ 10^6‑5c^2|1#3:2 x|2#9:5 y|3 2.e.1 w|0 T|1#3:3 z|1 out^1|4 box|-1 ^1note|", looksOf(readOutlineFile(path)));
     EXPECT_EQ("0 T|1#9:4 x|2 d.3 y|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
-    EXPECT_EQ("0 T|1 -a\v 10^6→μ|2 1.1. z|1 x y|", looksOf(readOutlineFile(richPath)));
+    EXPECT_EQ("0 T|1 -a\v 10^6→μ^1|-1 1note|2 1.1. z|1 x y|", looksOf(readOutlineFile(richPath)));
 }
 
 TEST(OutlineFile, HeadingsOfOpenDocuments)
@@ -218,7 +219,7 @@ TEST(OutlineFile, HeadingsOfOpenDocuments)
     opc::KZipWriter writer(&file);
     QBuffer content;
     content.setData("<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:table='t'><text:p>before</text:p>"
-        "<text:h text:outline-level='1'>Br<text:span>ea</text:span>d</text:h><text:p>Mix<text:line-break/><text:s text:c='2'/>it<text:note><text:p>1</text:p></text:note> well</text:p>"
+        "<text:h text:outline-level='1'>Br<text:span>ea</text:span>d</text:h><text:p>Mix<text:line-break/><text:s text:c='2'/>it<text:note><text:note-citation>1</text:note-citation><text:p>note</text:p></text:note> well</text:p><text:p><text:tab/>verse</text:p>"
         "<table:table-row><text:p>Flour</text:p><text:p>250<text:s/>g</text:p></table:table-row></o:x>");
     ASSERT_TRUE(content.open(QIODevice::ReadOnly));
     writer.store("content.xml", &content);
@@ -227,5 +228,5 @@ TEST(OutlineFile, HeadingsOfOpenDocuments)
     QString result;
     for (const OutlineLine &line : readOutlineFile(path))
         result += QString::number(line.level) + line.text + '|';
-    EXPECT_EQ(result, "0Bread|-1before|1Mix\v  it well|1Flour 250 g|");
+    EXPECT_EQ(result, "0Bread|-1before|1Mix\v  it1 well|-11 note|1\tverse|1Flour 250 g|");
 }

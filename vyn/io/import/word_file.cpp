@@ -8,6 +8,8 @@
 #include <QVector>
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 
 namespace {
 
@@ -38,7 +40,7 @@ struct Place {
     }
     qint64 start, end;
 };
-enum Table { Styles = 1, LetterPages = 12, ParagraphPages = 13, Fonts = 15, Pieces = 33, Lists = 73, UsedLists = 74 };
+enum Table { Styles = 1, FootnoteMarks = 2, Footnotes = 3, LetterPages = 12, ParagraphPages = 13, Fonts = 15, Pieces = 33, EndnoteMarks = 46, Endnotes = 47, Lists = 73, UsedLists = 74 };
 
 std::vector<QString> readFonts(const Numbers &table, const Place &place)
 {
@@ -348,14 +350,14 @@ public:
             letter = QChar(0x2011);
             break;
         }
-        const bool isBlank = letter == QChar(TxTab) || letter == QChar(TxLineBreak);
-        if ((letter < QLatin1Char(' ') && !isBlank) || m_fields.contains(false))
+        const bool isSeen = letter == QChar(TxTab) || letter == QChar(TxLineBreak) || letter == QChar(OutlineLine::NoteMark);
+        if ((letter < QLatin1Char(' ') && !isSeen) || m_fields.contains(false))
             return;
         const LetterFormat &format = m_letters.at(place);
         if (!format.isHidden)
             m_now.text.add(TxFonts::withoutSymbolFont(format.font, format.symbol ? QChar(format.symbol) : letter), format.look);
     }
-    std::vector<WordParagraph> take() { return std::move(m_all); }
+    std::vector<WordParagraph> take() { return std::exchange(m_all, {}); }
 
 private:
     const ParagraphFormats m_paragraphs;
@@ -384,21 +386,43 @@ std::vector<WordParagraph> readWordFile(const QByteArray &file, ListNumbers *lis
     const qint64 count = (qint64(table.number(at + 1)) - 4) / 12;
     at += 5;
     TextCollector text(document, table);
-    const qint64 letters = document.number(76); // without notes and headers
-    for (qint64 piece = 0; piece < count && at + piece * 4 < table.bytes().size(); ++piece) {
-        const qint64 first = table.number(at + piece * 4), end = std::min<qint64>(table.number(at + piece * 4 + 4), letters);
-        const uint32_t where = table.number(at + (count + 1) * 4 + piece * 8 + 2);
-        constexpr uint32_t Narrow = 0x40000000;
-        const uint32_t start = where & Narrow ? (where & ~Narrow) / 2 : where;
-        if (end <= first || start >= uint32_t(document.bytes().size()))
-            continue;
-        constexpr int Western = 1252;
-        const bool isNarrow = where & Narrow;
-        const int width = isNarrow ? 1 : 2;
-        const qint64 size = std::min<qint64>((end - first) * width, document.bytes().size() - start);
-        const QString found = textFromCodePage(document.bytes().mid(int(start), int(size)), isNarrow ? Western : CodePageUtf16);
-        for (int i = 0; i < found.size(); ++i)
-            text.add(found.at(i), start + uint32_t(i * width));
+    const auto read = [&](qint64 from, qint64 to) {
+        for (qint64 piece = 0; piece < count && at + piece * 4 < table.bytes().size(); ++piece) {
+            const qint64 all = table.number(at + piece * 4), first = std::max(all, from), end = std::min<qint64>(table.number(at + piece * 4 + 4), to);
+            const uint32_t where = table.number(at + (count + 1) * 4 + piece * 8 + 2);
+            constexpr uint32_t Narrow = 0x40000000;
+            const bool isNarrow = where & Narrow;
+            const int width = isNarrow ? 1 : 2;
+            const qint64 start = (isNarrow ? (where & ~Narrow) / 2 : where) + (first - all) * width;
+            if (end <= first || start >= document.bytes().size())
+                continue;
+            constexpr int Western = 1252;
+            const qint64 size = std::min<qint64>((end - first) * width, document.bytes().size() - start);
+            const QString found = textFromCodePage(document.bytes().mid(int(start), int(size)), isNarrow ? Western : CodePageUtf16);
+            for (int i = 0; i < found.size(); ++i)
+                text.add(found.at(i), uint32_t(start + i * width));
+        }
+        return text.take();
+    };
+    const qint64 letters = document.number(76), footnotes = document.number(80), others = document.number(84) + document.number(88) + document.number(92);
+    std::vector<WordParagraph> all = read(0, letters);
+
+    // Their texts stand behind that, one after the other.
+    std::map<uint32_t, std::vector<WordParagraph>> notes; // by the places of their marks
+    constexpr qint64 Most = 5000;
+    for (const auto &[marks, texts, base] : { std::tuple { FootnoteMarks, Footnotes, letters }, { EndnoteMarks, Endnotes, letters + footnotes + others } }) {
+        const Place mark(document, marks), note(document, texts);
+        const qint64 last = (mark.end - mark.start - 4) / 6;
+        for (qint64 i = 0; i < std::min(last, Most) && mark.start + i * 4 < table.bytes().size(); ++i) {
+            const bool isCounted = table.word(mark.start + (last + 1) * 4 + i * 2);
+            if (isCounted)
+                notes[table.number(mark.start + i * 4)] = read(base + table.number(note.start + i * 4), base + table.number(note.start + i * 4 + 4));
+        }
     }
-    return text.take();
+    auto note = notes.begin();
+    for (WordParagraph &paragraph : all) {
+        for (int marks = paragraph.text.text.count(QChar(OutlineLine::NoteMark)); marks > 0 && note != notes.end(); --marks, ++note)
+            std::move(note->second.begin(), note->second.end(), std::back_inserter(paragraph.notes));
+    }
+    return all;
 }

@@ -8,6 +8,7 @@ struct WordParagraph {
     int outlineLevel = -1; ///< its own; 9: body text, -1: that of its style
     int list = 0, listLevel = 0; ///< by the name that the lists have; 0: none
     bool isInTable = false, endsRow = false;
+    std::vector<WordParagraph> notes {}; ///< what its marks refer to
 };
-/// Of the main text, without notes, headers and text boxes. Empty for other files, encrypted and older ones.
+/// Of the main text, without headers and text boxes. Empty for other files, encrypted and older ones.
 std::vector<WordParagraph> readWordFile(const QByteArray &file, ListNumbers *lists);
