@@ -12,7 +12,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <memory>
+#include <utility>
 
 using namespace drawing;
 
@@ -398,17 +400,23 @@ QVector<QPointF> KConnectionSiteKeeper::sites() const
     return points;
 }
 
+/// The index of the nearest place, and how far that is.
+static std::pair<int, double> nearestTo(const QPointF &point, const QVector<QPointF> &places)
+{
+    std::pair<int, double> best(-1, 0);
+    for (int i = 0; i < places.size(); ++i) {
+        const double distance = QLineF(places[i], point).length();
+        if (best.first < 0 || distance < best.second)
+            best = { i, distance };
+    }
+    return best;
+}
+
 int KConnectionSiteKeeper::siteFor(const QPointF &end) const
 {
     constexpr double Near = EmuPerPoint;
     const QVector<QPointF> places = sites();
-    int best = -1;
-    double distance = 0;
-    for (int i = 0; i < places.size(); ++i) {
-        const double own = QLineF(places[i], end).length();
-        if (best < 0 || own < distance)
-            best = i, distance = own;
-    }
+    const auto [best, distance] = nearestTo(end, places);
     Geometry2D geometry = m_shape->geometry2D();
     if (distance < Near || geometry.type() != ShapeCustom)
         return best;
@@ -423,7 +431,10 @@ int KConnectionSiteKeeper::siteFor(const QPointF &end) const
         m_shape->setGeometry2D(geometry);
         return places.size();
     }
-    return best;
+    // People have dragged its point away.
+    QVector<QPointF> moved;
+    std::copy_if(places.begin(), places.end(), std::back_inserter(moved), [this](const QPointF &place) { return nearestTo(place, m_before).second >= Near; });
+    return moved.isEmpty() ? best : places.indexOf(moved[nearestTo(end, moved).first]);
 }
 
 HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)

@@ -39,7 +39,7 @@ private:
 };
 
 /// Lives while a shape gets another form: afterwards what is docked to it stays docked, each end where it was, if the outline still
-/// runs there, else at the nearest site.
+/// runs there, else at the nearest site that is new.
 class KConnectionSiteKeeper {
 public:
     explicit KConnectionSiteKeeper(drawing::AbstractShape *shape);

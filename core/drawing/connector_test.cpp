@@ -119,15 +119,16 @@ TEST(Connector, endsStayWhenPointsAreEdited)
 {
     const QRectF box(6 * Cm, 2 * Cm, 2 * Cm, 2 * Cm), grown(5 * Cm, 2 * Cm, 3 * Cm, 3 * Cm);
     const QPointF draggedCorner = grown.bottomLeft();
-    const struct { int side; QPointF end; } cases[] = {
-        { 0, { 7 * Cm, 2 * Cm } }, { 1, box.topLeft() }, { 2, box.bottomRight() }, { 3, { 8 * Cm, 3 * Cm } },
+    const struct { PresetShapeType form; int site; QPointF end; } cases[] = {
+        { ShapeRect, 0, { 7 * Cm, 2 * Cm } }, { ShapeRect, 1, box.topLeft() }, { ShapeRect, 2, box.bottomRight() }, { ShapeRect, 3, { 8 * Cm, 3 * Cm } },
+        { ShapeRtTriangle, 2, draggedCorner },
     };
     for (const auto &c : cases) {
         const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
-        AbstractShape *a = document->add(ShapeRect, { 0, 12 * Cm, 2 * Cm, 2 * Cm }), *b = document->add(ShapeRect, box);
+        AbstractShape *a = document->add(ShapeRect, { 0, 12 * Cm, 2 * Cm, 2 * Cm }), *b = document->add(c.form, box);
         AbstractShape *line = document->add(ShapeBentConnector3, {});
         line->setConnector(true);
-        ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 0, b, c.side));
+        ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 0, b, c.site));
         const std::vector<QPointF> before = drawn(*line);
         {
             const KConnectionSiteKeeper keeper(b);
@@ -140,7 +141,7 @@ TEST(Connector, endsStayWhenPointsAreEdited)
             b->setOffset(grown.topLeft());
             b->setExtents(grown.size());
         }
-        EXPECT_LT(distance(c.end, drawn(*line).back()), 1000) << c.side;
+        EXPECT_LT(distance(c.end, drawn(*line).back()), 1000) << c.form << ' ' << c.site;
         if (c.end == before.back()) {
             EXPECT_EQ(before.size(), drawn(*line).size()) << "it still comes from outside";
         }
