@@ -2,14 +2,19 @@
 
 #include "core/base/file_units.h"
 #include "core/base/units.h"
-#include "core/drawing/geometry_2d.h"
+#include "core/drawing/freeform_sites.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 
+#include <QLineF>
+#include <QPainterPath>
+
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <memory>
+#include <utility>
 
 using namespace drawing;
 
@@ -37,8 +42,15 @@ ConnectionSite siteOf(const AbstractShape &shape, int index)
     const QSizeF size = placeOf(shape).size();
     const Geometry2D geometry = shape.hasGeometry2D() ? shape.geometry2D() : Geometry2D(shape.geometryType());
     const QVector<ConnectionSite> sites = geometry.connectionSites(size);
-    if (index >= 0 && index < sites.size())
-        return sites[index];
+    if (index >= 0 && index < sites.size()) {
+        ConnectionSite site = sites[index];
+        // Those of freeforms tell no direction.
+        if (geometry.type() == ShapeCustom && std::all_of(sites.begin(), sites.end(), [](const ConnectionSite &other) { return other.angle.degree() == 0; })) {
+            const double x = (site.point.x() / size.width()) - 0.5, y = (site.point.y() / size.height()) - 0.5;
+            site.angle.setDegree(std::fabs(x) < std::fabs(y) ? (y < 0 ? 270 : 90) : (x < 0 ? 180 : 0));
+        }
+        return site;
+    }
     return { QPointF(size.width() / 2, size.height() / 2), Angle() };
 }
 
@@ -368,34 +380,61 @@ KConnectionSiteKeeper::KConnectionSiteKeeper(AbstractShape *shape)
 
 KConnectionSiteKeeper::~KConnectionSiteKeeper()
 {
-    const QVector<QPointF> after = sites();
-    const auto nearest = [&](int old) {
-        int best = -1;
-        double distance = 0;
-        for (int i = 0; old >= 0 && old < m_before.size() && i < after.size(); ++i) {
-            const QPointF way = after[i] - m_before[old];
-            const double own = QPointF::dotProduct(way, way);
-            if (best < 0 || own < distance)
-                best = i, distance = own;
-        }
-        return best;
-    };
+    const auto now = [this](int old) { return old >= 0 && old < m_before.size() ? siteFor(m_before[old]) : -1; };
     for (ConnectionData &ends : m_kept) {
         if (ends.isStartConnectedTo(m_shape->id()))
-            ends.setStartSite(nearest(ends.startSite()));
+            ends.setStartSite(now(ends.startSite()));
         if (ends.isEndConnectedTo(m_shape->id()))
-            ends.setEndSite(nearest(ends.endSite()));
+            ends.setEndSite(now(ends.endSite()));
     }
     KConnectHelper2::UpdateAllConnections(m_shape);
 }
 
-/// In the shape's own box.
+/// On the page: a new form may have another box.
 QVector<QPointF> KConnectionSiteKeeper::sites() const
 {
+    const QTransform toPage = ownToParent(*m_shape) * parentToPage(*m_shape);
     QVector<QPointF> points;
     for (const ConnectionSite &site : m_shape->geometry2D().connectionSites(placeOf(*m_shape).size()))
-        points.append(site.point);
+        points.append(toPage.map(site.point));
     return points;
+}
+
+/// The index of the nearest place, and how far that is.
+static std::pair<int, double> nearestTo(const QPointF &point, const QVector<QPointF> &places)
+{
+    std::pair<int, double> best(-1, 0);
+    for (int i = 0; i < places.size(); ++i) {
+        const double distance = QLineF(places[i], point).length();
+        if (best.first < 0 || distance < best.second)
+            best = { i, distance };
+    }
+    return best;
+}
+
+int KConnectionSiteKeeper::siteFor(const QPointF &end) const
+{
+    constexpr double Near = EmuPerPoint;
+    const QVector<QPointF> places = sites();
+    const auto [best, distance] = nearestTo(end, places);
+    Geometry2D geometry = m_shape->geometry2D();
+    if (distance < Near || geometry.type() != ShapeCustom)
+        return best;
+    const QPointF own = (ownToParent(*m_shape) * parentToPage(*m_shape)).inverted().map(end);
+    const QSizeF size = placeOf(*m_shape).size();
+    QPainterPathStroker outline;
+    outline.setWidth(2 * Near / EmuPerTwip);
+    for (const PainterPathItem &item : geometry.paths(size, {}, 1 / EmuPerTwip)) {
+        if (!outline.createStroke(item.path).contains(own / EmuPerTwip))
+            continue;
+        addConnectionSite(static_cast<CustomGeometry2D &>(*geometry.data()), own.x(), own.y(), size);
+        m_shape->setGeometry2D(geometry);
+        return places.size();
+    }
+    // People have dragged its point away.
+    QVector<QPointF> moved;
+    std::copy_if(places.begin(), places.end(), std::back_inserter(moved), [this](const QPointF &place) { return nearestTo(place, m_before).second >= Near; });
+    return moved.isEmpty() ? best : places.indexOf(moved[nearestTo(end, moved).first]);
 }
 
 HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)

@@ -38,7 +38,8 @@ private:
     ObjectRef<drawing::AbstractShape> m_connector;
 };
 
-/// Lives while a shape gets another form: afterwards what is docked to it stays docked, each end at the nearest site.
+/// Lives while a shape gets another form: afterwards what is docked to it stays docked, each end where it was, if the outline still
+/// runs there, else at the nearest site that is new.
 class KConnectionSiteKeeper {
 public:
     explicit KConnectionSiteKeeper(drawing::AbstractShape *shape);
@@ -48,6 +49,7 @@ public:
 
 private:
     QVector<QPointF> sites() const;
+    int siteFor(const QPointF &end) const;
     drawing::AbstractShape *const m_shape;
     const QVector<QPointF> m_before;
     std::vector<ConnectionData> m_kept;

@@ -1,4 +1,6 @@
 #include "core/drawing/connector.h"
+
+#include "core/base/units.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_place.h"
@@ -111,6 +113,39 @@ TEST(Connector, followsItsShapesIntoGroups)
     document->tree->removeChild(a);
     KConnectHelper2::UpdateAllConnections(group);
     EXPECT_LT(distance(site(*b, 1), drawn(*line).back()), 10) << "one end is enough";
+}
+
+TEST(Connector, endsStayWhenPointsAreEdited)
+{
+    const QRectF box(6 * Cm, 2 * Cm, 2 * Cm, 2 * Cm), grown(5 * Cm, 2 * Cm, 3 * Cm, 3 * Cm);
+    const QPointF draggedCorner = grown.bottomLeft();
+    const struct { PresetShapeType form; int site; QPointF end; } cases[] = {
+        { ShapeRect, 0, { 7 * Cm, 2 * Cm } }, { ShapeRect, 1, box.topLeft() }, { ShapeRect, 2, box.bottomRight() }, { ShapeRect, 3, { 8 * Cm, 3 * Cm } },
+        { ShapeRtTriangle, 2, draggedCorner },
+    };
+    for (const auto &c : cases) {
+        const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+        AbstractShape *a = document->add(ShapeRect, { 0, 12 * Cm, 2 * Cm, 2 * Cm }), *b = document->add(c.form, box);
+        AbstractShape *line = document->add(ShapeBentConnector3, {});
+        line->setConnector(true);
+        ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 0, b, c.site));
+        const std::vector<QPointF> before = drawn(*line);
+        {
+            const KConnectionSiteKeeper keeper(b);
+            Geometry2D form;
+            QPainterPath path;
+            path.addPolygon(QPolygonF({ box.topLeft(), box.topRight(), box.bottomRight(), draggedCorner }));
+            path.closeSubpath();
+            form.setPath(QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip).map(path));
+            b->setGeometry2D(form);
+            b->setOffset(grown.topLeft());
+            b->setExtents(grown.size());
+        }
+        EXPECT_LT(distance(c.end, drawn(*line).back()), 1000) << c.form << ' ' << c.site;
+        if (c.end == before.back()) {
+            EXPECT_EQ(before.size(), drawn(*line).size()) << "it still comes from outside";
+        }
+    }
 }
 
 TEST(Connector, keepsItsBendsWhenAllIsMoved)

@@ -1,10 +1,11 @@
 #pragma once
+#include "core/drawing/geometry_2d.h"
 
 namespace drawing {
 
-class CustomGeometry2D;
-
 /// Connectors dock at the points of all its outlines.
 void addFreeformConnectionSites(CustomGeometry2D &geometry);
+/// One more, at a place in a box of that size.
+void addConnectionSite(CustomGeometry2D &geometry, const AdjArgument &x, const AdjArgument &y, const QSizeF &box);
 
 }

@@ -1,6 +1,7 @@
 #include "core/edit/merge_shapes.h"
 
 #include "core/base/units.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/grouping.h"
 #include "core/edit/regions.h"
@@ -167,6 +168,7 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
         AbstractShape *shape = made[i];
         const QPainterPath &piece = pieces[size_t(i)];
         QRectF box = piece.boundingRect();
+        const KConnectionSiteKeeper keeper(shape);
         shape->notifyModelChanging(Changed);
         Geometry2D geometry;
         geometry.setPath(smoothPolylines(piece));

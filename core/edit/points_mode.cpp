@@ -1,4 +1,5 @@
 #include "core/base/units.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/freeform_sites.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_mode.h"
@@ -132,6 +133,7 @@ protected:
         }
         addFreeformConnectionSites(*geometry);
         AbstractShape *s = shape();
+        const KConnectionSiteKeeper keeper(s);
         s->notifyModelChanging(ChangeHint::Geometry);
         s->setGeometry2D(Geometry2D(std::move(geometry)));
         s->notifyModelChanged(ChangeHint::Geometry);

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/formats/shape_nodes.h"
 
 #include "core/base/units.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -160,6 +161,7 @@ HRESULT KVynShapeNodes::change(const char *method, Change &&change)
         const QTransform mirror = QTransform::fromScale(shape->horizontalFlipped() ? -1 : 1, shape->verticalFlipped() ? -1 : 1);
         Geometry2D form;
         form.setPath((mirror * QTransform::fromScale(TwipsPerPoint, TwipsPerPoint)).map(path));
+        const KConnectionSiteKeeper keeper(shape);
         shape->notifyModelChanging(ChangeHint::Geometry);
         shape->setGeometry2D(form);
         shape->notifyModelChanged(ChangeHint::Geometry);

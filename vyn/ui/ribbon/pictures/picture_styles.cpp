@@ -4,6 +4,7 @@
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/window/main_window.h"
 #include "core/base/units.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
@@ -99,6 +100,7 @@ private:
             return;
         const PictureLook &look = kLooks[index];
         if (shape->geometryType() != look.form) {
+            const KConnectionSiteKeeper keeper(shape);
             shape->notifyModelChanging(ChangeHint::Geometry);
             shape->setGeometry2D(Geometry2D(look.form));
             shape->notifyModelChanged(ChangeHint::Geometry);
