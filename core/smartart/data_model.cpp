@@ -276,6 +276,17 @@ QStringList DataModel::shownBy(const QString &shapeId) const
     return points;
 }
 
+QStringList DataModel::hidden() const
+{
+    QStringList points;
+    for (const OutlineLine &line : outline()) {
+        const auto shows = [&line](const Element &connection) { return connection.attribute("type") == QLatin1String("presOf") && connection.attribute("srcId") == line.id; };
+        if (!shapeConnections.empty() && std::none_of(shapeConnections.begin(), shapeConnections.end(), shows))
+            points.append(line.id);
+    }
+    return points;
+}
+
 static Item *findIn(Item &item, const QString &id, Item **parent, int *index)
 {
     for (size_t i = 0; i < item.children.size(); ++i) {

@@ -58,6 +58,8 @@ public:
     std::vector<Element> shapeConnections;
     /// The points whose words a shape has, from the first line to the last.
     QStringList shownBy(const QString &shapeId) const;
+    /// The points that no shape shows: some layouts have room for a few only.
+    QStringList hidden() const;
 
     /// With the points and connections of shapes as they stand above.
     QByteArray write() const;

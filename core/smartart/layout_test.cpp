@@ -281,6 +281,18 @@ TEST(DiagramData, neighboursOfThePromotedStay)
     EXPECT_EQ("Hans -Jan Ida -Kim ", lines.toStdString());
 }
 
+/// Some layouts have room for a few only, and people want to hear of the others.
+TEST(DiagramData, knowsPointsThatNoShapeShows)
+{
+    for (const auto &[name, hidden] : { std::pair { "steps", 0 }, { "organisation", 0 }, { "matrix", 1 }, { "opposites", 3 } }) {
+        DataModel model;
+        model.setOutline({ { 0, "a", {} }, { 1, "a1", {} }, { 0, "b", {} }, { 0, "c", {} }, { 0, "d", {} }, { 0, "e", {} } });
+        const Element &definition = findEntry(layouts(), QLatin1String("urn:vyn:diagram:") + name)->definition;
+        model.shapeConnections = arrange(model, definition, { 200, 100 }, "Carlito").connections;
+        EXPECT_EQ(hidden, model.hidden().size()) << name;
+    }
+}
+
 /// Points that form a ring, or stand in two places, are read once.
 TEST(DiagramData, readsPointsOnce)
 {

@@ -18,6 +18,8 @@ constexpr double PointsPerMillimetre = 72 / 25.4;
 /// Points below others are written smaller.
 constexpr double SmallPart = 0.78;
 constexpr double LineHeight = 0.9;
+/// As parts of a line's height, which is this often the letters' size.
+constexpr double SpaceAfterPoint = 0.35, SpaceAfterBullet = 0.15, HeightOfLetters = 1.2;
 
 /// A box writes its own text when it says so; all others only show what form they have.
 bool hasText(const Box &box)
@@ -41,7 +43,7 @@ double textHeight(const Box &box, const PointAxes &axes, const QString &font, do
         return -1;
     double needed = 0;
     const int top = axes.depth(box.shown.front());
-    for (const int point : box.shown) {
+    for (const int &point : box.shown) {
         const bool isBelow = axes.depth(point) > top;
         const double own = isBelow ? size * SmallPart : size;
         QString text = textOf(axes.at(point).element()).replace(QLatin1Char('\v'), QLatin1Char('\n'));
@@ -60,7 +62,10 @@ double textHeight(const Box &box, const PointAxes &axes, const QString &font, do
                     return -1;
             }
         }
-        needed += TxBlock({ written(text.isEmpty() ? QStringLiteral(" ") : text) }, std::max(1.0, width - indent) * TwipsPerPoint).size().height() / TwipsPerPoint * LineHeight;
+        const double height = TxBlock({ written(text.isEmpty() ? QStringLiteral(" ") : text) }, std::max(1.0, width - indent) * TwipsPerPoint).size().height() / TwipsPerPoint;
+        needed += height * LineHeight;
+        if (&point != &box.shown.back())
+            needed += own * HeightOfLetters * (isBelow ? SpaceAfterBullet : SpaceAfterPoint);
     }
     return (needed + margins.top() + margins.bottom()) / PointsPerMillimetre;
 }

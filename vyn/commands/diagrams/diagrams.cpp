@@ -171,6 +171,24 @@ void select(const QList<AbstractShape *> &shapes)
     }
 }
 
+void selectPoints(GroupShape *group, const QStringList &points)
+{
+    const Diagram diagram(group);
+    QList<AbstractShape *> shapes;
+    for (const QString &point : points) {
+        if (AbstractShape *shape = diagram.shapeOf(point))
+            shapes.append(shape);
+    }
+    select(shapes.isEmpty() ? QList<AbstractShape *> { group } : shapes);
+}
+
+/// Beside the diagram people see which points have just left it.
+void tellOfHidden(GroupShape *group, int before)
+{
+    if (s_windows.editTexts && Diagram(group).model.hidden().size() > before)
+        s_windows.editTexts(group);
+}
+
 /// Not for paper.
 bool canInsert()
 {
@@ -235,6 +253,8 @@ class ConvertTextCommand final : public CommandHandler {
             return made ? S_OK : E_FAIL;
         });
         select({ made });
+        if (made)
+            tellOfHidden(made, 0);
         return result;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(source()); }
@@ -303,10 +323,18 @@ HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &e
     if (!group || !selection::mayChange())
         return E_ACCESSDENIED;
     Diagram diagram(group);
+    const int hidden = diagram.model.hidden().size();
+    const bool isChosen = active() == group;
+    const QStringList chosen = points();
     if (!diagram.isValid() || edit(diagram).isNull())
         return S_FALSE;
     endWriting(group);
-    return selection::change(name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
+    const HRESULT hr = selection::change(name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
+    if (isChosen && !active())
+        selectPoints(group, chosen);
+    if (hr == S_OK)
+        tellOfHidden(group, hidden);
+    return hr;
 }
 
 HRESULT diagrams::change(const NamedText &name, const Edit &edit)
@@ -321,13 +349,7 @@ HRESULT diagrams::change(const NamedText &name, const Edit &edit)
     });
     if (hr != S_OK)
         return hr;
-    const Diagram diagram(group);
-    QList<AbstractShape *> shapes;
-    for (const QString &point : qAsConst(chosen)) {
-        if (AbstractShape *shape = diagram.shapeOf(point))
-            shapes.append(shape);
-    }
-    select(shapes.isEmpty() ? QList<AbstractShape *> { group } : shapes);
+    selectPoints(group, chosen);
     return hr;
 }
 

@@ -362,3 +362,16 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
         same([word(1).Size, word(7).Size > 9], [9, true], "sizes of words in " + name);
     }
 }
+{
+    // Bullets and the distances between them find room in their boxes
+    const text = Application.Presentations.Add().Slides.Add(1, 12).Shapes.AddTextbox(1, 50, 50, 850, 330);
+    text.TextFrame.TextRange.Text = "Venue\rHall\rGarden\rFood\rMusic";
+    [2, 3].forEach(line => text.TextFrame.TextRange.Paragraphs(line).IndentLevel = 2);
+    text.ConvertTextToSmartArt(look("matrix"));
+    const art = text.Parent.Shapes(1);
+    for (const name of ["matrix", "winding", "steps", "cycle"]) {
+        art.SmartArt.SetLayout(look(name));
+        const box = [...art.GroupItems].find(item => item.HasTextFrame && item.TextFrame.TextRange.Text.startsWith("Venue")), words = box.TextFrame.TextRange;
+        same(words.BoundTop + words.BoundHeight < box.Top + box.Height, true, "text inside its box in " + name);
+    }
+}

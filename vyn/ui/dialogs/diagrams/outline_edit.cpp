@@ -141,6 +141,12 @@ void OutlineEdit::setIds(const std::vector<OutlineLine> &lines)
     }
 }
 
+void OutlineEdit::setHidden(const QStringList &points)
+{
+    m_hidden = points;
+    viewport()->update();
+}
+
 void OutlineEdit::keyPressEvent(QKeyEvent *event)
 {
     const auto run = [this](ULONG command) {
@@ -184,7 +190,17 @@ void OutlineEdit::paintEvent(QPaintEvent *event)
     for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
         const QRectF box = document()->documentLayout()->blockBoundingRect(block).translated(shift);
         const double x = Indent + levelOf(block) * Indent - Indent / 2.0 + shift.x();
-        painter.drawEllipse(QPointF(x, box.top() + fontMetrics().height() / 2.0), radius, radius);
+        const QPointF middle(x, box.top() + fontMetrics().height() / 2.0);
+        const QString id = idOf(block);
+        if (id.isNull() || !m_hidden.contains(id)) {
+            painter.drawEllipse(middle, radius, radius);
+            continue;
+        }
+        const QPointF corner(radius * 1.5, radius * 1.5), other(corner.x(), -corner.y());
+        painter.setPen(QPen(Qt::red, radius * 0.8));
+        painter.drawLine(middle - corner, middle + corner);
+        painter.drawLine(middle - other, middle + other);
+        painter.setPen(Qt::NoPen);
     }
 }
 

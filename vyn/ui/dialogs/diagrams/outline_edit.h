@@ -16,6 +16,8 @@ public:
     void setLines(const std::vector<drawing::smartart::OutlineLine> &lines);
     /// Lines that were new have their points now.
     void setIds(const std::vector<drawing::smartart::OutlineLine> &lines);
+    /// Their lines are crossed out at the front.
+    void setHidden(const QStringList &points);
 
     /// Makes a step of what was typed last, so that this is what Undo takes back.
     std::function<void()> endTyping = [] {};
@@ -30,6 +32,8 @@ protected:
     void insertFromMimeData(const QMimeData *source) override;
 
 private:
+    QStringList m_hidden;
+
     bool isEmptyLineNext() const;
     bool isTeamNext() const;
     /// A new line right behind a boss is one more of the team; the others keep their boss.

@@ -31,6 +31,7 @@ public:
         : KxStyleDialog(parent)
         , m_group(group)
         , m_edit(new OutlineEdit(this))
+        , m_hiddenHint(new QLabel(QCoreApplication::translate("Diagrams", "The layout has no room for the points marked with ×."), this))
     {
         setWindowTitle(QCoreApplication::translate("Diagrams", "Diagram Text"));
         setWndClassName(this, "KxDiagramTextDlg");
@@ -40,6 +41,8 @@ public:
         auto *hint = new QLabel(QCoreApplication::translate("Diagrams", "Enter adds a point, Tab and Shift+Tab change its level."), this);
         hint->setWordWrap(true);
         all->addWidget(hint);
+        m_hiddenHint->setWordWrap(true);
+        all->addWidget(m_hiddenHint);
         resize(qRound(KQIVStyle::dpiScaled(260)), qRound(KQIVStyle::dpiScaled(320)));
         refresh();
         // The diagram follows when somebody pauses; each pause is one step to undo.
@@ -112,7 +115,9 @@ private:
         if (digest == m_digest)
             return;
         m_digest = digest;
-        const std::vector<OutlineLine> lines = Diagram(m_group.get()).model.outline();
+        const Diagram diagram(m_group.get());
+        const std::vector<OutlineLine> lines = diagram.model.outline();
+        const QStringList hidden = diagram.model.hidden();
         std::vector<OutlineLine> shown = m_edit->lines();
         const bool isSame = lines.size() == shown.size() && std::equal(lines.begin(), lines.end(), shown.begin(),
             [](const OutlineLine &a, const OutlineLine &b) { return a.level == b.level && a.text == b.text; });
@@ -120,9 +125,12 @@ private:
             m_edit->setIds(lines);
         else
             m_edit->setLines(lines);
+        m_edit->setHidden(hidden);
+        m_hiddenHint->setVisible(!hidden.empty());
     }
     const ObjectRef<GroupShape> m_group;
     OutlineEdit *m_edit;
+    QLabel *m_hiddenHint;
     QTimer m_pause;
     std::unique_ptr<Diagram> m_beforeCut; ///< what was cut is pasted later
     QString m_digest; ///< of the shapes as they were when the lines were read
