@@ -211,6 +211,10 @@ TEST_F(ShapeContentsTest, PhotosFillTheFramesOfTheirLayoutWhereverThoseGo)
     ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, 100, 50, shape.put()));
     auto *photo = static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape.get()));
     ASSERT_TRUE(fillEmptyPlaceholder(photo, PlaceholderPicture));
+    for (const auto form : { drawing::ShapeEllipse, drawing::ShapeRect }) {
+        frame->setPresetGeometry(form);
+        EXPECT_EQ(form, photo->geometryFetcher().type());
+    }
     const struct {
         const char *what;
         std::function<void()> change;

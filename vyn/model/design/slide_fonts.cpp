@@ -328,10 +328,13 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
                     return;
                 run = { at, std::min(run.end(), line.end()) - at };
-                const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+                int isInherited = 0;
+                const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
                 inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
-                const double before = drawing::contrast(inkBefore, ground.before), now = drawing::contrast(inkNow, ground.now);
+                // A colour that came with another layout says nothing about the one before.
+                const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
+                const double now = drawing::contrast(inkNow, ground.now);
                 // Faint words may stay nearly as faint as they were.
                 constexpr double Alike = 0.8;
                 const double least = before < leastContrast(inkNow) ? std::max(Seen, Alike * before) : leastContrast(inkNow);

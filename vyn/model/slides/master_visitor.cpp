@@ -189,7 +189,15 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
         match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == plainName; });
     // Custom ones have no more in common than that nobody said what they are for.
     const int type = purposeOf(layout);
-    return match || type == LayoutCustom ? match : search([type](ISlideLayout *candidate) { return purposeOf(candidate) == type; });
+    if (!match && type != LayoutCustom)
+        match = search([type](ISlideLayout *candidate) { return purposeOf(candidate) == type; });
+    // A new version of a template may have more places on a layout.
+    const auto newVersion = std::find_if(m_layouts.begin(), m_layouts.end(), [&](ISlideLayout *candidate) {
+        const auto places = placeholderSet(candidate);
+        return !plainName.isEmpty() && nameWithoutNumber(nameOf(candidate)) == plainName
+            && std::includes(places.begin(), places.end(), placeholders.begin(), placeholders.end());
+    });
+    return match || newVersion == m_layouts.end() ? match : *newVersion;
 }
 
 QStringList collectLayoutNames(IMaster *master)

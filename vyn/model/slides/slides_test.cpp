@@ -193,6 +193,10 @@ TEST(Slides, LayoutsOfSeveralMasters)
     addPlaceholder(b2, value(PlaceholderBody));
     EXPECT_EQ(b->findMatchLayout(a1), b1); // other placeholders: the first of the same type
     EXPECT_EQ(b->findMatchLayout(a2), nullptr);
+    b1->setSlideLayoutType(16);
+    EXPECT_EQ(b->findMatchLayout(a1), b2); // a new version with one place more
+    EXPECT_EQ(a->findMatchLayout(b2), nullptr);
+    b1->setSlideLayoutType(a1->slideLayoutType());
 
     // A slide added beside another one looks like it.
     ISlide *first = p.addSlide(b1);

@@ -577,15 +577,18 @@ for (const isDrawn of [false, true]) {
     deck.Close();
 }
 
-// Titles of old slides are as bright as a new template's own
+// Titles of old slides are as bright as a new template's own, but for those on a ground of their own that is as bright
 {
-    const [old, bright] = [1, 2].map(() => make(1)), titles = () => [1, 2].map(i => old.Slides(i).Shapes(1).TextFrame.TextRange.Font.Color.RGB);
+    const [old, bright] = [2, 1].map(make), titles = () => [1, 2, 3].map(i => old.Slides(i).Shapes(1).TextFrame.TextRange.Font.Color.RGB);
     bright.SlideMaster.Theme.ThemeColorScheme.Colors(3).RGB = 0x00A0F0;
     bright.SaveAs(arguments[0] + "/bright.potx");
     old.Slides(1).Shapes(1).TextFrame.TextRange.Text = "Old";
+    old.Slides(2).Shapes(1).TextFrame.TextRange.Text = "On orange";
+    old.Slides(2).FollowMasterBackground = false;
+    old.Slides(2).Background.Fill.ForeColor.RGB = 0x10B0FF;
     old.ApplyTemplate(bright.FullName);
-    old.Slides.Add(2, 2).Shapes(1).TextFrame.TextRange.Text = "New";
-    same(titles(), [0x00A0F0, 0x00A0F0], "titles in a template's bright colour");
+    old.Slides.Add(1, 2).Shapes(1).TextFrame.TextRange.Text = "New";
+    same(titles().map(color => color === 0x00A0F0), "true,true,false", "titles in a template's bright colour");
     old.Close();
     bright.Close();
 }

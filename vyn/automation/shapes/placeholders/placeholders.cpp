@@ -262,8 +262,8 @@ static void takeLook(VynIndividualShape *picture, const VynIndividualShape *plac
     const Geometry2D form = place->geometryFetcher();
     if (place->hasGeometry2D())
         picture->setGeometry2D(form);
-    else if (!form.isNull() && form.type() != ShapeRect)
-        picture->removeGeometry2D();
+    else if ((!form.isNull() && form.type() != ShapeRect) || picture->geometry2D().type() == ShapeRect)
+        picture->removeGeometry2D(); // where the place gets another form later, so does the picture
     const Transform2D *transform = picture->hasTransform2D() ? place->transform2DFetcher() : nullptr;
     if (transform) {
         picture->setRotation(transform->rotation());
