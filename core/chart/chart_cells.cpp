@@ -1,6 +1,7 @@
 #include "core/chart/chart_cells.h"
 
 #include "core/chart/chart_filter.h"
+#include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
 
 #include <QUuid>
@@ -278,8 +279,20 @@ static QString formatOf(const Node &series, const char *data)
     return {};
 }
 
+static std::vector<double> numbersOf(const Node &series, const char *data)
+{
+    std::vector<double> numbers;
+    for (const char *path : { "c:numRef/c:numCache", "c:numLit" }) {
+        const Node *values = series.find(data) ? series.find(data)->find(path) : nullptr;
+        for (const Node *point : values ? values->all("c:pt") : std::vector<Node *>())
+            numbers.push_back(point->find("c:v") ? point->find("c:v")->text().toDouble() : 0);
+    }
+    return numbers;
+}
+
 static QString formatAt(const Node &root, const Node &axis)
 {
+    QString shared;
     for (const Node *group : groupsOf(root)) {
         const std::vector<Node *> ids = group->all("c:axId"), all = group->all("c:ser");
         const QString id = axis.value("c:axId"), side = axis.value("c:axPos");
@@ -290,12 +303,11 @@ static QString formatAt(const Node &root, const Node &axis)
         if (!isAlong && group->value("c:grouping") == QLatin1String("percentStacked"))
             return QStringLiteral("0%");
         for (const Node *series : all) {
-            const QString format = formatOf(*series, isScattered ? isAlong ? "c:xVal" : "c:yVal" : isAlong ? "c:cat" : "c:val");
-            if (!format.isEmpty())
-                return format;
+            const char *data = isScattered ? isAlong ? "c:xVal" : "c:yVal" : isAlong ? "c:cat" : "c:val";
+            shared = sharedFormat(shared, formatOf(*series, data), numbersOf(*series, data));
         }
     }
-    return {};
+    return shared;
 }
 
 void followFormats(Node &root)

@@ -390,10 +390,14 @@ GroupSpace Layout::space(const Group &group) const
     for (const Series &series : group.series) {
         for (size_t i = 0; i < series.values.size(); ++i)
             space.totals[i] += std::isnan(series.values[i]) ? 0 : std::abs(series.values[i]);
-        if (space.format.isEmpty())
-            space.format = series.format;
         if (space.alongFormat.isEmpty())
             space.alongFormat = series.categoryFormat;
+    }
+    for (const Group &each : m_source.groups) {
+        if (valueAxis(each) != value)
+            continue;
+        for (const Series &series : each.series)
+            space.format = sharedFormat(space.format, series.format, series.values);
     }
     if (along && !along->sourceFormat && !along->format.isEmpty())
         space.alongFormat = along->format;

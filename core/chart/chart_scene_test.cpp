@@ -541,6 +541,26 @@ TEST(ChartScene, bubblesHaveTheirLabelsBesideThemAndTheFormatOfTheirCells)
     }
 }
 
+TEST(ChartScene, numbersFarBeyondPercentsMakeTheAxisTheirs)
+{
+    const struct {
+        const char *other; ///< beside percents up to 5%
+        QString highest;
+    } cases[] = { { "2500", QStringLiteral("3000") }, { "0.3", QStringLiteral("35%") } };
+    for (const auto &c : cases) {
+        QByteArray series;
+        for (const auto &[format, value] : { std::pair<QByteArray, const char *>("0%", "0.05"), std::pair<QByteArray, const char *>("General", c.other) })
+            series += "<c:ser>" + points("val", "numCache", { value }).replace("<c:ptCount", "<c:formatCode>" + format + "</c:formatCode><c:ptCount") + "</c:ser>";
+        const Source source = read(chartOf("<c:barChart>" + series + "<c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>"));
+        const Layout layout(source, { 0, 0, 400, 300 });
+        for (const AxisPlace &axis : layout.axes()) {
+            if (axis.vertical) {
+                EXPECT_EQ(c.highest, axis.labels.back().words);
+            }
+        }
+    }
+}
+
 TEST(ChartScene, whatLiesBeyondTheAxesIsLeftOut)
 {
     for (const auto &[type, most, shown] : { std::tuple(65, 5.0, 11), { 65, 6.0, 12 }, { 74, 3.0, 2 }, { 15, 3.0, 2 } }) { // lines, points, bubbles

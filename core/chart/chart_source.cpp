@@ -20,6 +20,15 @@ QString Series::shownName() const
     return name.isEmpty() ? NamedText("Series").text() + QString::number(index + 1) : name;
 }
 
+QString sharedFormat(const QString &known, const QString &format, const std::vector<double> &values)
+{
+    constexpr double MostShare = 10; // 1000%: who grows faster tells it in another way
+    const auto isPercent = [](const QString &pattern) { return pattern.contains(QLatin1Char('%')); };
+    const bool isBeyond = isPercent(known) && !format.isEmpty() && !isPercent(format)
+        && std::any_of(values.begin(), values.end(), [](double value) { return std::abs(value) > MostShare; });
+    return known.isEmpty() || isBeyond ? format : known;
+}
+
 const QString &Series::formatAt(int point) const
 {
     const auto own = pointFormats.find(point);

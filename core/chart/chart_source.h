@@ -232,6 +232,10 @@ struct Source {
     int depth = 100; ///< of their floor, in per cent
 };
 
+/// How an axis writes its numbers when one more series stands on it: as its first one does,
+/// unless those are percents and this one lies far beyond them.
+QString sharedFormat(const QString &known, const QString &format, const std::vector<double> &values);
+
 /// On a:rPr and its kind.
 TextLook readRunLook(xml::Reader &xml);
 /// The words without their looks.

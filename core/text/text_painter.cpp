@@ -487,7 +487,7 @@ void TxPainter::clearGround() const
     for (const Item &item : m_items) {
         QPainterPathStroker rim;
         rim.setWidth(item.format->size * 0.25);
-        rim.setJoinStyle(Qt::RoundJoin);
+        rim.setCurveThreshold(item.format->size * 0.02); // nobody sees it finer, but files hold every corner
         if (!item.cut)
             m_painter->fillPath(rim.createStroke(outline(item)), Qt::white);
     }

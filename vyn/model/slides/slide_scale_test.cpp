@@ -129,4 +129,14 @@ TEST(SlideScale, TextKeepsItsProportions)
     EXPECT_EQ(853, sizeOf(inherits));
     EXPECT_EQ(640, sizeOf(own)) << "as much smaller as before";
     EXPECT_EQ(320, sizeOf(placed));
+
+    // They keep their size on a poster, and so do the words in them.
+    {
+        TestStep step(p);
+        const KSlideScale larger({ 14400, 10800 }, { 28800, 43200 }, ScaleSlideMode::EnsureFit);
+        larger.updateSlideShapeState(slide);
+        larger.updateMasterAndLayoutShapeState(master);
+    }
+    EXPECT_NEAR(2 * 853, sizeOf(inherits), 1);
+    EXPECT_EQ(320, sizeOf(placed));
 }

@@ -201,11 +201,12 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     const double factor = followsMaster ? getPlaceholderScalingRatio() : getShapeScalingRatio();
     // Cells take their sizes from masters, too, which may change more than the table.
     const bool isLeftBehind = dynamic_cast<VynObjTableTextFrame *>(frame) && !changesNothing(getPlaceholderScalingRatio());
-    if (changesNothing(factor) && !isLeftBehind)
-        return;
     // Placeholders take their sizes from masters, which change with the page. Nobody changes those of other text. But words
-    // that grow with the master would run out of a frame of their own that shrinks.
-    const bool isTooSmall = factor < 1 && getPlaceholderScalingRatio() > 1 && host && host->hasExtents();
+    // that grow with the master would run out of a frame of their own that doesn't.
+    const bool isTooSmall = factor <= 1 && getPlaceholderScalingRatio() > 1 && !changesNothing(getPlaceholderScalingRatio())
+        && frame->isPlaceHolder() && host && host->hasExtents();
+    if (changesNothing(factor) && !isLeftBehind && !isTooSmall)
+        return;
     scaleText(frame, factor, frame->isPlaceHolder() && !isTooSmall);
     changeTextBoxPad(frame, factor, factor);
     // Elsewhere it is fitted when it is shown.
