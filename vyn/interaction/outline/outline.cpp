@@ -2,8 +2,10 @@
 
 #include "core/base/strings.h"
 #include "core/text/field.h"
+#include "core/text/list_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -81,6 +83,18 @@ void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStr
         target->SetTextProp({ pos + end - 1 - from, 1 }, const_cast<zav::KPropertyBag *>(mark.chp.get()), TxReplace, 0, 0, nullptr);
         at = end;
     }
+}
+
+/// To the first paragraph of a text. False when it has none.
+bool copyNumber(const KTextStreamBase *source, int from, KTextStreamBase *target)
+{
+    const TxData &data = source->data();
+    const zav::KPropertyBag *format = data.paras.at(data.paraAt(from)).pap.get();
+    const int list = int(getPropBagValue(format, Pap::ListId));
+    if (int(getPropBagValue(format, Pap::ListType)) != TxNumberList || list < 0 || list >= data.lists.size())
+        return false;
+    const TxListEntry entry = data.lists.at(list);
+    return SUCCEEDED(txSetList(TextTarget({ wholeText(target->GetTextFrame()).part({ 0, 0 }) }), { TxNumberList, entry.style, entry.start }));
 }
 
 void deleteText(KTextStreamBase *text, int from, int length)
@@ -397,6 +411,10 @@ int Outline::splitTitle(int from, int to)
         sign.set(id, 0);
     if (wasEmpty && lines.front().depth > lines.front().tabs)
         title->SetParaProp({ 0, 0 }, sign.get(), TxRemoveIds, 0, 0);
+    zav::KPropertyBagRef number(getDefaultParaPropTable());
+    for (const uint32_t id : { Pap::ListType, Pap::ListId, Pap::LeftIndent, Pap::FirstIndent, Pap::BulletFont, Pap::OwnBulletFont })
+        number.set(id, 0);
+    bool isBeforeNumber = false;
     // From behind: what comes before keeps its place.
     for (size_t i = lines.size(); i-- > 0;) {
         const auto &[start, end, tabs, depth] = lines[i];
@@ -410,9 +428,13 @@ int Outline::splitTitle(int from, int to)
             if (body->GetLength() > 1)
                 body->InsertParagraph(0);
             copyRichRange(title, start, length, body, 0, NoFormats);
+            // It looks like the next one, but for a number that came along with that.
+            if (isBeforeNumber)
+                body->SetParaProp({ 0, 0 }, number.get(), TxRemoveIds, 0, 0);
             zav::KPropertyBagRef level(getDefaultParaPropTable());
             level.set(Pap::Level, std::min(depth - top, MostLevels) - 1);
             body->SetParaProp({ 0, 0 }, level.get(), TxMerge, 0, 0);
+            isBeforeNumber = copyNumber(title, start, body);
             deleteText(title, start, length);
         }
         deleteText(title, start - 1, 1);

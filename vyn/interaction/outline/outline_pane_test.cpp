@@ -20,6 +20,7 @@
 #include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/controls/outline_document_control.h"
 
@@ -87,6 +88,22 @@ TEST_F(OutlinePaneTest, pastedNamesAreAllOfOneSize)
     EXPECT_EQ(20, slides());
     for (const KVynObjUnit &unit : outline()->textFrame()->outline()->units())
         EXPECT_EQ(1, unit.text ? unit.text->GetTextFrame()->fontScale() : 1) << unit.slide;
+}
+
+TEST_F(OutlinePaneTest, pastedPointsKeepTheirNumbers)
+{
+    ASSERT_TRUE(view);
+    auto *data = new QMimeData;
+    data->setText(QStringLiteral("Fees\nAll\nCall\nWrite"));
+    data->setHtml(QStringLiteral("<p>Fees</p><ul><li>All</li></ul><ol start=3><li>Call</li><li>Write</li></ol>"));
+    zav_io::ClipboardManager::Instance()->getClipboard()->setData(data);
+    ASSERT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdPaste));
+    const std::vector<KVynObjUnit> &units = outline()->textFrame()->outline()->units();
+    auto *points = dynamic_cast<KTextStreamBase *>(units.back().text);
+    ASSERT_TRUE(points);
+    EXPECT_EQ("All\rCall\rWrite\r", points->text(0, points->GetLength()).toStdString());
+    EXPECT_EQ(0, paragraphNumberAt(points, 0).shown);
+    EXPECT_EQ(4, paragraphNumberAt(points, 9).shown);
 }
 
 // Thousands of slides must not be laid out for a look at the first; wherever people go, all is there.

@@ -695,6 +695,7 @@ private:
     {
         struct Found {
             const xmlNode *cell, *row;
+            bool isSeen;
         };
         std::vector<Found> found;
         const xmlNode *row = nullptr;
@@ -706,22 +707,22 @@ private:
             const bool isColumn = isColumnIn(at, name);
             if (isColumn && hidden.size() < MostColumns)
                 hidden.insert(hidden.end(), size_t(qBound(1, attributeOf(at, "span").toInt(), MostColumns)), !isSeen);
-            if (!isSeen && !isColumn) {
+            const bool isCell = name == QLatin1String("td") || name == QLatin1String("th");
+            if (!isSeen && !isColumn && !isCell) {
                 at = following(at, node, false);
                 continue;
             }
-            const bool isCell = name == QLatin1String("td") || name == QLatin1String("th");
             if (name == QLatin1String("tr"))
                 row = at;
             else if (isCell)
-                found.push_back({ at, row });
+                found.push_back({ at, row, isSeen });
             else if (isColumn && int(table->widths.size()) < MostColumns)
                 addColumns(table.get(), at);
             else if (name == QLatin1String("caption"))
                 readCaption(table.get(), at);
             at = following(at, node, !isCell && name != QLatin1String("table"));
         }
-        if (found.size() < (m_wanted == KImportHtml::Cells ? 1 : 2))
+        if (std::count_if(found.begin(), found.end(), [](const Found &item) { return item.isSeen; }) < (m_wanted == KImportHtml::Cells ? 1 : 2))
             return false;
         std::vector<int> takenTo; // the row where each column is free again
         int line = -1, column = 0;
@@ -737,6 +738,10 @@ private:
                 break;
             if (column >= MostColumns)
                 continue;
+            if (!item.isSeen) { // in a hidden column, or else nowhere
+                column += size_t(column) < hidden.size() && hidden[size_t(column)];
+                continue;
+            }
             table->hasHeader = table->hasHeader && (line > 0 || nameOf(item.cell) == QLatin1String("th"));
             const int width = qBound(1, attributeOf(item.cell, "colspan").toInt(), MostColumns - column);
             const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), MostRows - line);

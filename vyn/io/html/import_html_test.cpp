@@ -216,13 +216,14 @@ TEST(ImportHtml, groupsOfColumnsSayTheirWidths)
 TEST(ImportHtml, whatSpreadsheetsHideStaysHidden)
 {
     const KImportHtml page(QStringLiteral("<table><col width=40><col width=0 style='display:none'><col width=80>"
-                                          "<tr><td>a<td>x<td>b<tr style='display:none'><td>x<td>x<td>x<tr><td colspan=2>c<td>d</table>"));
+                                          "<tr><td>a<td>x<td>b<tr style='display:none'><td>x<td>x<td>x<tr><td colspan=2>c<td>d"
+                                          "<tr><td>e<td style='display:none'>x<td>f</table>"));
     ASSERT_EQ(1u, page.pieces().size());
     const KHtmlTableGrid &table = *page.pieces()[0].table;
     std::string all;
     for (const KHtmlTableCell &cell : table.cells)
         all += std::to_string(cell.area.firstRow) + std::to_string(cell.area.firstCol) + cell.paragraphs.at(0).runs.at(0).text.toStdString() + ' ';
-    EXPECT_EQ("00a 01b 10c 11d ", all);
+    EXPECT_EQ("00a 01b 10c 11d 20e 21f ", all);
     EXPECT_EQ((std::vector<double> { 30, 60 }), table.widths);
 }
 

@@ -113,6 +113,7 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         if (said.list == HtmlParagraph::Number) {
             text->SetAutonum(where.start, said.numbering, said.firstNumber, 1, 1, &number, &second);
             text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
+            para->SetBulletFont(u"+mj-lt", 0); // that of bullets may show numbers as signs
         } else {
             para->SetListType(said.list == HtmlParagraph::Bullet ? TxBulletList : TxNoList);
         }
