@@ -497,7 +497,7 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     const auto takesKeys = [&](QWidget *in) {
         const int before = progress->GetIndex();
         in->activateWindow();
-        QCoreApplication::processEvents();
+        label(""); // it takes a moment
         for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease })
             qt_handleKeyEvent(in->windowHandle(), type, Qt::Key_PageDown, Qt::NoModifier, {}, false, 1);
         QCoreApplication::processEvents();
