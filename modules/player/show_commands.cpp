@@ -19,8 +19,6 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
 
-#include <QApplication>
-
 #include <algorithm>
 
 using zbase::tv_stdptr;
@@ -59,15 +57,6 @@ static QPoint placeOf(vynoldapi::SlideShowWindow *show)
     if (show)
         static_cast<KVSlideShowWindow *>(show)->GetPosition(&x, &y);
     return { x, y };
-}
-
-void KShowView::changeAfterDialogs(IKPresentationInfo *document, const std::function<void()> &change)
-{
-    auto *presentation = dynamic_cast<KVPresentation *>(document);
-    if (presentation && QApplication::activeModalWidget())
-        presentation->undo().whenIdle(&presentation->notices(), change);
-    else
-        change();
 }
 
 void KShowView::finishNow()

@@ -11,6 +11,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/ink_helper.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/model/document/presentation_operations.h"

@@ -227,8 +227,6 @@ private:
     /// Null where nothing happens.
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
-    /// Cancel in a dialog of the editor would take it back.
-    static void changeAfterDialogs(IKPresentationInfo *document, const std::function<void()> &change);
     void followLink(const QString &address);
     void hover(const QPoint &point);
     /// For the video or sound under the pointer.

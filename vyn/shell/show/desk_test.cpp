@@ -580,4 +580,23 @@ TEST_F(DeskTest, showsOnOtherDisplaysGoOnUntilPeopleHaveChosenToClose)
         EXPECT_EQ(isElsewhere, second->showWindows()->GetCount() == 1);
         second->ExitSlideShow();
     }
+    // The ink of a show that ended behind the question still waits for it when people choose to save.
+    ASSERT_EQ(S_OK, second->SaveAs(zbase::tv_bstr(program->file("shown.pptx")).get(), KVariant::missing(), 11, {}));
+    const auto draw = [this] {
+        KTransToolGuard step(&second->undo(), u"ink");
+        step.done = SUCCEEDED(insertSlide(second->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put()));
+    };
+    draw();
+    const uint32_t before = second->undo().newestSerial();
+    {
+        QDialog question(window);
+        question.setModal(true);
+        question.show();
+        changeAfterDialogs(second, draw);
+        EXPECT_EQ(before, second->undo().newestSerial()) << "Cancel would take it back";
+    }
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_TRUE(mayCloseDocument(second, query));
+    EXPECT_NE(before, second->undo().newestSerial());
+    EXPECT_TRUE(second->isSaved());
 }

@@ -9,6 +9,9 @@
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 
+#include <QApplication>
+#include <QPointer>
+
 using vynoldapi::SlideShowWindow;
 
 SlideShowWindow *KVAppSlideShowWindows::activeWindow() const
@@ -64,10 +67,46 @@ HRESULT KVAppSlideShowWindows::RunningItem(int32_t index, SlideShowWindow **resu
     return index < 1 || index > int32_t(shows.size()) ? OutOfBounds : zbase::share(shows[size_t(index - 1)], result);
 }
 
+namespace {
+
+/// Goes with its presentation if nobody makes it before.
+struct WaitingChange final : QObject {
+    WaitingChange(QObject *presentation, const std::function<void()> &change)
+        : QObject(presentation)
+        , change(change)
+    {
+    }
+    void make()
+    {
+        const auto due = change;
+        delete this;
+        due();
+    }
+    const std::function<void()> change;
+};
+
+}
+
+void changeAfterDialogs(IKPresentationInfo *document, const std::function<void()> &change)
+{
+    auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (!presentation || !QApplication::activeModalWidget())
+        return change();
+    auto *waiting = new WaitingChange(&presentation->notices(), change);
+    presentation->undo().whenIdle(waiting, [waiting] { waiting->make(); });
+}
+
 void leaveShow(KVPresentation *presentation)
 {
     SlideShowWindow *show = presentation->showWindows() ? presentation->showWindows()->activeWindow() : nullptr;
     if (auto *view = show ? static_cast<IKVynView *>(show->GetActiveShowView()) : nullptr)
         view->GetActionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
     presentation->ExitSlideShow(); // also one that never began to play
+    std::vector<QPointer<QObject>> parts;
+    for (QObject *part : presentation->notices().children())
+        parts.emplace_back(part);
+    for (const QPointer<QObject> &part : parts) {
+        if (auto *waiting = dynamic_cast<WaitingChange *>(part.data()))
+            waiting->make();
+    }
 }

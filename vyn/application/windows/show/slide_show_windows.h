@@ -2,7 +2,10 @@
 #include "core/base/core_object.h"
 #include "vyn/api/interfaces/show.h"
 
+#include <functional>
+
 class KVPresentation;
+struct IKPresentationInfo;
 
 /// The windows of running shows: of one presentation, or of the whole program.
 class KVAppSlideShowWindows : public KCoreObjectVector<vynoldapi::SlideShowWindows, vynoldapi::SlideShowWindow> {
@@ -20,3 +23,6 @@ public:
 
 /// Ends the show of the presentation, if there is one, as its speaker does: asks whether to keep what was drawn.
 void leaveShow(KVPresentation *presentation);
+/// What a show does to its presentation. Cancel in a dialog of the editor would take it back, so it comes after that, or with
+/// leaveShow().
+void changeAfterDialogs(IKPresentationInfo *document, const std::function<void()> &change);
