@@ -123,7 +123,7 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
         if (how.kind == SlidesImportEnvParam::Slides)
             joinDesigns(how.target, known);
         for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
-            fitPlaceholderTexts(how.target->slides()->item(how.position + i));
+            fitPlaceholders(how.target->slides()->item(how.position + i));
     }
     if (SUCCEEDED(hr))
         nameDesigns(how.target, known);

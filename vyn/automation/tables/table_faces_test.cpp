@@ -2,6 +2,7 @@
 #include "vyn/tables/table_faces.h"
 
 #include "core/api/font2.h"
+#include "core/api/shape_formats.h"
 #include "core/api/text_frame.h"
 #include "core/api/text_range2.h"
 #include "core/base/units.h"
@@ -117,7 +118,23 @@ TEST_F(TableFaces, filesTellHowHighRowsHaveGrown)
     ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 200, 20, shape.put()));
     ASSERT_TRUE(SUCCEEDED(shape->get_Table(table.put())) && SUCCEEDED(table->Cell(1, 1, cell.put())) && SUCCEEDED(cell->get_Shape(inside.put())));
     ASSERT_TRUE(SUCCEEDED(inside->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    tv_stdptr<vynoldapi::Shape> line;
+    tv_stdptr<oldapi::ZavConnectorFormat> ends;
+    ASSERT_EQ(S_OK, shapes->AddConnector(oldapi::zavConnectorStraight, 60, 400, 70, 410, line.put()));
+    ASSERT_EQ(S_OK, line->get_ConnectorFormat(ends.put()));
+    ASSERT_EQ(S_OK, ends->_BeginConnect(shape.get(), 3));
+    const auto gap = [&] {
+        float top = 0, height = 0, end = 0;
+        EXPECT_TRUE(SUCCEEDED(shape->get_Top(&top)) && SUCCEEDED(shape->get_Height(&height)) && SUCCEEDED(line->get_Top(&end)));
+        return end - top - height;
+    };
     ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"a heading that is far too long for its cell").get()));
+    EXPECT_NEAR(0, gap(), 0.1) << "connectors follow";
+    presentation->undo().Undo(0, 1);
+    EXPECT_NEAR(0, gap(), 0.1);
+    presentation->undo().Redo(0, 1);
+    EXPECT_NEAR(0, gap(), 0.1);
+    ASSERT_EQ(S_OK, line->Delete());
     const QString path = program.folder.filePath("rows.pptx");
     ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
     KVPresentation *again = program.open(path);

@@ -5,6 +5,7 @@
 #include "core/chart/chart_scene.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/palette.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
@@ -61,11 +62,13 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
         diagram.apply();
 }
 
-void fitPlaceholderTexts(ISlideBase *slide)
+void fitPlaceholders(ISlideBase *slide)
 {
     const VisualsForNow measured(slide->getSlideLayer());
-    for (VynIndividualShape *shape : slidePlaceholders(slide))
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         fitText(shape);
+        KConnectHelper2::UpdateAllConnections(shape);
+    }
 }
 
 ThemeLook themeLook(ISlideBase *page)
@@ -106,7 +109,7 @@ static void followTheme(ISlideBase *slide, const ThemeLook &before)
 void followDesign(ISlideBase *slide, const ThemeLook &before)
 {
     if (bodyFont(slide) == before.font)
-        fitPlaceholderTexts(slide);
+        fitPlaceholders(slide);
     followTheme(slide, before);
 }
 

@@ -27,8 +27,8 @@ struct ThemeLook {
 };
 ThemeLook themeLook(ISlideBase *page);
 
-/// When placeholders may have got another size.
-void fitPlaceholderTexts(ISlideBase *slide);
+/// When placeholders may have got another place or size: their texts fit, and connectors reach them.
+void fitPlaceholders(ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
 /// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the

@@ -1,5 +1,7 @@
 #include "core/base/units.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
@@ -134,6 +136,34 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     deck.tool->Undo(0, 1);
     EXPECT_TRUE(content->follow());
     EXPECT_FALSE(content->hasTransform2D());
+}
+
+TEST(Layouts, connectorsReachPlaceholdersWhereverTheseGo)
+{
+    NewDeck deck;
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutObject));
+    deck.change(slide, vyLayoutObject);
+    VynIndividualShape *body = slidePlaceholders(slide).at(1);
+    say(body, QStringLiteral("Boiler"));
+    AbstractShape *line = nullptr;
+    {
+        TestStep step(deck);
+        line = slide->getShapeTree()->createIndividualShape(drawing::ShapeStraightConnector1);
+        line->setConnector(true);
+        constexpr int Right = 3;
+        ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, body, Right, nullptr, 0));
+    }
+    const auto gap = [&] { return drawing::ownToParent(*line).map(QPointF()).x() - drawing::placeOf(*body).right(); };
+    const double before = drawing::placeOf(*body).right();
+    EXPECT_NEAR(0, gap(), 1000);
+    deck.change(slide, vyLayoutTwoObjects);
+    EXPECT_LT(drawing::placeOf(*body).right(), before);
+    EXPECT_NEAR(0, gap(), 1000) << "another layout";
+    {
+        TestStep step(deck);
+        body->follow()->setExtents({ 2e6, 2e6 });
+    }
+    EXPECT_NEAR(0, gap(), 1000) << "the layout itself changed";
 }
 
 TEST(Layouts, ContentsKeepTheFormOfALostPlace)

@@ -382,7 +382,7 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
             handOnLook(place, shape);
     }
     moveShapesToSlideEdge(slide, left);
-    fitPlaceholderTexts(slide);
+    fitPlaceholders(slide);
     return hr;
 }
 

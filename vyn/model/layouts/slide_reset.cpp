@@ -1,5 +1,6 @@
 #include "vyn/model/layouts/slide_reset.h"
 
+#include "core/drawing/connector.h"
 #include "core/layer/change_hints.h"
 #include "core/text/font_info.h"
 #include "core/text/text_frame.h"
@@ -100,5 +101,7 @@ HRESULT resetSlide(ISlide *slide)
         if (shape->getParent() && !hasPlace(shape))
             shape->setTransform2D(place);
     }
+    for (VynIndividualShape *shape : slidePlaceholders(slide))
+        KConnectHelper2::UpdateAllConnections(shape);
     return S_OK;
 }

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/chart/user_shapes.h"
 #include "core/drawing/api_factory.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
@@ -211,8 +212,10 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
             changed.erase(asPlaceholder(getTrans()->getSubTransaction(i)->getModel()));
         for (const VynIndividualShape *placeholder : changed) {
             for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
-                if (!follower->getSlideBase()->isMasterKind())
-                    fitText(follower);
+                if (follower->getSlideBase()->isMasterKind())
+                    continue;
+                fitText(follower);
+                KConnectHelper2::UpdateAllConnections(follower);
             }
         }
     }

@@ -70,7 +70,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     for (int i = 0; i < count; ++i)
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        fitPlaceholderTexts(slide);
+        fitPlaceholders(slide);
     for (const WordPlaces &own : words)
         own.keepFree(scale.wayOfSlideShapes());
     return S_OK;

@@ -1,5 +1,6 @@
 #include "vyn/tables/model/table_graphic.h"
 
+#include "core/drawing/connector.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/change_hints.h"
@@ -310,9 +311,10 @@ void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
     const QSizeF size = QSizeF(m_columnPositions.back(), m_rowPositions.back()) * EmuPerTwip;
     const QSizeF now = frame()->extents();
     // What a file says is close enough as long as nobody changes the table.
-    if (std::abs(size.width() - now.width()) > 2 * EmuPerTwip
-        || std::abs(size.height() - now.height()) > 2 * EmuPerTwip)
-        frame()->setExtents(size);
+    if (std::abs(size.width() - now.width()) <= 2 * EmuPerTwip && std::abs(size.height() - now.height()) <= 2 * EmuPerTwip)
+        return;
+    frame()->setExtents(size);
+    KConnectHelper2::UpdateAllConnections(frame());
 }
 
 TableChange::TableChange(TableGraphic *table)
