@@ -659,14 +659,16 @@ static bool handOverParagraphs(KEzuOperation *timing, int sequence, const KEzuEf
     const std::map<int, std::vector<QString>> &shapes)
 {
     auto &effects = timing->sequences[size_t(sequence)].effects;
-    const auto movesParagraph = [&first](const KEzuEffect &effect) { return isMadeWith(first, effect) && effect.target().firstParagraph >= 0; };
+    // People may have given some of them another kind since.
+    const auto isOfGroup = [&first](const KEzuEffect &effect) { return effect.shape() == first.shape() && effect.group() == first.group(); };
+    const auto movesParagraph = [&](const KEzuEffect &effect) { return isOfGroup(effect) && effect.target().firstParagraph >= 0; };
     if (first.group() < 0 || shapes.empty() || std::none_of(effects.begin(), effects.end(), movesParagraph))
         return false;
     const int group = timing->freeGroup(content->id());
     bool isFirst = true;
     for (size_t i = 0; i < effects.size();) {
         const KEzuEffect own = effects[i];
-        if (!isMadeWith(first, own)) {
+        if (!isOfGroup(own)) {
             ++i;
             continue;
         }
@@ -674,7 +676,7 @@ static bool handOverParagraphs(KEzuOperation *timing, int sequence, const KEzuEf
         const EffectTarget target = own.target();
         timing->remove(own.id());
         std::vector<QString> moved;
-        for (int paragraph = std::max(0, target.firstParagraph); paragraph <= target.lastParagraph; ++paragraph) {
+        for (int paragraph = std::max(0, target.firstParagraph); paragraph <= target.lastParagraph && suits(own, content); ++paragraph) {
             const auto said = shapes.find(paragraph);
             if (said != shapes.end())
                 moved.insert(moved.end(), said->second.begin(), said->second.end());

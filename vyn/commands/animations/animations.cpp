@@ -70,8 +70,23 @@ bool takesParagraphs(const AnimationTargets &targets)
     return !isTitle && animations::slide().query<ISlide>();
 }
 
-/// Gives the ids of the new effects.
-std::vector<int> add(KEzuOperation *timing, const EffectCatalogueEntry &preset)
+/// What moves the shapes of the chosen diagrams one by one, each shape once.
+std::vector<KEzuEffect> partsOfDiagrams(const KEzuOperation &timing)
+{
+    const AnimationTargets targets = animations::targets();
+    std::vector<KEzuEffect> parts;
+    for (const KEzuSequence &sequence : timing.sequences) {
+        for (const KEzuEffect &effect : sequence.effects) {
+            const auto isSame = [&effect](const KEzuEffect &part) { return part.target() == effect.target(); };
+            if (!effect.target().point().isNull() && targets.has(effect) && std::none_of(parts.begin(), parts.end(), isSame))
+                parts.push_back(effect);
+        }
+    }
+    return parts;
+}
+
+/// Gives the ids of the new effects. parts: of diagrams, whose shapes go on waiting for the same.
+std::vector<int> add(KEzuOperation *timing, const EffectCatalogueEntry &preset, const std::vector<KEzuEffect> &parts)
 {
     std::vector<int> ids;
     // The points of a further list still wait for their clicks.
@@ -92,6 +107,21 @@ std::vector<int> add(KEzuOperation *timing, const EffectCatalogueEntry &preset)
         return ids;
     const bool isDrawn = preset.kind == KEzuEffect::MotionPath && !preset.number; // all paragraphs go that way together
     for (AbstractShape *shape : targets.shapes) {
+        std::vector<int> made;
+        const int group = timing->freeGroup(shape->id());
+        for (const KEzuEffect &part : parts) {
+            if (part.shape() != shape->id())
+                continue;
+            KEzuEffect effect = buildEffectFromPreset(preset, part.target());
+            effect.setGroup(group);
+            effect.setStart(part.start());
+            timing->ensureBuild(effect);
+            made.push_back(timing->insert(std::move(effect)).id());
+        }
+        if (!made.empty()) {
+            startWithOthers(made);
+            continue;
+        }
         const TextBuild build = usualBuild(*timing, shape);
         startWithOthers(addPreset(timing, shape, preset, isDrawn ? std::min(build, TextBuild::AllAtOnce) : build));
     }
@@ -602,9 +632,10 @@ HRESULT animations::apply(const EffectCatalogueEntry *preset, Others others)
             lengths.emplace(shape->id(), playedLengthOf(shape));
     }
     const HRESULT hr = change([&](KEzuOperation &timing) {
+        const std::vector<KEzuEffect> parts = partsOfDiagrams(timing);
         const bool removed = (others == Others::Go || !preset) && removeEffects(&timing);
         if (preset)
-            ids = add(&timing, *preset);
+            ids = add(&timing, *preset, parts);
         for (const auto &[shape, length] : lengths)
             setMediaLength(timing, shape, length);
         markDynamicNumberShapes(targets().shapes, preset && preset->number == DynamicNumberEffect);
@@ -634,7 +665,7 @@ std::unique_ptr<KEzuOperation> animations::preview(const EffectCatalogueEntry &p
     for (const int id : played)
         changePreset(timing.get(), id, preset);
     if (played.empty())
-        played = add(timing.get(), preset);
+        played = add(timing.get(), preset, partsOfDiagrams(*timing));
     // Others would only be in the way.
     for (KEzuSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;

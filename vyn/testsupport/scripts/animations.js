@@ -277,7 +277,7 @@ for (const text of ["a\rb", ""]) {
     const page = deck.Slides.Add(2, vyLayoutObject), text = page.Shapes(2);
     text.TextFrame.TextRange.Text = "a\ra1\rb\rc";
     text.TextFrame.TextRange.Paragraphs(2).IndentLevel = 2;
-    page.TimeLine.MainSequence.AddEffect(text, 10, 2, 1);
+    page.TimeLine.MainSequence.AddEffect(text, 10, 2, 1).Exit = -1; // of the first one alone
     const layout = name => [...Application.SmartArtLayouts].find(own => own.Id.endsWith(":" + name));
     text.ConvertTextToSmartArt(layout("steps"));
     const art = page.Shapes(2), nodes = () => art.SmartArt.Nodes;

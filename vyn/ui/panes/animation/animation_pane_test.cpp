@@ -5,6 +5,7 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_model.h"
 #include "core/app/widgets/combo_box.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/command_ids.h"
@@ -19,6 +20,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/interaction/animation/effect_marks.h"
@@ -556,6 +558,42 @@ TEST_F(AnimationPaneTest, whatIsAddedTogetherBeginsTogether)
     for (const KEzuEffect &effect : timingOf(slide)->sequences[0].effects)
         starts.push_back(effect.start());
     EXPECT_EQ(starts, (std::vector<KEzuEffect::Start> { KEzuEffect::OnClick, KEzuEffect::WithPrevious, KEzuEffect::OnClick })) << "a title as a whole, the lines below it one by one";
+}
+
+TEST_F(AnimationPaneTest, diagramsGoOnComingPointByPoint)
+{
+    const auto select = [this](drawing::AbstractShape *own) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        EXPECT_EQ(S_OK, createZavShape(second, own, shape.put()));
+        EXPECT_EQ(S_OK, shape->Select(KVariant(true)));
+    };
+    drawing::AbstractShape *text = slide->getShapeTree()->childAt(1);
+    text->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
+    select(text);
+    EXPECT_EQ(S_OK, animations::apply(preset(KEzuEffect::Entrance, "Fade"), animations::Others::Go));
+    drawing::GroupShape *diagram = nullptr;
+    {
+        KTransToolGuard guard(&second->undo(), u"diagram");
+        diagram = textToDiagram(text, {});
+        guard.done = 1;
+    }
+    ASSERT_TRUE(diagram);
+    const auto moved = [this] {
+        QString moved;
+        for (const KEzuEffect &effect : timingOf(slide)->sequences[0].effects) {
+            if (effect.shape() == slide->getShapeTree()->childAt(0)->id())
+                continue; // the title
+            moved += (effect.start() == KEzuEffect::OnClick ? QStringLiteral("|") : QString()) + presetOf(effect)->name;
+        }
+        return moved.toStdString();
+    };
+    EXPECT_EQ("|Fade|Fade", moved());
+    select(diagram);
+    EXPECT_EQ(S_OK, animations::apply(preset(KEzuEffect::Entrance, "Box"), animations::Others::Go));
+    EXPECT_EQ("|Box|Box", moved());
+    select(diagram->childAt(1));
+    EXPECT_EQ(S_OK, animations::apply(preset(KEzuEffect::Entrance, "Appear"), animations::Others::Go));
+    EXPECT_EQ("|Box|Appear", moved());
 }
 
 TEST_F(AnimationPaneTest, numbersThatCountLeadTheGallery)
