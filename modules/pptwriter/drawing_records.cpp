@@ -385,10 +385,12 @@ void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part, 
 
 // ---- What the program adds to shapes ----
 
+constexpr int OldAnything = 19;
+
 int oldPlaceholder(int code)
 {
-    constexpr int Anything = 19, VerticalAnything = 25, Picture = 26;
-    return code == VerticalAnything || code == Picture ? Anything : code;
+    constexpr int VerticalAnything = 25, Picture = 26;
+    return code == VerticalAnything || code == Picture ? OldAnything : code;
 }
 
 bool isFooterCode(int code)
@@ -402,6 +404,9 @@ void DrawingRecords::writePlaceholder(RecordWriter &out, const ContentNode &shap
     if (!shape.has(content::PlaceholderCode))
         return;
     const int code = shape.number(content::PlaceholderCode);
+    // A photo in a form is a filled shape here. Others would take it for a place that is still empty, and show nothing.
+    if (m_kind == OfPage && oldPlaceholder(code) == OldAnything && shape.list(content::Formats).has(content::FillPictureNumber) && !shape.child(content::Text).tag)
+        return;
     // Pages have footers by a switch; a shape of its own is for later programs.
     if (m_kind == OfPage && isFooterCode(code))
         out.add(RtLaterFooter, Bytes().u8(code));

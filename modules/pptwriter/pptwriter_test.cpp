@@ -34,6 +34,7 @@
 #include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/export/draw_util.h"
@@ -46,6 +47,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -993,6 +995,24 @@ TEST_F(OldPrograms, seeKnownFormsInColorsOfTheThemeAndFootersOnce)
         return;
     }
     ADD_FAILURE() << "no round rectangle";
+}
+
+TEST_F(OldPrograms, seePhotosInRoundPlaces)
+{
+    VynIndividualShape *place = slidePlaceholders(slide()).front();
+    place->setPlaceholderType(PlaceholderPicture);
+    tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, shape.put()));
+    auto *photo = static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape.get()));
+    ASSERT_TRUE(fillEmptyPlaceholder(photo, PlaceholderPicture));
+    photo->setPresetGeometry(drawing::ShapeEllipse);
+    for (const bool isOld : { true, false }) {
+        VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page);
+        const drawing::AbstractShape *found = page->childAt(photo->getIndex());
+        EXPECT_EQ(drawing::ShapeEllipse, found->geometryType());
+        EXPECT_EQ(!isOld, found->isPlaceholder()) << "a place without words counts as empty there";
+    }
 }
 
 TEST_F(OldPrograms, findWhatTheyLookForAndPicturesOnce)

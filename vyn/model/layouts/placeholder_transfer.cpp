@@ -537,10 +537,11 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
     PlaceholderShapes left;
     const HRESULT hr = changeLayout(slide, match, left);
-    // A title that the layout doesn't know lies where the master has it, also on the new one.
+    // A title or text that the layout doesn't know lies where the master has it, also on the new one. Several texts stay side by side.
+    const bool areSeveral = countPlaces(left).second > 1;
     for (VynIndividualShape *shape : left) {
         shape->setPlaceHolderIndex(NoIndex);
-        if (shape->follow())
+        if (shape->follow() && (isTitle(shape) || !areSeveral))
             shape->removeTransform2D();
     }
     for (const auto &[shape, place, picture] : placed) {

@@ -593,6 +593,22 @@ for (const isDrawn of [false, true]) {
     bright.Close();
 }
 
+// Texts that no layout arranges stay side by side, also where one lies just where the old master has its text
+{
+    const [old, next] = [1, 1].map(count => make(count)), slide = old.Slides.AddSlide(1, old.SlideMaster.CustomLayouts(5)), body = old.SlideMaster.Shapes(2);
+    [...slide.Shapes].forEach(shape => shape.TextFrame.TextRange.Text = "words");
+    slide.CustomLayout = old.SlideMaster.CustomLayouts(7);
+    const first = slide.Shapes(2);
+    for (const shape of [body, first])
+        Object.assign(shape, { Left: 66, Top: 130, Width: 400, Height: 50 });
+    first.TextFrame.VerticalAnchor = 4;
+    next.SaveAs(arguments[0] + "/next.potx");
+    old.ApplyTemplate(next.FullName);
+    same(Math.round(first.Height), 50, "one of several texts under a new template");
+    old.Close();
+    next.Close();
+}
+
 // A question leads to its own answer, however both are copied.
 {
     const quiz = Application.Presentations.Add(), slides = quiz.Slides;
