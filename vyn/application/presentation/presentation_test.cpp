@@ -612,6 +612,10 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_FALSE(recovered->isSaved());
     EXPECT_EQ(firstNumber(recovered), saved + 1);
     EXPECT_EQ(recovered->title(), "For Rossi");
+    ASSERT_TRUE(QFile::rename(path, path + ".away"));
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(recovered->Save(), 0) << "perhaps its disk is away";
+    program.shell.answer = AnswerYes;
     EXPECT_EQ(recovered->Save(), S_OK);
     EXPECT_EQ(backup::findLost(folder), QStringList());
 }

@@ -31,6 +31,7 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -276,7 +277,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
     // Below the disk that comes back nobody would find the file.
-    const bool isGone = SUCCEEDED(hr) && p->fileLock().isTakenAway(path);
+    const bool isLostSinceCrash = !request.saveAs && p->autoSave().isRecovering() && QFileInfo(path).dir().exists() && !QFileInfo::exists(path);
+    const bool isGone = SUCCEEDED(hr) && (isLostSinceCrash || p->fileLock().isTakenAway(path));
     if (isGone && !request.saveAs && isDiskGone(path))
         hr = STG_E_PATHNOTFOUND;
     else if (isGone && !request.quiet)
