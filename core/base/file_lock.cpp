@@ -28,6 +28,7 @@ struct HeldLock {
     QString ownerFile;
     int file = -1; ///< as `parked` gives it
     ino_t owner = 0; ///< number of the owner file that we made; 0 when the folder took none
+    dev_t disk = 0; ///< of its folder
 };
 
 namespace {
@@ -278,6 +279,12 @@ void renewFileLocks()
 }
 
 /// Null when somebody holds it. The mutex is for the list alone: a server may keep others waiting for ever.
+static dev_t diskOfFolder(const QString &path)
+{
+    struct stat about {};
+    return ::stat(QFile::encodeName(QFileInfo(path).path()).constData(), &about) ? 0 : about.st_dev;
+}
+
 static HeldLock *lockFile(const QString &real)
 {
     const int file = isHeldElsewhere(real) ? -1 : ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
@@ -289,6 +296,7 @@ static HeldLock *lockFile(const QString &real)
     }
     auto *lock = new HeldLock { real, ownerFileOf(real), parked(file) };
     lock->owner = writeOwnerFile(lock->ownerFile);
+    lock->disk = diskOfFolder(real);
     return lock;
 }
 
@@ -303,6 +311,14 @@ static bool isHeldHere(const QString &real)
 {
     const QMutexLocker guard(&locks().mutex);
     return heldLock(real);
+}
+
+bool isDiskGone(const QString &path)
+{
+    const QString real = realPath(path);
+    const QMutexLocker guard(&locks().mutex);
+    const HeldLock *lock = heldLock(real);
+    return lock && diskOfFolder(real) != lock->disk;
 }
 
 FileLock _XFileLockWrite(const WCHAR *path)

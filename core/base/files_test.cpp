@@ -15,6 +15,7 @@
 #include <functional>
 
 #include <fcntl.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -116,6 +117,21 @@ TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
     }
     EXPECT_EQ(STG_E_MEDIUMFULL, writeWholeFile(target, QByteArray(12000, 'w'))) << "few enough to wait in a buffer";
     EXPECT_EQ("new", content(target));
+}
+
+TEST(Files, thatAreHeldTellWhenTheirDiskIsGone)
+{
+    QTemporaryDir folder;
+    const SmallDisk disk(folder.filePath("disk"));
+    if (!disk.mounted)
+        GTEST_SKIP() << "no right to make a small disk";
+    const QString path = disk.path + "/deck.pptx";
+    fill(path, "old");
+    const FileLock lock = _XFileLockWrite(wstr(path));
+    EXPECT_FALSE(isDiskGone(path));
+    ASSERT_EQ(0, ::umount2(qPrintable(disk.path), MNT_DETACH));
+    EXPECT_TRUE(isDiskGone(path)) << "its folder is still there";
+    _XFileUnlockWrite(lock);
 }
 
 TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)

@@ -105,7 +105,12 @@ static QString currentTitle(IKDocumentProperties *builtin, IPresentation *presen
 
 QString KVPresentation::title()
 {
-    return currentTitle(properties(BuiltinProperties), m_model.get(), m_storedTitle);
+    IKDocumentProperties *builtin = properties(BuiltinProperties);
+    const QString title = currentTitle(builtin, m_model.get(), m_storedTitle);
+    if (documentProperty(builtin, PropTitle).toQString() != title)
+        setDocumentProperty(builtin, PropTitle, KVariant(title));
+    m_storedTitle = titleOfFirstSlide(m_model.get());
+    return title;
 }
 
 namespace {
@@ -150,7 +155,7 @@ void count(const drawing::GroupShape *group, TextCount &total)
 
 }
 
-void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation, QString *storedTitle)
+void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation)
 {
     if (!builtin)
         return;
@@ -160,8 +165,6 @@ void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentat
     const int revision = get(PropRevision).toQString().toInt();
     int slides = 0;
     presentation->slides()->getCount(&slides);
-    set(PropTitle, currentTitle(builtin, presentation, *storedTitle));
-    *storedTitle = titleOfFirstSlide(presentation);
     if (!revision && get(PropCreated).vt == VT_EMPTY)
         set(PropCreated, now);
     const KVariant since = get(PropEditingSince);

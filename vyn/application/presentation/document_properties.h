@@ -24,6 +24,5 @@ void beginProperties(KVPresentation *presentation);
 /// The title that the file would have if nobody chose one.
 QString titleFromSlides(IKDocumentProperties *builtin, IPresentation *presentation);
 
-/// Counts the save and tells who made it and what the document holds now. storedTitle: the first slide's, the last time; gets
-/// that of today.
-void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation, QString *storedTitle);
+/// Counts the save and tells who made it and what the document holds now.
+void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentation *presentation);

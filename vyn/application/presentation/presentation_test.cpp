@@ -598,6 +598,9 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     made = program.open(path);
     const int saved = firstNumber(made);
     edit(made);
+    zbase::tv_stdptr<ISlide> cover;
+    ASSERT_EQ(newSlide(made->coreDocument(), 0, vyLayoutTitle, cover.put()), S_OK);
+    GetPlaceholderShape(cover.get(), PlaceholderCenterTitle)->textFrame()->ensureTextStream()->InsertTextEx(0, 0, u"For Rossi", 9, nullptr, 0);
     ASSERT_EQ(made->writeCopy(lost, FormatPptx), S_OK);
     made->Close(VARIANT_FALSE);
 
@@ -608,6 +611,11 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_EQ(backup::findLost(folder), QStringList()); // others don't offer it meanwhile
     EXPECT_FALSE(recovered->isSaved());
     EXPECT_EQ(firstNumber(recovered), saved + 1);
+    EXPECT_EQ(recovered->title(), "For Rossi");
+    ASSERT_TRUE(QFile::rename(path, path + ".away"));
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(recovered->Save(), 0) << "perhaps its disk is away";
+    program.shell.answer = AnswerYes;
     EXPECT_EQ(recovered->Save(), S_OK);
     EXPECT_EQ(backup::findLost(folder), QStringList());
 }

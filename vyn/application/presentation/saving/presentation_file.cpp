@@ -100,6 +100,7 @@ HRESULT KPresentationFile::begin(KVPresentation *presentation, int format)
     m_medium.name = bstrFrom(m_temporary);
     m_replacement = std::make_shared<KFileReplacement>(m_path, m_temporary);
 
+    presentation->title(); // backups have today's, too, or it would stay the old one after a crash
     KVApplication *application = presentation->application();
     m_backups = application->autoRecoverFolder();
     const auto notifier =

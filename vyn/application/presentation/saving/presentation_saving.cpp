@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
+#include "core/base/file_lock.h"
 #include "core/base/real_path.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
@@ -30,6 +31,7 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -274,7 +276,12 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     HRESULT hr = mayWrite(path);
     if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
-    if (SUCCEEDED(hr) && !request.quiet && p->fileLock().isTakenAway(path))
+    // Below the disk that comes back nobody would find the file.
+    const bool isLostSinceCrash = !request.saveAs && p->autoSave().isRecovering() && QFileInfo(path).dir().exists() && !QFileInfo::exists(path);
+    const bool isGone = SUCCEEDED(hr) && (isLostSinceCrash || p->fileLock().isTakenAway(path));
+    if (isGone && !request.saveAs && isDiskGone(path))
+        hr = STG_E_PATHNOTFOUND;
+    else if (isGone && !request.quiet)
         hr = writeAnew(path);
     if (FAILED(hr))
         return fail(hr, request, path);
@@ -286,7 +293,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     // The first file of a new one is still the same document.
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
-    updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document, &p->m_storedTitle);
+    updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document);
     const QString formerPassword = request.hasPassword ? setOpenPassword(document, request.password) : QString();
     updatePreview(document);
     // What is being typed ends here.
