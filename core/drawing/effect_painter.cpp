@@ -81,7 +81,9 @@ double maskPixel(const QPainter *painter, double blur, const QRectF &area)
 {
     const double device = 1 / qMax(1e-6, pictureScale(painter));
     double pixel = std::exp2(std::floor(std::log2(device) * 2) / 2);
-    pixel = qMax(pixel, blur / 8);
+    // Windows smooth what they enlarge. On paper the pixels would show.
+    const bool isSmoothed = canPaintTextures(painter);
+    pixel = qMax(pixel, blur / (isSmoothed ? 8 : 32));
     pixel = qMax(pixel, qMax(area.width(), area.height()) / LongestMask);
     return qMax(pixel, std::sqrt(area.width() * area.height() / MostMaskPixels));
 }

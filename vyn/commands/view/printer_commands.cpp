@@ -1,7 +1,6 @@
 // The printer that the print preview prints on, its paper, and which slides go there.
 #include "core/api/enums.h"
 #include "core/base/parameters.h"
-#include "core/base/units.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
@@ -77,27 +76,22 @@ class KCommand_PrinterName final : public KCommandPrintPreviewBase {
 /// Slides get the size of a paper.
 class KCommand_PaperSize final : public KCommandPrintPreviewBase {
     using KCommandPrintPreviewBase::KCommandPrintPreviewBase;
-    static QString nameOf(const QPageSize &size)
-    {
-        const QSize paper = size.size(QPageSize::Millimeter).toSize();
-        return size.name() + QStringLiteral("(%1mm x %2mm)").arg(paper.width()).arg(paper.height());
-    }
     QStringList entries() override
     {
         QStringList names;
         for (const QPageSize &size : helper().GetPaperSizes(helper().GetActivePrinter()))
-            names.append(nameOf(size));
+            names.append(KPrintHelper::paperText(size));
         return names;
     }
     HRESULT run(const CommandCall &call) override
     {
         const QList<QPageSize> sizes = helper().GetPaperSizes(helper().GetActivePrinter());
-        const auto wanted = std::find_if(sizes.begin(), sizes.end(), [&](const QPageSize &size) { return nameOf(size) == call.text(); });
+        const auto wanted = std::find_if(sizes.begin(), sizes.end(), [&](const QPageSize &size) { return KPrintHelper::paperText(size) == call.text(); });
         if (wanted == sizes.end())
             return S_FALSE;
         const HRESULT result = call.change("Page Setup", [&] {
             return resizeSlides(KVApplication::getInstance()->activePresentation()->coreDocument(),
-                wanted->size(QPageSize::Point) * TwipsPerPoint, ScaleSlideMode::EnsureFit);
+                KPrintHelper::paperTwips(*wanted), ScaleSlideMode::EnsureFit);
         });
         refreshPreviewPages(call);
         return result;
@@ -109,7 +103,7 @@ class KCommand_PaperSize final : public KCommandPrintPreviewBase {
             return;
         const QString printer = helper().GetActivePrinter();
         const int found = helper().FindPaperSize(printer, slideSize(KVApplication::getInstance()->activePresentation()->coreDocument()));
-        item.setText(wstr(found < 0 ? text("Custom paper") : nameOf(helper().GetPaperSizes(printer).value(found))));
+        item.setText(wstr(found < 0 ? text("Custom paper") : KPrintHelper::paperText(helper().GetPaperSizes(printer).value(found))));
     }
 };
 

@@ -73,6 +73,7 @@ TEST(SlideScale, TextKeepsItsProportions)
     const Xfrm place { 838200, 365125, 10515600, 1325563 };
     LayoutCreator::BuildOneShape(master, -1, { PlaceholderBody }, &place, defaultTextBody(TextBody));
     LayoutCreator::BuildOneShape(layout, -1, { PlaceholderBody }, nullptr, defaultTextBody(TextBody));
+    LayoutCreator::BuildOneShape(layout, -1, { PlaceholderSlideNumber }, &place, defaultTextBody(TextBody));
     auto *styles = dynamic_cast<KTextInShapeStyles *>(master->getMasterDataLink());
     ASSERT_TRUE(styles);
     zav::KStyleSheet *levels = styles->ensureSheet(TextTypeBody);
@@ -94,7 +95,7 @@ TEST(SlideScale, TextKeepsItsProportions)
         return shape;
     };
     VynIndividualShape *inherits = add({ PlaceholderBody }, 0), *own = add({ PlaceholderBody }, 480);
-    VynIndividualShape *box = add({}, 0), *small = add({}, 30);
+    VynIndividualShape *box = add({}, 0), *small = add({}, 30), *number = add({ PlaceholderSlideNumber }, 0);
     ASSERT_EQ(640, sizeOf(inherits));
     const int inset = box->textFrame()->textInsetLeft();
 
@@ -108,6 +109,7 @@ TEST(SlideScale, TextKeepsItsProportions)
     EXPECT_EQ(240, sizeOf(own));
     EXPECT_EQ(300, sizeOf(own, Chp::Spacing)) << "or headings set wide would need another line";
     EXPECT_EQ(TxDefaultFontSize / 2, sizeOf(box));
+    EXPECT_EQ(TxDefaultFontSize / 2, sizeOf(number)) << "which nobody stated";
     EXPECT_EQ(TxMinFontSize, sizeOf(small));
     for (VynIndividualShape *shape : { inherits, box })
         EXPECT_EQ(inset / 2, shape->textFrame()->textInsetLeft());

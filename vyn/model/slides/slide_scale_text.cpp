@@ -136,6 +136,23 @@ void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
     text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
 }
 
+/// Dates, footers and numbers whose size nobody states have that of all text, which doesn't change with the page.
+void stateSize(AbstractTextFrame *frame)
+{
+    const auto *placeholder = dynamic_cast<VynPlaceholderTextFrame *>(frame);
+    auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
+    if (!placeholder || !text || placeholder->follow() || !isHeaderFooterType(placeholder->placeholderType()))
+        return;
+    const zav::KStyleSheet *own = frame->getTextFrameStyleSheet();
+    zbase::tv_stdptr<KTextFontBase> font;
+    TxBeanGCPRange run;
+    if ((own && own->level(0, false) && own->level(0, false)->bag()->ownValue(Chp::FontSize))
+        || FAILED(text->GetCurTextFont(text->LocateSpanGCP(0), font.put(), &run)) || FAILED(text->CreateTextBoxStyles(_zav_GetDataLayer(text), 0)))
+        return;
+    const int size = int(font->GetPropA(Chp::FontSize, nullptr));
+    static_cast<KTextInShapeStyles *>(text->GetTextBoxStyles())->ensureSheet(TextTypeOther)->ensureLevel(0, false)->setProperty(Chp::FontSize, size ? size : TxDefaultFontSize);
+}
+
 bool changesNothing(double factor)
 {
     return std::abs(factor - 1) <= 0.00001;
@@ -207,6 +224,8 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
         && frame->isPlaceHolder() && host && host->hasExtents();
     if (changesNothing(factor) && !isLeftBehind && !isTooSmall)
         return;
+    if (isStretched)
+        stateSize(frame);
     scaleText(frame, factor, frame->isPlaceHolder() && !isTooSmall);
     changeTextBoxPad(frame, factor, factor);
     // Elsewhere it is fitted when it is shown.

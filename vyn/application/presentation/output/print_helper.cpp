@@ -98,22 +98,23 @@ int KPrintHelper::FindPaperSize(const QString &printer, const QSizeF &twips) con
     const QSizeF wanted = twips.width() > twips.height() ? twips.transposed() : twips;
     const QList<QPageSize> sizes = GetPaperSizes(printer);
     for (int i = 0; i < sizes.size(); ++i) {
-        const QSizeF size = sizes[i].size(QPageSize::Point) * TwipsPerPoint;
+        const QSizeF size = paperTwips(sizes[i]);
         if (std::abs(size.width() - wanted.width()) < Near && std::abs(size.height() - wanted.height()) < Near)
             return i;
     }
     return -1;
 }
 
-static int inMillimetres(double points)
+QSizeF KPrintHelper::paperTwips(const QPageSize &size)
 {
-    return qRound(points / 72 * 25.4);
+    const QSizeF twips = size.size(QPageSize::Millimeter) * (EmuPerMillimetre / EmuPerTwip);
+    return QSizeF(qRound(twips.width()), qRound(twips.height()));
 }
 
 QString KPrintHelper::paperText(const QPageSize &size)
 {
-    const QSizeF points = size.size(QPageSize::Point);
-    return size.name() + QStringLiteral("(%1mm x %2mm)").arg(inMillimetres(points.width())).arg(inMillimetres(points.height()));
+    const QSizeF sides = size.size(QPageSize::Millimeter);
+    return size.name() + QStringLiteral("(%1mm x %2mm)").arg(qRound(sides.width())).arg(qRound(sides.height()));
 }
 
 QString KPrintHelper::GetPrinterDetails(const QString &printer)

@@ -29,6 +29,8 @@ public:
     QList<QPageSize> GetPaperSizes(const QString &printer) const;
     /// "A4(210mm x 297mm)"; saved settings name papers so.
     static QString paperText(const QPageSize &size);
+    /// Upright; exact, where points would be rounded.
+    static QSizeF paperTwips(const QPageSize &size);
     /// What it does just now, where it stands and what is written about it.
     static QString GetPrinterDetails(const QString &printer);
     /// As many as whoever protects the presentation allows; -1 without a limit.

@@ -1,7 +1,6 @@
 #include "vyn/application/presentation/output/print_solutions.h"
 
 #include "core/base/files.h"
-#include "core/base/units.h"
 #include "core/runtime/dirs.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/api/interfaces/settings.h"
@@ -99,7 +98,7 @@ bool applyPaper(const Place &place, const QJsonValue &value)
     for (const QPageSize &size : place.helper.GetPaperSizes(place.printer)) {
         if (KPrintHelper::paperText(size) != value.toString())
             continue;
-        place.helper.SetPaperSize(size.size(QPageSize::Point) * TwipsPerPoint);
+        place.helper.SetPaperSize(KPrintHelper::paperTwips(size));
         return true;
     }
     return false;

@@ -4,7 +4,6 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
-#include "core/base/units.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
@@ -439,7 +438,7 @@ void KPrintSettings::showPaper()
     const QString name = m_canPrint ? printer() : QString();
     m_paperCombo->clear();
     for (const QPageSize &size : m_helper.GetPaperSizes(name))
-        m_paperCombo->addItem(KPrintHelper::paperText(size), size.size(QPageSize::Point) * TwipsPerPoint);
+        m_paperCombo->addItem(KPrintHelper::paperText(size), KPrintHelper::paperTwips(size));
     const int now = m_helper.FindPaperSize(name, m_helper.GetPaperSize());
     if (now < 0)
         m_paperCombo->insertItem(0, tr("Custom paper"), m_helper.GetPaperSize());
