@@ -16,6 +16,7 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 class KOffscreenInterface::DocumentNotify : public KDocCoreNotify {
 public:
@@ -156,6 +157,8 @@ void KOffscreenInterface::setAutoUpdate(bool on)
 
 void KOffscreenInterface::keepUp()
 {
+    if (m_isMoving)
+        return;
     while (!m_show->isOver() && m_show->now() + m_stepTime < m_begin + double(m_time.elapsed()))
         m_show->step();
     if (m_show->isOver())
@@ -210,17 +213,21 @@ void KOffscreenInterface::scheduleFrame()
     QTimer::singleShot(0, this, [this] {
         if (requestFrame())
             scheduleFrame();
-        else if (m_show && m_show->isOver() && m_pending < int(m_surfaces.size()))
+        else if (m_show && !m_isMoving && m_show->isOver() && m_pending < int(m_surfaces.size()))
             stopPlay();
     });
 }
 
 bool KOffscreenInterface::requestFrame()
 {
-    if (!m_show || m_show->isOver() || m_pending >= int(m_surfaces.size()))
+    if (!m_show || m_isMoving || m_show->isOver() || m_pending >= int(m_surfaces.size()))
         return false;
-    m_surfaces[m_write] = m_show->picture();
-    m_show->step();
+    {
+        // Events run while a film that begins is looked into. They would take pictures that nobody gets.
+        const QScopedValueRollback<bool> moving(m_isMoving, true);
+        m_surfaces[m_write] = m_show->picture();
+        m_show->step();
+    }
     m_read = m_write;
     m_write = (m_write + 1) % m_surfaces.size();
     ++m_pending;

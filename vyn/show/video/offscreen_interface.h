@@ -102,4 +102,5 @@ private:
     double m_begin = 0; ///< of the show, when m_time was started
     KMediaInfo m_medium;
     bool m_keepsTime = false, m_deleteOnFinish = false, m_isAsking = false, m_isUnwanted = false;
+    bool m_isMoving = false; ///< while a picture is made
 };

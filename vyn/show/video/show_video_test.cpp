@@ -220,6 +220,21 @@ TEST(ShowVideo, tellsWhatPlaysInItsPictures)
     while (show.switchFrame())
         QCoreApplication::processEvents();
     EXPECT_EQ(QStringList({ "slide", "begins", "ends" }), told);
+
+    // A file whose length nobody knows yet is looked into when it begins, and events run meanwhile.
+    KMovieInformation loop { true };
+    loop.loops = true;
+    setMediaPlayback(timing, shape->id(), false, loop, 1000);
+    timing.store();
+    shape->media()->SetProperty(MediaLength, 0);
+    int pictures[2] = {};
+    for (int &count : pictures) {
+        ASSERT_EQ(S_OK, show.startPlay());
+        while (show.switchFrame())
+            ++count;
+    }
+    EXPECT_GT(pictures[0], 0);
+    EXPECT_EQ(pictures[1], pictures[0]) << "none is lost";
 }
 
 TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
