@@ -10,6 +10,7 @@
 #include "vyn/automation/tables/cells.h"
 #include "vyn/automation/tables/table.h"
 #include "vyn/io/clipboard/table_formats.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
@@ -466,6 +467,6 @@ int KVynTable::ConvertToHtml(QByteArray &html, const Range *range)
 {
     if (!table() || (range && !holds(*range)))
         return 0;
-    html = htmlOf(table(), range ? *range : table()->wholeRange()).toUtf8();
+    html = htmlPage(htmlOf(table(), range ? *range : table()->wholeRange())).toUtf8();
     return html.size();
 }

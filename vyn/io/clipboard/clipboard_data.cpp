@@ -246,21 +246,34 @@ static QByteArray packageOf(const ShapePointers &shapes)
     return exported([&](IStream *out) { return exportShapes(out, shapes); });
 }
 
-/// Of all that is in groups, too: other programs take the words where they can't take shapes.
-static void addTexts(const drawing::AbstractShape *shape, QStringList *plain, QString *paragraphs, int depth = 0)
+/// Other programs take these where they can't take shapes.
+struct Words {
+    QStringList plain;
+    QString markup;
+    bool areAll = true; ///< no picture or chart says something, too
+};
+
+/// Of all that is in groups, too.
+static void addTexts(const drawing::AbstractShape *shape, Words *words, int depth = 0)
 {
     constexpr int Deepest = 50;
     if (const auto *group = dynamic_cast<const drawing::GroupShape *>(shape)) {
         for (int i = 0; depth < Deepest && i < group->childCount(); ++i)
-            addTexts(group->childAt(i), plain, paragraphs, depth + 1);
+            addTexts(group->childAt(i), words, depth + 1);
         return;
     }
+    if (const TableGraphic *table = tableOf(shape)) {
+        words->plain.append(plainTextOf(table, table->wholeRange()));
+        words->markup += htmlOf(table, table->wholeRange());
+        return;
+    }
+    words->areAll &= !shape->isPicture() && !shape->hasChart();
     const drawing::AbstractTextFrame *frame = shape->textFrame();
     auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     if (!text)
         return;
-    plain->append(plainTextOf(text, { 0, text->GetLength() - 1 }));
-    *paragraphs += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+    words->plain.append(plainTextOf(text, { 0, text->GetLength() - 1 }));
+    words->markup += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
 }
 
 static void collect(const drawing::GroupShape *group, const std::set<drawing::AbstractShape *> &wanted, ShapePointers *found)
@@ -325,18 +338,14 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
         data->setData("Talvane Shapes Tag", shapesTag(shapes));
     if (data && areAll([](const drawing::AbstractShape *shape) { return shape->isPicture(); }))
         data->setData(PicturesAlone, {});
-    if (data && table) {
-        data->setText(plainTextOf(table, table->wholeRange()));
-        data->setHtml(htmlOf(table, table->wholeRange()));
-    }
-    QStringList plain;
-    QString paragraphs;
-    for (const drawing::AbstractShape *shape : table ? ShapePointers() : shapes)
-        addTexts(shape, &plain, &paragraphs);
-    if (data && !plain.isEmpty()) {
-        data->setText(plain.join(QLatin1Char('\n')));
-        data->setHtml(htmlPage(paragraphs));
-    }
+    Words words;
+    for (const drawing::AbstractShape *shape : shapes)
+        addTexts(shape, &words);
+    if (data && !words.plain.isEmpty())
+        data->setText(words.plain.join(QLatin1Char('\n')));
+    // Mails prefer it to the picture of all.
+    if (data && !words.plain.isEmpty() && words.areAll)
+        data->setHtml(htmlPage(words.markup));
     return guarded(std::move(data), selected.front());
 }
 
@@ -367,7 +376,7 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
         getSlideBase(table->frame()));
     if (data) {
         data->setText(plainTextOf(table, cells));
-        data->setHtml(htmlOf(table, cells));
+        data->setHtml(htmlPage(htmlOf(table, cells)));
     }
     return guarded(std::move(data), table->frame());
 }

@@ -355,6 +355,9 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
         ASSERT_TRUE(table);
         widthsDiffer(table);
         EXPECT_EQ("a\tb\nc\td", vynMimeData::copyOfShapes({ added[1] })->text().trimmed().toStdString());
+        const auto all = vynMimeData::copyOfShapes({ added[0], added[1], added[2] });
+        EXPECT_EQ("before it\na\tb\nc\td\nafter\nit", all->text().toStdString());
+        EXPECT_TRUE(all->html().contains("<table"));
         // What other programs get of it, and what they give back.
         QMimeData own;
         own.setHtml(htmlOf(table, table->wholeRange()));
@@ -559,6 +562,9 @@ TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
     ASSERT_TRUE(data);
     EXPECT_EQ("one\ttwo\nthree", data->text().toStdString()) << "as they lie on the slide, not as they were selected";
     EXPECT_TRUE(data->html().contains("bold"));
+    insertHtml(textOf(empty.get()), 0, "<font color=white>light</font>");
+    for (const HtmlGround ground : { HtmlGround::Page, HtmlGround::Own })
+        EXPECT_EQ(ground == HtmlGround::Own, htmlParagraphsOf(textOf(empty.get()), { 0, 5 }, ground).contains("#ffffff")) << "mails are white";
     EXPECT_EQ(PasteFormatKind::Shapes, choosePasteFormat(data.get(), SlideView).format);
     EXPECT_FALSE(hasCells(data.get(), PasteMode::Usual));
 }

@@ -165,12 +165,13 @@ QString htmlOf(const TableGraphic *table, const Range &range)
                 html += QStringLiteral(" rowspan=\"%1\"").arg(area.rowCount());
             if (area.colCount() > 1)
                 html += QStringLiteral(" colspan=\"%1\"").arg(area.colCount());
-            html += QStringLiteral(" style=\"%1\">").arg(sizeOf(table, area) + styles.at(row, column));
+            const QString style = styles.at(row, column);
+            html += QStringLiteral(" style=\"%1\">").arg(sizeOf(table, area) + style);
             if (KTextStreamBase *text = textOf(table->cellAt(row, column)))
-                html += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+                html += htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, style.contains(QLatin1String("background-color")) ? HtmlGround::Own : HtmlGround::Page);
             html += QLatin1String("</td>");
         });
-    return htmlPage(html + QLatin1String("</tr></table>"));
+    return html + QLatin1String("</tr></table>");
 }
 
 // ---- Plain text

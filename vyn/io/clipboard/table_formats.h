@@ -9,6 +9,7 @@ class QMimeData;
 
 /// Rows and tabs; texts that hold such themselves stand in quotes.
 QString plainTextOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
+/// Without the page around it.
 QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 
 /// Tabs stand between words. Those before them indent lines of code.

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/theme_agent.h"
@@ -46,7 +47,21 @@ QString shownText(KTextStreamBase *text, int start, int end)
     return ::shownText(text, { start, end - start });
 }
 
-QString styleOf(KTextFontBase *font)
+/// As it's seen; nothing where a white page would swallow it, as that of letters from dark slides.
+QColor letterColor(KTextFontBase *font, bool isOnPage)
+{
+    drawing::Fill fill = font->GetTextFill();
+    QColor own;
+    if (font->HasTextAction() && (!font->GetHlinkClr(&own) || own.isValid()))
+        fill = drawing::Fill(own.isValid() ? drawing::Color::fromQColor(own) : drawing::Color(drawing::Color::Hyperlink));
+    if (fill.type() != drawing::FillSolid || !font->theme())
+        return {};
+    const QColor color = font->theme()->colorInterpreter().toRgb(fill.color());
+    constexpr double Least = 2;
+    return isOnPage && drawing::contrast(color, Qt::white) < Least ? QColor() : color;
+}
+
+QString styleOf(KTextFontBase *font, HtmlGround ground)
 {
     zbase::tv_bstr name;
     int size = 0, bold = 0, italic = 0, underline = 0, strike = 0, twice = 0, capitals = 0, small = 0;
@@ -64,11 +79,11 @@ QString styleOf(KTextFontBase *font)
         style += QStringLiteral("font-family:'%1';").arg(toQString(name.get()).remove('\''));
     if (size > 0)
         style += QStringLiteral("font-size:%1pt;").arg(double(size) / TwipsPerPoint);
-    const drawing::Fill fill = font->GetTextFill();
-    if (fill.type() == drawing::FillSolid && font->theme())
-        style += QStringLiteral("color:%1;").arg(font->theme()->colorInterpreter().toRgb(fill.color()).name());
     const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
-    if (highlight.type() == drawing::FillSolid && font->theme())
+    const bool isHighlighted = highlight.type() == drawing::FillSolid && font->theme();
+    if (const QColor color = letterColor(font, ground == HtmlGround::Page && !isHighlighted); color.isValid())
+        style += QStringLiteral("color:%1;").arg(color.name());
+    if (isHighlighted)
         style += QStringLiteral("background-color:%1;").arg(font->theme()->colorInterpreter().toRgb(highlight.color()).name());
     if (bold)
         style += QLatin1String("font-weight:bold;");
@@ -149,7 +164,7 @@ QString htmlPage(const QString &body)
     return QStringLiteral("<html><head><meta charset=\"utf-8\"></head><body>%1</body></html>").arg(body);
 }
 
-QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, HtmlGround ground)
 {
     QString out;
     Lists lists(&out);
@@ -179,7 +194,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
             const int to = std::min(run.end(), end);
             const QString link = linkOf(font.get());
             QString span
-                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get()), escaped(shownText(text, at, to)));
+                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to)));
             // Not every program reads this from a style, and a footnote's number would become part of the one before it.
             if (const int position = int(font->GetPropA(Chp::Position, nullptr)))
                 span = QStringLiteral("<%1>%2</%1>").arg(QLatin1String(position > 0 ? "sup" : "sub"), span);

@@ -13,8 +13,9 @@ class KPropertyBag;
 
 /// Fields as what they show; one line feed for each paragraph and line.
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
-/// Characters, links and lists as they look, with nothing left to styles.
-QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+enum class HtmlGround { Page, Own };
+/// Characters, links and lists as they look, with nothing left to styles. Pages are white; an own ground comes along.
+QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, HtmlGround ground = HtmlGround::Page);
 QString htmlPage(const QString &body);
 
 // These put text in at a position, as part of the caller's step, and answer how many characters came in; negative: none could.

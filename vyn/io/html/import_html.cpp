@@ -752,6 +752,13 @@ private:
             table->columns = std::max(table->columns, column + width);
             column += width;
         }
+        // Who wants a whole row says "100 columns"; there are only those where something begins.
+        int last = std::max(1, int(table->widths.size()));
+        for (const KHtmlTableCell &cell : table->cells)
+            last = std::max(last, cell.area.firstCol + 1);
+        table->columns = std::min(table->columns, last);
+        for (KHtmlTableCell &cell : table->cells)
+            cell.area.endCol = std::min(cell.area.endCol, last);
         removeColumns(table.get(), hidden);
         table->widths.resize(size_t(table->columns), 0);
         table->heights.resize(size_t(table->rows), 0);

@@ -227,6 +227,13 @@ TEST(ImportHtml, whatSpreadsheetsHideStaysHidden)
     EXPECT_EQ((std::vector<double> { 30, 60 }), table.widths);
 }
 
+TEST(ImportHtml, wholeRowsMakeNoColumns)
+{
+    const KImportHtml page(QStringLiteral("<table><tr><td>a<td>b<tr><td colspan=100>c</table>"));
+    EXPECT_EQ(2, page.pieces().at(0).table->columns);
+    EXPECT_EQ(2, page.pieces().at(0).table->cells.back().area.endCol);
+}
+
 TEST(ImportHtml, sharesOfWidthsCountFromWhatIsAround)
 {
     const KImportHtml page(QStringLiteral("<table width=400pt border=1><tr><td width='25%'>a<td style='border-left:none'>b</table>"
