@@ -188,12 +188,17 @@ private:
     PasswordVerifier m_modify;
 };
 
-/// Anybody can read a web page.
-static bool mayLosePassword(KVPresentation *presentation)
+/// Anybody can read a web page, and other foreign formats as we write them.
+static bool mayLosePassword(KVPresentation *presentation, int format)
 {
     const auto passwords = passwordsOf(presentation);
     if (!passwords || passwords->openPassword().isEmpty())
         return true;
+    if (format != FormatHtml) {
+        const NamedText unlocked("Files of the kind %1 can't keep the password: anybody can read them. Do you want to save without it?");
+        const QString question = unlocked.text().arg(QLatin1String(fileType(format)->extension));
+        return presentation->application()->showMessageBox(question, BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes;
+    }
     const QString question
         = NamedText("The following features of your presentation are not going to be saved in HTML format:\n\n").text()
         + NamedText(" · File Encryption\n").text() + NamedText("\n Do you continue to save it as HTML format?").text();
@@ -438,7 +443,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
             return S_FALSE;
         break;
     case FileWay::Module:
-        if (!mayLosePassword(presentation))
+        if (!mayLosePassword(presentation, request.format))
             return S_FALSE;
         break;
     case FileWay::Text:
