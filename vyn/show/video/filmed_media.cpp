@@ -80,7 +80,8 @@ public:
     }
     qint64 GetPosition() override { return qint64(m_position + (m_state == Playing ? m_film->now() - m_begins : 0)); }
     qint64 GetDuration() override { return qMax<qint64>(0, m_length - qint64(m_settings.cut.start) - qint64(m_settings.cut.end)); }
-    State GetState() override { return m_state; }
+    /// What is over keeps its last picture, though not on other slides.
+    State GetState() override { return m_isOver ? Stopped : m_state; }
     Error GetError() override { return NoError; }
     HRESULT SetSettings(const MediaSettings &settings) override
     {

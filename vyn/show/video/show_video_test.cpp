@@ -282,6 +282,53 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
     }
 }
 
+TEST(ShowVideo, filmsThatAreOverCoverNoOtherSlide)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ISlides *slides = presentation->coreDocument()->slides();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(presentation, slides->item(0)->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 200, 200, zbase::tv_stdptr<vynoldapi::Shape>().put()));
+    QTemporaryDir folder;
+    VideoRequest request;
+    request.shorterSide = 90;
+    request.picturesPerSecond = 10;
+    request.slideTime = 300;
+    request.path = folder.filePath(QStringLiteral("short.webm"));
+    QString problem;
+    ASSERT_TRUE(exportVideo(presentation, request, [](int, int) { return true; }, &problem)) << problem.toStdString();
+    duplicateSlide(slides->item(0), 1, zbase::tv_stdptr<ISlide>().put());
+    zbase::tv_stdptr<vynoldapi::Shape> film;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(request.path).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, 100, 100, film.put()));
+    KMovieInformation playback { true };
+    playback.slides = 2;
+    KEzuOperation timing(slides->item(0));
+    setMediaPlayback(timing, getCoreShapeOfApiShape(film.get())->id(), true, playback, 300);
+    timing.store();
+
+    FilmedMedia media({ 160, 90 }, 10);
+    KxVynShowOffscreen show;
+    ASSERT_EQ(S_OK, show.start(presentation, { 160, 90 }, &media, {}));
+    const auto go = [&](int index) {
+        int id = 0;
+        slides->item(index)->getSlideId(&id);
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::AtOnce, 0 } }));
+        show.invalidate();
+        return show.getCurrentSurface().copy();
+    };
+    const QImage empty = go(1);
+    go(0);
+    EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToStep, { 0, 0 } }));
+    show.requestFrame(10);
+    media.step();
+    EXPECT_NE(empty, go(1)) << "it plays on";
+    for (int i = 0; i < 10; ++i)
+        media.step();
+    show.invalidate();
+    EXPECT_EQ(empty, show.getCurrentSurface());
+}
+
 using ShownShapes = ShapesTest;
 
 TEST_F(ShownShapes, picturesMoveAsTheirFilesSay)
