@@ -29,11 +29,16 @@ int languageOfCapitals(const QString &text, int at, int language);
 /// A letter of words that are shown in capitals. Greek ones have no accents there.
 QChar shownCapital(const QString &text, int at, int language);
 
-/// Whether letters are the same but for their case. In Turkish I is the capital of ı and İ that of i, but English words stand
-/// among Turkish ones, and nobody marks them.
+/// The s of old prints.
+constexpr char16_t LongS = 0x017F;
+
+/// Whether a is what people look for with b, whatever its case. In Turkish I is the capital of ı and İ that of i, but English words
+/// stand among Turkish ones, and nobody marks them. An s finds the long one, but who looks for that writes old texts anew.
 inline bool isSameLetter(QChar a, QChar b)
 {
     constexpr char16_t SmallDotless = 0x0131, CapitalDotted = 0x0130;
+    if (b == QChar(LongS))
+        return a == b;
     const auto isPair = [&](QChar small, QChar capital) { return (a == small && b == capital) || (a == capital && b == small); };
     return a == b || a.toCaseFolded() == b.toCaseFolded() || isPair(QChar(SmallDotless), QLatin1Char('I')) || isPair(QLatin1Char('i'), QChar(CapitalDotted));
 }

@@ -152,14 +152,18 @@ TEST(PageImport, slidesAreDuplicatedWithinTheirDesign)
 
 TEST(PageImport, linksHoldBetweenVersionsOfAPresentation)
 {
-    Deck newer({ "a", "b & c", "d" }), older({ "a", "b & c", "other" });
-    for (int to : { 1, 2 })
-        linkTo(newer, newer.slide(0)->getShapeTree()->childAt(to - 1), newer.slide(to));
-    const TestStep step(older);
-    ASSERT_EQ(S_OK, copySlides(newer, { 0 }, older, 3, false));
-    const VynShapeTree *copy = older.slide(3)->getShapeTree();
-    EXPECT_EQ(numberOf(older.slide(1)), QString::fromStdU16String(linkOf(copy->childAt(0))).section(',', 0, 0));
-    EXPECT_EQ(u"", linkOf(copy->childAt(1))) << "that slide is another one here";
+    const struct {
+        const char *there, *here; ///< titles of the slide that the link leads to
+        bool holds;
+    } cases[] = { { "b & c", "b & c", true }, { "d", "other", false }, { "", "", true } };
+    for (const auto &c : cases) {
+        Deck newer({ "a", c.there }), older({ "a", c.here });
+        linkTo(newer, newer.slide(0)->getShapeTree()->childAt(0), newer.slide(1));
+        const TestStep step(older);
+        ASSERT_EQ(S_OK, copySlides(newer, { 0 }, older, 2, false));
+        const QString link = QString::fromStdU16String(linkOf(older.slide(2)->getShapeTree()->childAt(0)));
+        EXPECT_EQ(c.holds ? numberOf(older.slide(1)) : QString(), link.section(',', 0, 0)) << c.there;
+    }
 }
 
 TEST(PageImport, buttonsOfDesignsLeadToTheSlidesThatComeAlong)

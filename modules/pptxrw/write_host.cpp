@@ -285,8 +285,8 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
             return { c.relate("slide", slide), QStringLiteral("hlinksldjump") };
         if (!number || !pages.source) // the slide that it led to is gone
             return { {}, {}, false };
-        const QByteArray title = QUrl::toPercentEncoding(getSlideTitleText(slideOfNumber(pages.source, number)));
-        return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&title=").arg(number).arg(pages.source->identity()) + QLatin1String(title) };
+        const QByteArray mark = QUrl::toPercentEncoding(markOfSlide(slideOfNumber(pages.source, number)));
+        return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&title=").arg(number).arg(pages.source->identity()) + QLatin1String(mark) };
     }
     const QUrl url(address);
     const bool isFile = url.scheme().size() < 2 || url.isLocalFile();

@@ -116,10 +116,10 @@ TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int l
 /// Letters that stand for themselves. Wide signs are no syntax, though the text is searched as if it had ordinary ones.
 static QString literal(const QString &letters, bool anyWidth)
 {
-    // Regular expressions don't know the capitals of Turks.
+    // Regular expressions don't know the capitals of Turks, and take a long s for every other.
     QString same;
-    for (const QChar each : QStringLiteral("iI\u0131\u0130")) {
-        if (anyWidth && letters.size() == 1 && isSameLetter(letters[0], each))
+    for (const QChar each : QStringLiteral("iI\u0131\u0130\u017F")) {
+        if (anyWidth && letters.size() == 1 && isSameLetter(each, letters[0]))
             same += each;
     }
     if (!same.isEmpty())

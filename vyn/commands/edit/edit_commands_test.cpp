@@ -56,6 +56,8 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "İpek IŞIK ışık INDIGO", "ışık", false, false, { 5, 10 } },
         { "İpek IŞIK ışık INDIGO", "indigo", false, false, { 15 } }, // English, though marked as Turkish
         { "ılık ilik", "ilik", false, false, { 5 } },
+        { "Stadt Meiſter", "ſ", false, false, { 9 } }, // who writes old texts anew
+        { "Stadt Meiſter", "meister", false, false, { 6 } },
         { "cats cat concat cat.", "cat", false, true, { 5, 16 } },
         { "各校学生用AI学习OpenAI。", "学生", false, true, { 2 } },
         { "各校学生用AI学习OpenAI。", "AI", false, true, { 5 } },

@@ -87,10 +87,17 @@ WordPlaces WordPlaces::of(ISlideBase *copy) const
 void WordPlaces::keepFree(const QTransform &way, const QTransform &wayToCome) const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
-    for (const Words &words : m_before) {
-        const Shapes now = words.shape->getParent() ? touching(words.shape, wayToCome) : Shapes();
+    const auto isThere = [](const Words &words) { return words.shape->getParent(); };
+    const auto isCovered = [&](const Words &words) {
+        const Shapes now = isThere(words) ? touching(words.shape, wayToCome) : Shapes();
         const auto isNew = [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); };
-        if (std::none_of(now.begin(), now.end(), isNew))
+        return std::any_of(now.begin(), now.end(), isNew);
+    };
+    if (std::none_of(m_before.begin(), m_before.end(), isCovered))
+        return;
+    // All of them: one alone would lie on the others.
+    for (const Words &words : m_before) {
+        if (!isThere(words))
             continue;
         drawing::Transform2D place = words.place;
         const QRectF moved = way.mapRect(place.rect());

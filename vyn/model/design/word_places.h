@@ -23,7 +23,7 @@ public:
     explicit WordPlaces(ISlideBase *slide);
     /// The same of a copy, which may have another design.
     WordPlaces of(ISlideBase *copy) const;
-    /// After the change, in its step: words that would cover something now, or be covered, go back. way: that of what people placed.
+    /// After the change, in its step: when some would cover something now, or be covered, all go back. way: that of what people placed.
     /// wayToCome: the same, as long as all of it lies where it was.
     void keepFree(const QTransform &way = {}, const QTransform &wayToCome = {}) const;
 

@@ -339,7 +339,7 @@ void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) con
         if (!toQString(link->GetAddress()).isEmpty() || number <= 0)
             continue;
         const int now = copies.value(number);
-        if (now || (source != m_target && !hasSharedSlide(m_target, number, getSlideTitleText(slideOfNumber(source, number)))))
+        if (now || (source != m_target && !hasSharedSlide(m_target, number, markOfSlide(slideOfNumber(source, number)))))
             link->SetSubAddress(now ? wstr(QString::number(now) + place.midRef(comma)) : nullptr);
     }
 }

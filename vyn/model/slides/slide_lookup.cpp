@@ -1,6 +1,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/shape_place.h"
 #include "core/maths/math_tree.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -12,6 +13,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
+
+#include <QCryptographicHash>
 
 using drawing::AbstractShape;
 
@@ -51,9 +54,22 @@ ISlide *slideOfNumber(IPresentation *presentation, int number)
     return slide.get();
 }
 
-bool hasSharedSlide(IPresentation *presentation, int number, const QString &title)
+QString markOfSlide(ISlide *slide)
 {
-    return !title.isEmpty() && getSlideTitleText(slideOfNumber(presentation, number)) == title;
+    const QString title = getSlideTitleText(slide);
+    if (!slide || !title.isEmpty())
+        return title;
+    QString content;
+    for (const AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
+        const QRectF place = drawing::placeOf(*shape);
+        content += QStringLiteral("%1 %2 %3 %4 %5\n").arg(shape->nameValue()).arg(place.x()).arg(place.y()).arg(place.width()).arg(place.height());
+    }
+    return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
+}
+
+bool hasSharedSlide(IPresentation *presentation, int number, const QString &mark)
+{
+    return !mark.isEmpty() && markOfSlide(slideOfNumber(presentation, number)) == mark;
 }
 
 bool isNotesMaster(ISlideBase *slide)

@@ -25,8 +25,10 @@ int idOf(ISlideBase *slide);
 /// By which links, sections and shows know a slide.
 int numberOf(ISlideBase *slide);
 ISlide *slideOfNumber(IPresentation *presentation, int number); ///< null when there is none
-/// Versions of one presentation share slides: those with the same number and title. Without a title there is no telling.
-bool hasSharedSlide(IPresentation *presentation, int number, const QString &title);
+/// What a slide is known by in other versions of its presentation: its title, or what lies on it.
+QString markOfSlide(ISlide *slide);
+/// Versions of one presentation share slides: those with the same number and mark.
+bool hasSharedSlide(IPresentation *presentation, int number, const QString &mark);
 bool isNotesMaster(ISlideBase *slide);
 /// The layouts of a master, the slides of a layout, the pages of the notes master.
 std::vector<ISlideBase *> followingSlides(ISlideBase *slide);
