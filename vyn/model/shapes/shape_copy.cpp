@@ -18,6 +18,8 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/text/table_cell_text.h"
 #include "vyn/model/text/text_frame.h"
 
 using drawing::AbstractShape;
@@ -119,6 +121,24 @@ void keepLanguages(KTextStreamBase *source, KTextStreamBase *copy)
             continue;
         zav::KPropertyBagRef own(getDefaultTextPropTable());
         own.set(Chp::Language, language);
+        copy->SetTextProp(run, own.get(), TxMerge, 0, 0, nullptr);
+    }
+}
+
+/// Cells take sizes from masters. On slides of another size these are others, and whoever copies fits all to it.
+void keepSizes(KTextStreamBase *source, KTextStreamBase *copy)
+{
+    TxBeanGCPRange run;
+    for (int at = 0; at < source->GetLength(); at = run.end()) {
+        tv_stdptr<KTextFontBase> was, is;
+        if (FAILED(source->GetCurTextFont(source->LocateSpanGCP(at), was.put(), &run)) || !run.length
+            || FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), is.put(), nullptr)))
+            return;
+        const ZVALUE size = was->GetPropA(Chp::FontSize, nullptr);
+        if (!size || size == is->GetPropA(Chp::FontSize, nullptr))
+            continue;
+        zav::KPropertyBagRef own(getDefaultTextPropTable());
+        own.set(Chp::FontSize, size);
         copy->SetTextProp(run, own.get(), TxMerge, 0, 0, nullptr);
     }
 }
@@ -269,6 +289,8 @@ void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)
         auto *text = dynamic_cast<KTextStreamBase *>(from->textstream()), *copied = dynamic_cast<KTextStreamBase *>(to->textstream());
         if (text && copied)
             keepLanguages(text, copied);
+        if (text && copied && dynamic_cast<VynObjTableTextFrame *>(to) && slideSize(old->getPresentation()) != slideSize(own->getPresentation()))
+            keepSizes(text, copied);
         keepPlainLook(PlainStyle(old->getPresentation()), to, PlainStyle(own->getPresentation()));
     }
     for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)

@@ -104,6 +104,20 @@ if (fitted.Left + fitted.Width > square.PageSetup.SlideWidth + 1 || Math.abs(fit
     }
 }
 
+// Words of tables become as small on smaller slides as those that went along when the slides did
+{
+    const wide = Application.Presentations.Add(0), file = arguments[0] + "/table.pptx";
+    wide.Slides.Add(1, vyLayoutBlank).Shapes.AddTable(2, 2).Table.Cell(1, 1).Shape.TextFrame.TextRange.Text = "Concert";
+    wide.SaveCopyAs(file);
+    const upright = Application.Presentations.Open(file, 0, 0, 0);
+    Object.assign(upright.PageSetup, { SlideWidth: 405, SlideHeight: 720 });
+    wide.Slides(1).Copy();
+    upright.Slides.Paste(2);
+    const sizes = [1, 2].map(slide => [...upright.Slides(slide).Shapes].find(shape => shape.HasTable).Table.Cell(1, 1).Shape.TextFrame.TextRange.Font.Size);
+    same(sizes[0], sizes[1], "words of tables on upright slides");
+    [upright, wide].forEach(deck => deck.Close());
+}
+
 // A slide that keeps its design brings fonts that its document numbers otherwise
 const designed = Application.Presentations.Add(0), file = arguments[0] + "/designed.pptx";
 designed.Slides.Add(1, vyLayoutText).Shapes.Item(2).TextFrame.TextRange.Text = "One";
