@@ -777,16 +777,21 @@ struct Duration {
     QString pattern;
 };
 
-/// "5:30" and "12:45:10 h", as long as they may be.
+constexpr double SecondsPerDay = 86400;
+
+/// "5:30" and "12:45:10 h", as long as they may be. With parts of a second the last number counts seconds: "1:02.35".
 static std::optional<Duration> readDuration(const QString &text)
 {
-    static const QRegularExpression form(QStringLiteral("^\\s*([0-9]{1,4}):([0-5][0-9])(?::([0-5][0-9]))?(?:\\s*(h|Std\\.?))?\\s*$"));
+    static const QRegularExpression form(QStringLiteral("^\\s*([0-9]{1,4}):([0-5][0-9])(?::([0-5][0-9]))?(?:[.,]([0-9]{1,3}))?(?:\\s*(h|Std\\.?))?\\s*$"));
     const QRegularExpressionMatch parts = form.match(text);
     if (!parts.hasMatch())
         return {};
-    const QString seconds = parts.captured(3), unit = parts.captured(4);
-    return Duration { (parts.captured(1).toInt() * 3600 + parts.captured(2).toInt() * 60 + seconds.toInt()) / 86400.0,
-        QStringLiteral("[h]:mm") + (seconds.isEmpty() ? QString() : QStringLiteral(":ss")) + (unit.isEmpty() ? QString() : QStringLiteral(" \"%1\"").arg(unit)) };
+    const QString seconds = parts.captured(3), fraction = parts.captured(4), unit = parts.captured(5);
+    const bool isShort = seconds.isEmpty() && !fraction.isEmpty();
+    const int all = parts.captured(1).toInt() * 3600 + parts.captured(2).toInt() * 60 + seconds.toInt();
+    return Duration { ((isShort ? all / 60 : all) + (QLatin1String("0.") + fraction).toDouble()) / SecondsPerDay,
+        (isShort ? QStringLiteral("[m]:ss") : seconds.isEmpty() ? QStringLiteral("[h]:mm") : QStringLiteral("[h]:mm:ss"))
+            + (fraction.isEmpty() ? fraction : QLatin1Char('.') + QString(fraction.size(), QLatin1Char('0'))) + (unit.isEmpty() ? QString() : QStringLiteral(" \"%1\"").arg(unit)) };
 }
 
 std::optional<double> typedAmount(const QString &text)
@@ -799,7 +804,18 @@ std::optional<double> typedAmount(const QString &text)
 
 static bool isTimePattern(const QString &pattern)
 {
-    return pattern.contains(QLatin1String(":mm"), Qt::CaseInsensitive);
+    return pattern.contains(QLatin1String(":mm"), Qt::CaseInsensitive) || pattern.contains(QLatin1String(":ss"), Qt::CaseInsensitive);
+}
+
+/// Of races: who takes less than a minute has no colon.
+static bool hasSecondParts(const QString &pattern)
+{
+    return pattern.contains(QLatin1String("ss.0"));
+}
+
+static bool isShortTime(double number)
+{
+    return number > 0 && number < 60 && number != std::floor(number);
 }
 
 QString Workbook::typedDate(const Cell &cell) const
@@ -823,11 +839,24 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     if (duration) {
         set(sheet, row, column, duration->days);
         setFormat({ sheet, row, column, row, column }, duration->pattern);
+        for (int above = row - 1; above > 0 && hasSecondParts(duration->pattern); --above) {
+            const Cell shorter = cell(sheet, above, column);
+            if (shorter.kind != Cell::Number || !isShortTime(shorter.number) || isTimePattern(formatOf(shorter)))
+                break;
+            set(sheet, above, column, shorter.number / SecondsPerDay);
+            setFormat({ sheet, above, column, above, column }, duration->pattern);
+        }
         return;
     }
     const std::optional<Amount> amount = readEither(text, signs);
     if (!amount) {
         set(sheet, row, column, text);
+        return;
+    }
+    const QString formatAbove = row > 1 ? formatOf(cell(sheet, row - 1, column)) : QString();
+    if (column && hasSecondParts(formatAbove) && amount->sign.isEmpty() && isShortTime(amount->number)) {
+        set(sheet, row, column, amount->number / SecondsPerDay);
+        setFormat({ sheet, row, column, row, column }, formatAbove);
         return;
     }
     set(sheet, row, column, amount->number);

@@ -112,7 +112,7 @@ TEST(ChartWorkbook, timesAreAmountsBesideTheirNames)
     const struct {
         const char *typed;
         double hours; ///< 0: words
-    } cases[] = { { "5:30", 5.5 }, { "5:30 h", 5.5 }, { "36:15", 36.25 }, { "0:45:30", 0.75 + 30 / 3600.0 }, { "2:1", 0 }, { "5:75", 0 } };
+    } cases[] = { { "5:30", 5.5 }, { "5:30 h", 5.5 }, { "36:15", 36.25 }, { "0:45:30", 0.75 + 30 / 3600.0 }, { "1:02.35", 62.35 / 3600 }, { "0:00:59.60", 59.6 / 3600 }, { "2:1", 0 }, { "5:75", 0 } };
     for (const auto &c : cases) {
         Workbook book;
         book.type({}, 1, 0, QLatin1String(c.typed));
@@ -124,6 +124,15 @@ TEST(ChartWorkbook, timesAreAmountsBesideTheirNames)
         book.type({}, 1, 1, QStringLiteral("7"));
         EXPECT_EQ("7", book.shownText(book.cell(1, 1))) << "over " << c.typed;
     }
+}
+
+TEST(ChartWorkbook, timesBelowAMinuteStandAmongLongerOnes)
+{
+    Workbook book;
+    int row = 0;
+    for (const char *typed : { "Time", "59.60", "1:02.35", "58.9", "25" })
+        book.type({}, row++, 1, QLatin1String(typed));
+    EXPECT_EQ("0:59.60 1:02.35 0:58.90 25", QStringList({ book.shownText(book.cell(1, 1)), book.shownText(book.cell(2, 1)), book.shownText(book.cell(3, 1)), book.shownText(book.cell(4, 1)) }).join(' '));
 }
 
 TEST(ChartWorkbook, datesAmongDatesStayDates)
