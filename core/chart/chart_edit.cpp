@@ -757,11 +757,23 @@ Range sourceRange(const Node &root, bool *inColumns)
     return all;
 }
 
+/// Of scattered cells, which are no range, that of the first.
+static QString sheetOf(const Node &series, const char *data)
+{
+    const Node *words = series.find(data);
+    for (const char *way : { "c:numRef", "c:strRef" }) {
+        const Node *cells = words ? words->find(way) : nullptr;
+        if (const std::vector<Range> all = Range::parseAll(cells && cells->find("c:f") ? cells->find("c:f")->text() : QString()); !all.empty())
+            return all.front().sheet;
+    }
+    return {};
+}
+
 Range withSheet(Range cells, const Node &root, const Workbook *workbook)
 {
     for (const Node *series : allSeriesOf(root)) {
         for (const char *data : { "c:val", "c:yVal", "c:tx" })
-            cells.sheet = cells.sheet.isEmpty() ? cellsOf(*series, data).sheet : cells.sheet;
+            cells.sheet = cells.sheet.isEmpty() ? sheetOf(*series, data) : cells.sheet;
     }
     if (cells.sheet.isEmpty() && workbook)
         cells.sheet = workbook->sheetNames().first();
@@ -1065,6 +1077,12 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
     bool hasNames = length > 1 && noCorner, hasCategories = lines > 1 && (noCorner || numbers);
     for (int i = 1; i < lines && length > 1; ++i)
         hasNames |= cellAt(i, 0).kind == Cell::Text || (isDate(i, 0) && !isDate(i, 1)); // dates name what isn't one itself
+    // So do years: "Town | 2028 | 2029".
+    const auto isYear = [](const Cell &cell) { return cell.kind == Cell::Number && cell.number == std::floor(cell.number) && cell.number >= 1900 && cell.number <= 2100; };
+    bool areYears = lines > 1 && length > 1 && cellAt(0, 0).kind == Cell::Text;
+    for (int i = 1; i < lines && areYears; ++i)
+        areYears = isYear(cellAt(i, 0)) && !isYear(cellAt(i, length - 1)) && (i < 2 || cellAt(i, 0).number != cellAt(i - 1, 0).number);
+    hasNames |= areYears;
     for (int i = 1; i < length && lines > 1; ++i)
         hasCategories |= cellAt(0, i).kind == Cell::Text || (isDate(0, i) && !isDate(1, i));
     hasCategories |= lines > 1 && hasNames && isCounting(book, at(0, 1), length - 1, inColumns);

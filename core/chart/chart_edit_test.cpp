@@ -129,6 +129,21 @@ TEST(ChartEdit, datesNameTheirAmounts)
     }
 }
 
+TEST(ChartEdit, yearsNameTheirAmounts)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    const char *const cells[3][3] = { { "Town", "2028", "2029" }, { "Aach", "310", "2012" }, { "Bern", "95", "98" } };
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column)
+            book.type(sheet, row, column, QLatin1String(cells[row][column]));
+    }
+    setSource(*root, book, { sheet, 0, 0, 2, 2 }, true);
+    EXPECT_EQ((std::vector<double> { 310, 95, 2012, 98 }), allValues(*root));
+    EXPECT_EQ(sheet, withSheet({}, *root, nullptr).sheet);
+}
+
 TEST(ChartEdit, axesSuitTheNewKind)
 {
     constexpr ChartType Bars = ChartType(0xB4000), Lines = ChartType(0x32001), Shares = ChartType(0xD1000);

@@ -456,10 +456,8 @@ private:
         const std::unique_ptr<Node> root = m_chart->shown().clone();
         const std::shared_ptr<const Workbook> book = m_chart->workbook();
         m_book = book ? *book : makeWorkbook(*root);
-        m_range = sourceRange(*root, &m_inColumns);
+        m_range = withSheet(sourceRange(*root, &m_inColumns), *root, &m_book);
         m_labels = labelsOf(*root, m_inColumns);
-        if (m_range.sheet.isEmpty())
-            m_range.sheet = m_book.sheetNames().first();
         m_known = m_chart->markup();
         m_knownBook = book;
         // It only grows, in steps: a new beginning would close the editor of a cell and take its focus away.
