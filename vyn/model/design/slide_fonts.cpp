@@ -10,6 +10,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/image_effects.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/visuals_for_now.h"
@@ -282,20 +283,60 @@ static bool isLost(const QColor &before, const QColor &now, const Ground &ground
     return was >= Seen && drawing::contrast(now, ground.now) < std::min(OfLetters * leastContrast(now), std::max(Seen, Alike * was));
 }
 
+/// The only colour of a drawing on clear ground, such as a formula; else invalid.
+static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors)
+{
+    constexpr QSize Sample(128, 128);
+    constexpr int Faint = 32, SameToTheEye = 24;
+    const drawing::Blip blip = picture.blip();
+    const QImage image = blip.blipAtom() ? drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors).convertToFormat(QImage::Format_ARGB32) : QImage();
+    QColor ink;
+    int drawn = 0;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor color = QColor::fromRgba(image.pixel(x, y));
+            if (color.alpha() < Faint)
+                continue;
+            ink = ink.isValid() ? ink : QColor(color.rgb());
+            if (std::max({ std::abs(color.red() - ink.red()), std::abs(color.green() - ink.green()), std::abs(color.blue() - ink.blue()) }) > SameToTheEye)
+                return QColor();
+            ++drawn;
+        }
+    }
+    return 4 * drawn < 3 * image.width() * image.height() ? ink : QColor();
+}
+
+static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const Ground &ground)
+{
+    const drawing::SchemeColorInterpreter colors = shape->colorScheme();
+    drawing::Fill picture = shape->picture();
+    const QColor before = inkOf(picture, colorsBefore), now = inkOf(picture, colors);
+    if (!before.isValid() || !now.isValid() || !isLost(before, now, ground))
+        return;
+    auto *ink = new drawing::DuotoneEffect;
+    ink->dark = ink->light = seenColor(before, ground, colors);
+    picture.mutableBlip().mutableEffects().replaceFirst(ink);
+    shape->setPicture(picture);
+}
+
 /// The same for a shape's line and fill. isAlone: nothing lies on it.
-static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape, const std::function<bool()> &isAlone)
+static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
+    const std::function<bool()> &isAlone)
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const drawing::Fill line = shape->outline().fill(), fill = shape->fill();
     const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
-    if (shape->picID() || shape->hasGraphicData() || (isFilled ? fill.type() != drawing::FillSolid : !hasLine))
+    const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
+    const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
+    if (!ground.before.isValid() || !ground.now.isValid())
         return;
-    const Ground ground = groundOfShape();
+    if (isPicture)
+        return keepPictureSeen(shape, colorsBefore, ground);
     const auto isGone = [&](const drawing::Fill &part) {
         return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground);
     };
     const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
-    if (!ground.before.isValid() || !ground.now.isValid() || (hasLine && !isGone(line)) || (isFilled && !(isGone(fill) && isAlone())))
+    if ((hasLine && !isGone(line)) || (isFilled && !(isGone(fill) && isAlone())))
         return;
     if (hasLine)
         shape->mutableOutline().setFill(seen(line));
