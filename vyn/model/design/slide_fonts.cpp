@@ -10,6 +10,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/image_effects.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/visuals_for_now.h"
@@ -258,6 +259,91 @@ static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const 
     text->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
 }
 
+/// What something lies on, in its old and its new colours.
+struct Ground {
+    QColor before, now;
+    bool isPage = false;
+};
+
+/// Instead of a colour that can't be seen there.
+static drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
+{
+    const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(before);
+    const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colors), ground.now); };
+    const drawing::Color choice[] = { ground.isPage ? usual : old, ground.isPage ? old : usual, drawing::Color(drawing::Color::Background1) };
+    const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return contrastOf(color) >= leastContrast(color.toRgb(colors)); });
+    return seen != std::end(choice) ? *seen : *std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
+}
+
+/// Lines and areas can be told from their ground sooner than letters can be read. Faint ones may stay nearly as faint.
+static bool isLost(const QColor &before, const QColor &now, const Ground &ground)
+{
+    constexpr double OfLetters = 0.6, Alike = 0.8;
+    const double was = drawing::contrast(before, ground.before);
+    return was >= Seen && drawing::contrast(now, ground.now) < std::min(OfLetters * leastContrast(now), std::max(Seen, Alike * was));
+}
+
+/// The only colour of a drawing on clear ground, such as a formula; else invalid.
+static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors)
+{
+    constexpr QSize Sample(128, 128);
+    constexpr int Faint = 32, SameToTheEye = 24;
+    const drawing::Blip blip = picture.blip();
+    const QImage image = blip.blipAtom() ? drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors).convertToFormat(QImage::Format_ARGB32) : QImage();
+    QColor ink;
+    int drawn = 0;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor color = QColor::fromRgba(image.pixel(x, y));
+            if (color.alpha() < Faint)
+                continue;
+            ink = ink.isValid() ? ink : QColor(color.rgb());
+            if (std::max({ std::abs(color.red() - ink.red()), std::abs(color.green() - ink.green()), std::abs(color.blue() - ink.blue()) }) > SameToTheEye)
+                return QColor();
+            ++drawn;
+        }
+    }
+    return 4 * drawn < 3 * image.width() * image.height() ? ink : QColor();
+}
+
+static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const Ground &ground)
+{
+    const drawing::SchemeColorInterpreter colors = shape->colorScheme();
+    drawing::Fill picture = shape->picture();
+    const QColor before = inkOf(picture, colorsBefore), now = inkOf(picture, colors);
+    if (!before.isValid() || !now.isValid() || !isLost(before, now, ground))
+        return;
+    auto *ink = new drawing::DuotoneEffect;
+    ink->dark = ink->light = seenColor(before, ground, colors);
+    picture.mutableBlip().mutableEffects().replaceFirst(ink);
+    shape->setPicture(picture);
+}
+
+/// The same for a shape's line and fill. isAlone: nothing lies on it.
+static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
+    const std::function<bool()> &isAlone)
+{
+    const drawing::SchemeColorInterpreter colors = shape->colorScheme();
+    const drawing::Fill line = shape->outline().fill(), fill = shape->fill();
+    const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
+    const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
+    const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
+    if (!ground.before.isValid() || !ground.now.isValid())
+        return;
+    if (isPicture)
+        return keepPictureSeen(shape, colorsBefore, ground);
+    const auto isGone = [&](const drawing::Fill &part) {
+        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground);
+    };
+    const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
+    if ((hasLine && !isGone(line)) || (isFilled && !(isGone(fill) && isAlone())))
+        return;
+    if (hasLine)
+        shape->mutableOutline().setFill(seen(line));
+    if (isFilled)
+        shape->setFill(seen(fill));
+}
+
 /// groundBefore: behind a part of the page, as it was.
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore,
     const std::function<QColor(const QRectF &)> &groundBefore)
@@ -265,14 +351,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
-    struct Ground {
-        QColor before, now;
-        bool isPage = false;
-    };
-    const auto groundAt = [&](const QRectF &place) {
+    // Frames and lines reach farther than what lies at their centre.
+    const auto groundAt = [&](const QRectF &place, bool isDrawn = false) {
         QColor own(Qt::transparent), ownBefore;
         for (auto other = below.rbegin(); other != below.rend() && own.isValid() && !isSolid(own); ++other) {
-            if (!other->second.contains(place.center()))
+            if (!(isDrawn ? other->second.contains(place) : other->second.contains(place.center())))
                 continue;
             own = colorAt(other->first, within(other->second, place));
             const drawing::Fill fill = other->first->fill();
@@ -282,16 +365,31 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const bool isPage = own.isValid() && !isSolid(own);
         return isPage ? Ground { groundBefore(place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
     };
+    // What has a place of its own still lies as on the old page.
+    const auto pageOf = [&](const drawing::AbstractShape *shape) { return QRectF(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow); };
+    const auto placeOn = [&](const drawing::AbstractShape *shape) {
+        constexpr double Thin = 0.001; // lines have no area
+        const QRectF place = within(pageOf(shape), drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+        return place.united({ place.center() - QPointF(Thin, Thin), QSizeF(2 * Thin, 2 * Thin) });
+    };
+    const auto isAlone = [&](const drawing::AbstractShape *shape, const QRectF &place) {
+        bool isAlone = true;
+        visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
+            isAlone = isAlone && (other == shape || !dynamic_cast<const VynIndividualShape *>(other) || !placeOn(other).intersects(place));
+        });
+        return isAlone;
+    };
     const VisualsForNow measured(slide->getSlideLayer());
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
-        // What has a place of its own still lies as on the old page.
-        const QRectF page(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow);
-        const QRectF place = within(page, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+        const QRectF place = placeOn(shape);
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
             const Ground behind = groundAt(place);
             if (behind.before.isValid() && behind.now.isValid())
                 keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
             keepSeriesSeen(chart, colorsBefore);
+        }
+        if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
+            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isAlone(shape, place); });
         }
         below.emplace_back(shape, place);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
@@ -305,7 +403,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? shape->textFrame()->textVisual() : nullptr;
         const auto groundOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
-            return groundAt(within({ QPointF(), page.size() / EmuPerTwip }, corners.boundingRect()));
+            return groundAt(within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect()));
         };
         Ground ground = groundAt(place);
         // New slides have the same words in the same colour there.
@@ -347,13 +445,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     continue;
                 if (how == TxMerge && isAsDesigned())
                     break;
-                const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(inkBefore);
-                const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colorsNow), ground.now); };
-                const drawing::Color choice[] = { ground.isPage ? usual : old, ground.isPage ? old : usual, drawing::Color(drawing::Color::Background1) };
-                const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return contrastOf(color) >= leastContrast(color.toRgb(colorsNow)); });
-                if (seen == std::end(choice))
-                    seen = std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
-                setInk(text, run, *seen, how);
+                setInk(text, run, seenColor(inkBefore, ground, colorsNow), how);
             }
             clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
         }
