@@ -218,6 +218,11 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     ZavHitTest hit;
     HitTest(x, y, &hit);
     AbstractShape *under = shapeOfHit(hit);
+    if (under && shift & ShiftKey && selection->isSelected(under) && !isHandle(hit)) {
+        // The frame of what is selected may lie over what people see there and want, too.
+        m_drawing->DefaultLayerControl::hitTest(x, y, 0, &hit);
+        under = shapeOfHit(hit) ? shapeOfHit(hit) : under;
+    }
     if (!under) {
         if (!(shift & (ShiftKey | CtrlKey)))
             selection->clearSelectionContent();

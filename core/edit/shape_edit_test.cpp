@@ -53,6 +53,8 @@ TEST_F(ShapeEditing, clicksSelectAsPeopleExpect)
     click(1500, 1500, ShiftKey);
     click(1500, 1500); // one of several
     EXPECT_EQ(Shapes { below }, selected());
+    click(3990, 2500, ShiftKey); // on the edge of the lower one
+    EXPECT_EQ((Shapes { below, above }), selected());
     click(9000, 9000);
     EXPECT_EQ(Shapes {}, selected());
     EXPECT_EQ(0, steps());
