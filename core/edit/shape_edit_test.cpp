@@ -53,8 +53,6 @@ TEST_F(ShapeEditing, clicksSelectAsPeopleExpect)
     click(1500, 1500, ShiftKey);
     click(1500, 1500); // one of several
     EXPECT_EQ(Shapes { below }, selected());
-    click(3990, 2500, ShiftKey); // on the edge of the lower one
-    EXPECT_EQ((Shapes { below, above }), selected());
     click(9000, 9000);
     EXPECT_EQ(Shapes {}, selected());
     EXPECT_EQ(0, steps());
@@ -317,6 +315,10 @@ TEST_F(ShapeEditing, theLineAroundTextIsGrabbedFromBothSides)
         frame->SetTextBoxPad({ c.pad, c.pad, c.pad, c.pad });
         EXPECT_EQ(c.isLine, ShapeHandles(control->visualOf(below), 1, true).onTextBorder({ 1000 + c.x, 1500 })) << c.pad << ' ' << c.x;
     }
+    // What lies on the edge is seen, and can be added.
+    click(1500, 1500);
+    click(4040, 2500, ShiftKey);
+    EXPECT_EQ((Shapes { below, above }), selected());
 }
 
 TEST_F(ShapeEditing, clicksOnTextPutTheCaretThere)
