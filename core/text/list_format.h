@@ -16,9 +16,9 @@ struct TxListFormat {
     int type = TxNoList; ///< SameList: each paragraph keeps its own
     int sign = -1; ///< a character, or a numbering style; -1: the usual one
     int first = 0; ///< number; 0: that of the first paragraph's list, else 1
-    QString font; ///< of the bullet; empty: stays
-    std::optional<float> size; ///< times that of the text
-    std::optional<drawing::TextBulletColor> color;
+    QString font {}; ///< of the bullet; empty: stays
+    std::optional<float> size {}; ///< times that of the text
+    std::optional<drawing::TextBulletColor> color {};
 };
 
 /// Makes a paragraph hang behind its sign. One that hangs far enough stays; one that stands as its style has it follows
