@@ -275,12 +275,18 @@ static drawing::Color seenColor(const QColor &before, const Ground &ground, cons
     return seen != std::end(choice) ? *seen : *std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
 }
 
-/// Lines and areas can be told from their ground sooner than letters can be read. Faint ones may stay nearly as faint.
-static bool isLost(const QColor &before, const QColor &now, const Ground &ground)
+/// What a colour needs to be seen as well as it was. Faint ones may stay nearly as faint.
+static double leastNow(double before, const QColor &now, double ofLetters = 1)
 {
-    constexpr double OfLetters = 0.6, Alike = 0.8;
+    constexpr double Alike = 0.8;
+    const double enough = ofLetters * leastContrast(now);
+    return before < enough ? std::max(Seen, Alike * before) : enough;
+}
+
+static bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1)
+{
     const double was = drawing::contrast(before, ground.before);
-    return was >= Seen && drawing::contrast(now, ground.now) < std::min(OfLetters * leastContrast(now), std::max(Seen, Alike * was));
+    return was >= Seen && drawing::contrast(now, ground.now) < leastNow(was, now, ofLetters);
 }
 
 /// The only colour of a drawing on clear ground, such as a formula; else invalid.
@@ -319,7 +325,7 @@ static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColo
     shape->setPicture(picture);
 }
 
-/// The same for a shape's line and fill. isAlone: nothing lies on it.
+/// The same for a shape's line and fill, or its picture. isAlone: nothing lies on it.
 static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
     const std::function<bool()> &isAlone)
 {
@@ -333,7 +339,8 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     if (isPicture)
         return keepPictureSeen(shape, colorsBefore, ground);
     const auto isGone = [&](const drawing::Fill &part) {
-        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground);
+        constexpr double OfLetters = 0.6; // lines and areas can be told from their ground sooner than letters can be read
+        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, OfLetters);
     };
     const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
     if ((hasLine && !isGone(line)) || (isFilled && !(isGone(fill) && isAlone())))
@@ -436,10 +443,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 // A colour that came with another layout says nothing about the one before.
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const double now = drawing::contrast(inkNow, ground.now);
-                // Faint words may stay nearly as faint as they were.
-                constexpr double Alike = 0.8;
-                const double least = before < leastContrast(inkNow) ? std::max(Seen, Alike * before) : leastContrast(inkNow);
-                if (ink.type() != drawing::FillSolid || now >= least || before < Seen)
+                if (ink.type() != drawing::FillSolid || now >= leastNow(before, inkNow) || before < Seen)
                     break;
                 if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;
