@@ -72,6 +72,48 @@ void fitPlaceholders(ISlideBase *slide)
     }
 }
 
+/// Letters and the room between lines become as large as in from, which says the same.
+static void copySizes(KTextStreamBase *from, KTextStreamBase *text)
+{
+    TxBeanGCPRange run;
+    for (int at = 0; at < from->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(from->GetCurTextFont(from->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            break;
+        zav::KPropertyBagRef size(getDefaultTextPropTable());
+        size.set(Chp::FontSize, font->GetPropA(Chp::FontSize, nullptr));
+        text->SetTextProp(run, size.get(), TxMerge, 0, 0, nullptr);
+    }
+    for (int i = 0; i < from->GetParaCount(); ++i) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        if (FAILED(from->GetCurTextPara(i, para.put(), &run)))
+            break;
+        zav::KPropertyBagRef room(getDefaultParaPropTable());
+        for (const uint32_t id : { Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter })
+            room.set(id, para->GetPropA(id, nullptr, nullptr));
+        text->SetParaProp(run, room.get(), TxMerge, 0, 0);
+    }
+}
+
+void keepGrownTexts(ISlideBase *source, ISlideBase *slide)
+{
+    constexpr double Clearly = 1.05;
+    const std::vector<VynIndividualShape *> own = slidePlaceholders(source), copies = slidePlaceholders(slide);
+    const QRectF page(QPointF(), slideSize(source->getPresentation()));
+    const VisualsForNow measured(source->getSlideLayer());
+    for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
+        drawing::AbstractTextFrame *text = own[i]->textFrame();
+        auto *visual = text && text->hasText() && text->autoFit() == drawing::TextAutoFit::None ? text->textVisual() : nullptr;
+        const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();
+        const QRectF place = drawing::parentToPage(*own[i]).mapRect(drawing::placeOf(*own[i]));
+        if (words.height() * EmuPerTwip <= Clearly * place.height() || !page.contains(words))
+            continue;
+        drawing::AbstractTextFrame *copy = copies[i]->makeTextFrame();
+        copy->setAutoFit(drawing::TextAutoFit::None);
+        copySizes(dynamic_cast<KTextStreamBase *>(text->textstream()), dynamic_cast<KTextStreamBase *>(copy->ensureTextStream()));
+    }
+}
+
 ThemeLook themeLook(ISlideBase *page)
 {
     const drawing::ThemeColorScheme *colors = page->getThemeAgent() ? page->getThemeAgent()->colorScheme() : nullptr;
@@ -351,6 +393,25 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
         shape->setFill(seen(fill));
 }
 
+/// A bullet's own colour, unless it is the design's.
+static void keepBulletSeen(KTextStreamBase *text, int index, bool isDesigned, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
+    const drawing::SchemeColorInterpreter &colorsNow)
+{
+    zbase::tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange range;
+    int isInherited = 0;
+    if (FAILED(text->GetCurTextPara(index, para.put(), &range)))
+        return;
+    const auto color = drawing::innerOf<drawing::DlTextBulletColor>(para->GetPropA(Pap::BulletColor, &isInherited, nullptr));
+    if (!color.hasBuClr() || (isInherited && isDesigned) || !isLost(color.color().toRgb(colorsBefore), color.color().toRgb(colorsNow), ground))
+        return;
+    const auto usual = zbase::adoptPtr(drawing::DlTextBulletColor::NewInstance(drawing::TextBulletColor::followText()));
+    zav::KPropertyBagRef bag(getDefaultParaPropTable());
+    bag.set(Pap::BulletColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(usual.get())));
+    bag.set(Pap::OwnBulletColor, 0);
+    text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
+}
+
 /// groundBefore: behind a part of the page, as it was.
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore,
     const std::function<QColor(const QRectF &)> &groundBefore)
@@ -423,12 +484,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             int start = 0;
             const int para = text->data().paraAt(at, &start);
-            const TxBeanGCPRange line { at, visual ? start + text->data().paras[para].length - at : text->GetLength() - at };
+            const TxBeanGCPRange line { at, start + text->data().paras[para].length - at };
             if (visual)
                 ground = groundOfText(line);
             run = line;
             if (!ground.before.isValid() || !ground.now.isValid())
                 continue;
+            if (at == start)
+                keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
             QColor inkOnce;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
