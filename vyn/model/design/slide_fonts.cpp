@@ -367,9 +367,9 @@ static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColo
     shape->setPicture(picture);
 }
 
-/// The same for a shape's line and fill, or its picture. isAlone: nothing lies on it.
+/// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
 static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
-    const std::function<bool()> &isAlone)
+    const std::function<bool()> &isCovered)
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const drawing::Fill line = shape->outline().fill(), fill = shape->fill();
@@ -385,7 +385,7 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
         return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, OfLetters);
     };
     const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
-    if ((hasLine && !isGone(line)) || (isFilled && !(isGone(fill) && isAlone())))
+    if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
         return;
     if (hasLine)
         shape->mutableOutline().setFill(seen(line));
@@ -440,12 +440,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF place = within(pageOf(shape), drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
         return place.united({ place.center() - QPointF(Thin, Thin), QSizeF(2 * Thin, 2 * Thin) });
     };
-    const auto isAlone = [&](const drawing::AbstractShape *shape, const QRectF &place) {
-        bool isAlone = true;
+    // Also by its own words.
+    const auto isCovered = [&](const drawing::AbstractShape *shape, const QRectF &place) {
+        bool isAbove = false, isCovered = shape->textFrame() && shape->textFrame()->hasText();
         visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
-            isAlone = isAlone && (other == shape || !dynamic_cast<const VynIndividualShape *>(other) || !placeOn(other).intersects(place));
+            isCovered = isCovered || (isAbove && dynamic_cast<const VynIndividualShape *>(other) && placeOn(other).intersects(place));
+            isAbove = isAbove || other == shape;
         });
-        return isAlone;
+        return isCovered;
     };
     const VisualsForNow measured(slide->getSlideLayer());
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
@@ -457,7 +459,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             keepSeriesSeen(chart, colorsBefore);
         }
         if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
-            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isAlone(shape, place); });
+            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
         }
         below.emplace_back(shape, place);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
