@@ -72,6 +72,48 @@ void fitPlaceholders(ISlideBase *slide)
     }
 }
 
+/// Letters and the room between lines become as large as in from, which says the same.
+static void copySizes(KTextStreamBase *from, KTextStreamBase *text)
+{
+    TxBeanGCPRange run;
+    for (int at = 0; at < from->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(from->GetCurTextFont(from->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            break;
+        zav::KPropertyBagRef size(getDefaultTextPropTable());
+        size.set(Chp::FontSize, font->GetPropA(Chp::FontSize, nullptr));
+        text->SetTextProp(run, size.get(), TxMerge, 0, 0, nullptr);
+    }
+    for (int i = 0; i < from->GetParaCount(); ++i) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        if (FAILED(from->GetCurTextPara(i, para.put(), &run)))
+            break;
+        zav::KPropertyBagRef room(getDefaultParaPropTable());
+        for (const uint32_t id : { Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter })
+            room.set(id, para->GetPropA(id, nullptr, nullptr));
+        text->SetParaProp(run, room.get(), TxMerge, 0, 0);
+    }
+}
+
+void keepGrownTexts(ISlideBase *source, ISlideBase *slide)
+{
+    constexpr double Clearly = 1.05;
+    const std::vector<VynIndividualShape *> own = slidePlaceholders(source), copies = slidePlaceholders(slide);
+    const QRectF page(QPointF(), slideSize(source->getPresentation()));
+    const VisualsForNow measured(source->getSlideLayer());
+    for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
+        drawing::AbstractTextFrame *text = own[i]->textFrame();
+        auto *visual = text && text->hasText() && text->autoFit() == drawing::TextAutoFit::None ? text->textVisual() : nullptr;
+        const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();
+        const QRectF place = drawing::parentToPage(*own[i]).mapRect(drawing::placeOf(*own[i]));
+        if (words.height() * EmuPerTwip <= Clearly * place.height() || !page.contains(words))
+            continue;
+        drawing::AbstractTextFrame *copy = copies[i]->makeTextFrame();
+        copy->setAutoFit(drawing::TextAutoFit::None);
+        copySizes(dynamic_cast<KTextStreamBase *>(text->textstream()), dynamic_cast<KTextStreamBase *>(copy->ensureTextStream()));
+    }
+}
+
 ThemeLook themeLook(ISlideBase *page)
 {
     const drawing::ThemeColorScheme *colors = page->getThemeAgent() ? page->getThemeAgent()->colorScheme() : nullptr;
@@ -275,12 +317,18 @@ static drawing::Color seenColor(const QColor &before, const Ground &ground, cons
     return seen != std::end(choice) ? *seen : *std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
 }
 
-/// Lines and areas can be told from their ground sooner than letters can be read. Faint ones may stay nearly as faint.
-static bool isLost(const QColor &before, const QColor &now, const Ground &ground)
+/// What a colour needs to be seen as well as it was. Faint ones may stay nearly as faint.
+static double leastNow(double before, const QColor &now, double ofLetters = 1)
 {
-    constexpr double OfLetters = 0.6, Alike = 0.8;
+    constexpr double Alike = 0.8;
+    const double enough = ofLetters * leastContrast(now);
+    return before < enough ? std::max(Seen, Alike * before) : enough;
+}
+
+static bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1)
+{
     const double was = drawing::contrast(before, ground.before);
-    return was >= Seen && drawing::contrast(now, ground.now) < std::min(OfLetters * leastContrast(now), std::max(Seen, Alike * was));
+    return was >= Seen && drawing::contrast(now, ground.now) < leastNow(was, now, ofLetters);
 }
 
 /// The only colour of a drawing on clear ground, such as a formula; else invalid.
@@ -319,9 +367,9 @@ static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColo
     shape->setPicture(picture);
 }
 
-/// The same for a shape's line and fill. isAlone: nothing lies on it.
+/// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
 static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
-    const std::function<bool()> &isAlone)
+    const std::function<bool()> &isCovered)
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const drawing::Fill line = shape->outline().fill(), fill = shape->fill();
@@ -333,15 +381,35 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     if (isPicture)
         return keepPictureSeen(shape, colorsBefore, ground);
     const auto isGone = [&](const drawing::Fill &part) {
-        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground);
+        constexpr double OfLetters = 0.6; // lines and areas can be told from their ground sooner than letters can be read
+        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, OfLetters);
     };
     const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
-    if ((hasLine && !isGone(line)) || (isFilled && !(isGone(fill) && isAlone())))
+    if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
         return;
     if (hasLine)
         shape->mutableOutline().setFill(seen(line));
     if (isFilled)
         shape->setFill(seen(fill));
+}
+
+/// A bullet's own colour, unless it is the design's.
+static void keepBulletSeen(KTextStreamBase *text, int index, bool isDesigned, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
+    const drawing::SchemeColorInterpreter &colorsNow)
+{
+    zbase::tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange range;
+    int isInherited = 0;
+    if (FAILED(text->GetCurTextPara(index, para.put(), &range)))
+        return;
+    const auto color = drawing::innerOf<drawing::DlTextBulletColor>(para->GetPropA(Pap::BulletColor, &isInherited, nullptr));
+    if (!color.hasBuClr() || (isInherited && isDesigned) || !isLost(color.color().toRgb(colorsBefore), color.color().toRgb(colorsNow), ground))
+        return;
+    const auto usual = zbase::adoptPtr(drawing::DlTextBulletColor::NewInstance(drawing::TextBulletColor::followText()));
+    zav::KPropertyBagRef bag(getDefaultParaPropTable());
+    bag.set(Pap::BulletColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(usual.get())));
+    bag.set(Pap::OwnBulletColor, 0);
+    text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
 }
 
 /// groundBefore: behind a part of the page, as it was.
@@ -372,12 +440,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF place = within(pageOf(shape), drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
         return place.united({ place.center() - QPointF(Thin, Thin), QSizeF(2 * Thin, 2 * Thin) });
     };
-    const auto isAlone = [&](const drawing::AbstractShape *shape, const QRectF &place) {
-        bool isAlone = true;
+    // Also by its own words.
+    const auto isCovered = [&](const drawing::AbstractShape *shape, const QRectF &place) {
+        bool isAbove = false, isCovered = shape->textFrame() && shape->textFrame()->hasText();
         visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
-            isAlone = isAlone && (other == shape || !dynamic_cast<const VynIndividualShape *>(other) || !placeOn(other).intersects(place));
+            isCovered = isCovered || (isAbove && dynamic_cast<const VynIndividualShape *>(other) && placeOn(other).intersects(place));
+            isAbove = isAbove || other == shape;
         });
-        return isAlone;
+        return isCovered;
     };
     const VisualsForNow measured(slide->getSlideLayer());
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
@@ -389,7 +459,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             keepSeriesSeen(chart, colorsBefore);
         }
         if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
-            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isAlone(shape, place); });
+            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
         }
         below.emplace_back(shape, place);
         auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
@@ -416,12 +486,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             int start = 0;
             const int para = text->data().paraAt(at, &start);
-            const TxBeanGCPRange line { at, visual ? start + text->data().paras[para].length - at : text->GetLength() - at };
+            const TxBeanGCPRange line { at, start + text->data().paras[para].length - at };
             if (visual)
                 ground = groundOfText(line);
             run = line;
             if (!ground.before.isValid() || !ground.now.isValid())
                 continue;
+            if (at == start)
+                keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
             QColor inkOnce;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
@@ -436,10 +508,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 // A colour that came with another layout says nothing about the one before.
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const double now = drawing::contrast(inkNow, ground.now);
-                // Faint words may stay nearly as faint as they were.
-                constexpr double Alike = 0.8;
-                const double least = before < leastContrast(inkNow) ? std::max(Seen, Alike * before) : leastContrast(inkNow);
-                if (ink.type() != drawing::FillSolid || now >= least || before < Seen)
+                if (ink.type() != drawing::FillSolid || now >= leastNow(before, inkNow) || before < Seen)
                     break;
                 if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;

@@ -29,6 +29,9 @@ ThemeLook themeLook(ISlideBase *page);
 
 /// When placeholders may have got another place or size: their texts fit, and connectors reach them.
 void fitPlaceholders(ISlideBase *slide);
+/// Before another design may shrink them: texts that are longer than their places, but not than the page, keep their size. source and
+/// slide may be the same.
+void keepGrownTexts(ISlideBase *source, ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
 /// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the

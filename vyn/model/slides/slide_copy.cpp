@@ -233,6 +233,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
         copy->setName(name);
     copyContent(source, copy);
+    if (layout != source->getFollowedSlide())
+        keepGrownTexts(source, copy);
     keepWordsSeen(source, copy);
     followSlideNumber(source, copy);
     copyComments(source, copy);

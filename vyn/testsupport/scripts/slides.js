@@ -520,6 +520,49 @@ for (const isDrawn of [false, true]) {
     dark.Close();
 }
 
+// ... and so are white lines, frames, arrows, formulas and bullets; text that grew out of its place keeps its size
+{
+    const [dark, light] = [1, 2].map(() => Application.Presentations.Add(0)), slide = dark.Slides.Add(1, vyLayoutText), white = 0xFFFFFF;
+    dark.SlideMaster.Background.Fill.Solid();
+    dark.SlideMaster.Background.Fill.ForeColor.RGB = 0x330000;
+    writeFile(arguments[0] + "/formula.svg", `<svg xmlns="http://www.w3.org/2000/svg" width="90" height="30"><path d="M5 25L45 5L85 25" stroke="#fff" stroke-width="4" fill="none"/></svg>`);
+    const drawn = {
+        Line: slide.Shapes.AddLine(500, 20, 600, 20), Frame: slide.Shapes.AddShape(1, 500, 30, 100, 50), Arrow: slide.Shapes.AddShape(33, 500, 100, 100, 50),
+        Panel: slide.Shapes.AddShape(1, 700, 20, 200, 200), Rule: slide.Shapes.AddLine(720, 100, 880, 100),
+        Formula: slide.Shapes.AddPicture(arguments[0] + "/formula.svg", false, true, 500, 200, 90, 30) };
+    for (const [name, shape] of Object.entries(drawn)) {
+        shape.Name = name;
+        if (name !== "Formula")
+            shape.Line.ForeColor.RGB = white;
+    }
+    drawn.Frame.Fill.Visible = false;
+    drawn.Arrow.Fill.ForeColor.RGB = white;
+    drawn.Panel.Fill.ForeColor.RGB = 0x800000;
+    const grown = slide.Shapes(2), words = grown.TextFrame.TextRange;
+    words.Text = "One\r\r\rTwo";
+    words.ParagraphFormat.Bullet.UseTextColor = false;
+    words.ParagraphFormat.Bullet.Font.Color.RGB = white;
+    words.Font.Color.RGB = white;
+    grown.Height = 60;
+    grown.TextFrame.AutoSize = 0;
+    const height = words.BoundHeight;
+    slide.Copy();
+    light.Slides.Paste(1);
+    dark.ApplyTemplate(arguments[0] + "/light.pptx");
+    for (const page of [light.Slides(1), slide]) {
+        const isWhite = name => page.Shapes(name).Line.ForeColor.RGB === white;
+        same(Object.keys(drawn).filter(name => name !== "Formula" && isWhite(name)), "Panel,Rule", "white lines");
+        same(page.Shapes("Arrow").Fill.ForeColor.RGB === white, false, "white arrow");
+        same(page.Shapes(2).TextFrame.TextRange.BoundHeight, height, "height of text that grew");
+        same(page.Shapes(2).TextFrame.TextRange.ParagraphFormat.Bullet.Font.Color.RGB === white, false, "white bullet");
+        [...page.Shapes].filter(shape => shape.Name !== "Formula").forEach(shape => shape.Delete());
+        page.Export(arguments[0] + "/formula.xpm", "XPM", 960, 540);
+        same(/c #[01]/.test(readFile(arguments[0] + "/formula.xpm")), true, "dark formula");
+    }
+    light.Close();
+    dark.Close();
+}
+
 // Black is there to be read. Colours that somebody chose stay while they are seen well, and what was faint before stays faint
 {
     const [light, brown] = [1, 2].map(() => Application.Presentations.Add(0)), slide = light.Slides.Add(1, vyLayoutTitleOnly);
