@@ -274,26 +274,37 @@ HRESULT alignAsFirst(drawing::AbstractTextFrame *frame)
 
 // ---- Letters and periods ----
 
-/// languages: of each letter.
-static QString inCase(const QString &text, const QVector<int> &languages, LetterCase wanted)
+/// What each letter becomes. languages: of each.
+static QStringList inCase(const QString &text, const QVector<int> &languages, LetterCase wanted)
 {
     constexpr QChar Sigma(0x3C3), LastSigma(0x3C2); // Greek words end with their own one
-    QString out = text;
-    bool starts = true, hasEnded = false;
+    const bool isFirst = wanted == LetterCase::Sentence || wanted == LetterCase::Title;
+    QStringList out;
+    bool starts = true, hasEnded = false, isOpen = false;
     for (int i = 0; i < text.size(); ++i) {
         const QChar c = text[i];
-        const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower())
-            || ((wanted == LetterCase::Sentence || wanted == LetterCase::Title) && starts);
-        // Letters that become two, as the German ß, stay: nothing may move.
-        const bool isPair = wanted == LetterCase::Title && c != QLatin1Char('i'); // such as ǆ, which begins a word as ǅ
+        // Accents, soft hyphens and the like are within words.
+        const bool isWithin = c.isMark() || c.category() == QChar::Other_Format;
+        const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower()) || (isFirst && starts);
         const int language = languageOfCapitals(text, i, languages[i]);
-        if (c.isLetter())
-            out[i] = !upper ? lowerCase(c, language) : isPair ? c.toTitleCase() : upperCase(c, language);
-        if (out[i] == Sigma && i && text[i - 1].isLetter() && (i + 1 == text.size() || !text[i + 1].isLetter()))
-            out[i] = LastSigma;
+        QChar changed = !c.isLetter() || (isOpen && starts) ? c : upper ? upperCase(c, language) : lowerCase(c, language);
+        if (upper && isFirst && !isOpen && c.toTitleCase() != c.toUpper()) // such as ǆ, which begins a word as ǅ
+            changed = c.toTitleCase();
+        if (changed == Sigma && i && text[i - 1].isLetter() && (i + 1 == text.size() || !text[i + 1].isLetter()))
+            changed = LastSigma;
+        const QString capitals = QString(c).toUpper();
+        const bool isLigature = upper && changed == c && capitals.size() > 1; // "ﬁ" has no capital of its own
+        out.append(!isLigature ? QString(changed) : isFirst ? capitals.left(1) + capitals.mid(1).toLower() : capitals);
+        if (isWithin)
+            continue;
         const bool endsWord = !c.isLetterOrNumber() && c != QLatin1Char('\'') && c != QChar(0x2019);
         // Addresses and abbreviations have points within.
         hasEnded = QStringLiteral(".!?").contains(c) || (hasEnded && endsWord);
+        // "z. B. in", "5. května", "M. Dupont": whether a sentence starts there, only its writer knows.
+        if (wanted == LetterCase::Sentence && (c.isLetterOrNumber() || c == QLatin1Char('\r')))
+            isOpen = false;
+        else if (wanted == LetterCase::Sentence && c == QLatin1Char('.') && i)
+            isOpen = text[i - 1].isDigit() || (text[i - 1].isLetter() && (i == 1 || !text[i - 2].isLetter()));
         starts = wanted == LetterCase::Title ? endsWord
                                              : c == QLatin1Char('\r') || (hasEnded && c.isSpace()) || (starts && !c.isLetterOrNumber());
     }
@@ -313,18 +324,17 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted)
                 languages[i] = font->GetLanguageID();
             return S_OK;
         });
-        const QString changed = inCase(old, languages, wanted);
+        const QStringList changed = inCase(old, languages, wanted);
         HRESULT hr = S_OK;
-        // Letter by letter, since each keeps its format.
-        for (int i = 0; i < old.size() && SUCCEEDED(hr); ++i) {
+        // Letter by letter, since each keeps its format; the last one first, so that the others stay where they are.
+        for (int i = old.size() - 1; i >= 0 && SUCCEEDED(hr); --i) {
             zav::KPropertyBagRef format;
-            if (old[i] == changed[i])
+            if (changed[i] == old[i])
                 continue;
             piece.stream()->GetCurChpx(piece.stream()->LocateSpanGCP(start + i), format.put(), nullptr);
-            const WCHAR letter = changed[i].unicode();
-            hr = piece.stream()->InsertTextEx(start + i, 1, &letter, 1, format.get(), 0);
+            hr = piece.stream()->InsertTextEx(start + i, 1, wstr(changed[i]), changed[i].size(), format.get(), 0);
         }
-        cover(piece, { start, old.size() });
+        cover(piece, { start, changed.join(QString()).size() });
         return hr;
     });
 }

@@ -118,7 +118,7 @@ static QString literal(const QString &letters, bool anyWidth)
 {
     // Regular expressions don't know the capitals of Turks, and take a long s for every other.
     QString same;
-    for (const QChar each : QStringLiteral("iI\u0131\u0130\u017F")) {
+    for (const QChar each : QStringLiteral("iI\u0131\u0130sS\u017F")) {
         if (anyWidth && letters.size() == 1 && isSameLetter(each, letters[0]))
             same += each;
     }

@@ -6,16 +6,19 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
+#include "core/text/letter_case.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
+
+#include <algorithm>
 
 namespace {
 
 /// Without a wish, the next of: capitals, small letters, each word with a capital.
 LetterCase nextCase(const QString &text)
 {
-    const bool isUpper = text == text.toUpper(), isLower = text == text.toLower();
+    const bool isUpper = std::none_of(text.begin(), text.end(), [](QChar c) { return upperCase(c, 0) != c; }), isLower = text == text.toLower();
     return isUpper ? LetterCase::Lower : isLower ? LetterCase::Title : LetterCase::Upper;
 }
 

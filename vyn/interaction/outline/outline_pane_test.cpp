@@ -409,9 +409,9 @@ TEST_F(OutlinePaneTest, whateverIsTypedGoesBackStepByStep)
 TEST_F(OutlinePaneTest, lettersTakeEachCaseInTurn)
 {
     ASSERT_TRUE(view);
-    type("One two");
+    type("Maß two");
     key(Qt::Key_Home, {}, Qt::ShiftModifier);
-    for (const char *expected : { "ONE TWO|", "one two|", "One Two|", "ONE TWO|" }) {
+    for (const char *expected : { "MAẞ TWO|", "maß two|", "Maß Two|", "MAẞ TWO|" }) {
         EXPECT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdChangeCase));
         EXPECT_EQ(text(), expected);
     }
