@@ -14,6 +14,7 @@
 #include "core/drawing/shape_types.h"
 #include "core/edit/grouping.h"
 #include "core/markup/dml.h"
+#include "core/maths/math_editor.h"
 #include "core/paint/variant_image.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
@@ -148,7 +149,14 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     ASSERT_EQ(S_OK, cell->get_Shape(inside.put()));
     ASSERT_EQ(S_OK, inside->get_TextFrame(frame.put()));
     ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
-    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"last").get()));
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"last ").get()));
+    const auto *own = dynamic_cast<objtable::TableGraphic *>(getCoreShapeOfApiShape(shape.get())->getGraphicData());
+    TxBeanGCPRange end { 5, 0 };
+    {
+        KTransToolGuard step(&presentation->undo(), u"insert");
+        EXPECT_EQ(S_OK, omath::MathEditor(own->cellAt(1, 2)->textFrame()).insert(end, QStringLiteral("1/f")));
+        step.done = true;
+    }
     const auto enlargeUsualText = [](QByteArray &file) {
         const QByteArray style = QByteArray::fromHex("4002000000000700000017020f0000000300"), size("\x12\0", 2), larger("\x28\0", 2);
         ASSERT_TRUE(file.contains(style + size));
@@ -162,7 +170,7 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     ASSERT_EQ(found->getColCount(), 3);
     const auto *words = dynamic_cast<const KTextStreamBase *>(found->cellAt(1, 2)->textFrame()->textstream());
     ASSERT_TRUE(words);
-    EXPECT_EQ(words->data().text, "last\r");
+    EXPECT_EQ(words->data().text, "last 1/f\r");
     tv_stdptr<KTextFontBase> font;
     int size = 0;
     ASSERT_EQ(S_OK, found->cellAt(1, 2)->textFrame()->textstream()->GetCurTextFont(0, font.put(), nullptr));

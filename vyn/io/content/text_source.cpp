@@ -4,6 +4,8 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/theme_agent.h"
+#include "core/maths/math_linear.h"
+#include "core/maths/math_manager.h"
 #include "core/runtime/dirs.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
@@ -102,20 +104,34 @@ static QString struckThrough(const QString &text)
     return struck;
 }
 
-int positionAmongStruck(AbstractTextStream *stream, int position)
+/// Equations stand in a line, in the look of their first letters: old formats have none in cells.
+static QString lettersOf(AbstractTextStream *stream, int at, int end)
 {
-    int lines = 0;
+    AbstractTextFrame *frame = stream->GetTextFrame();
+    IKOMathMgr *maths = frame && frame->isMath() ? frame->mathMgr() : nullptr;
+    const QVector<TxBeanGCPRange> equations = maths ? maths->GetTopMaths({ at, end - at }) : QVector<TxBeanGCPRange>();
+    if (equations.isEmpty())
+        return stream->text(at, end - at);
+    const TxBeanGCPRange &equation = equations.first();
+    const int behind = std::max(at, equation.end());
+    const QString line = at == equation.start ? omath::linearText(stream->text(0, stream->GetLength()), maths->tree(equation)) : QString();
+    return omath::convertToRomanPlain(line) + stream->text(behind, std::max(0, end - behind));
+}
+
+int toldPosition(AbstractTextStream *stream, int position)
+{
+    int added = 0;
     for (int at = 0; at < position;) {
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange run;
         if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || !font || run.end() <= at)
             break;
         const int length = std::min(run.end(), position) - at;
-        if (font->GetPropA(Chp::Strike, nullptr))
-            lines += struckThrough(stream->text(at, length)).size() - length;
+        const QString letters = lettersOf(stream, at, at + length);
+        added += (font->GetPropA(Chp::Strike, nullptr) ? struckThrough(letters) : letters).size() - length;
         at = run.end();
     }
-    return position + lines;
+    return position + added;
 }
 
 namespace {
@@ -425,7 +441,7 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
         if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || !font || run.end() <= at)
             return;
         const int end = std::min(run.end(), paragraph.end());
-        QString text = stream->text(at, end - at);
+        QString text = lettersOf(stream, at, end);
         if (end == stream->GetLength())
             text.chop(1); // every text ends with a mark that isn't written
         const QString shown = shownLetters(text, *font);
@@ -473,7 +489,7 @@ void KTextSourImpl::writeTextFields(KContentWriter &out)
         if (FAILED(stream->GetPlaceholder(i, position, &field)) || !field)
             continue;
         KAttributes *entry = out.appendNewAttributes();
-        entry->addInt(content::FieldPosition, positionAmongStruck(stream, position));
+        entry->addInt(content::FieldPosition, toldPosition(stream, position));
         zbase::tv_bstr pattern;
         const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field);
         const bool hasPattern = date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put()));
@@ -506,7 +522,7 @@ void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
         const int end = std::min(range.end(), last); // a link doesn't reach over the text's own end
         if (actions && range.start < end) {
             KAttributes *entry = out.appendNewAttributes();
-            entry->addInt(content::ActionStart, positionAmongStruck(stream, range.start)).addInt(content::ActionEnd, positionAmongStruck(stream, end));
+            entry->addInt(content::ActionStart, toldPosition(stream, range.start)).addInt(content::ActionEnd, toldPosition(stream, end));
             if (writeInteractions(m_env, out, actions.get(), *entry))
                 ranges.addPointer(content::ActionList, entry);
         }
@@ -532,7 +548,7 @@ void KTextSourImpl::writeSpecialInfoRuns(KContentWriter &out)
             return;
         const int language = languageOf(*font, Chp::Language, usual);
         KAttributes run;
-        run.addInt(content::RunStart, positionAmongStruck(stream, range.start)).addInt(content::RunEnd, positionAmongStruck(stream, range.end()));
+        run.addInt(content::RunStart, toldPosition(stream, range.start)).addInt(content::RunEnd, toldPosition(stream, range.end()));
         if (font->GetPropA(Chp::Proofing, nullptr) == 1)
             run.addInt(content::Proofing, 1);
         run.addInt(content::Language, language);

@@ -30,9 +30,9 @@ class KTextFontBase;
 FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale);
 /// Old formats have no word for capitals, so the letters themselves become some.
 QString shownLetters(const QString &text, KTextFontBase &font);
-/// Nor for struck ones: each has a line behind it there, so that nobody reads as valid what was taken back. Where a position of
-/// the text is then.
-int positionAmongStruck(AbstractTextStream *stream, int position);
+/// Nor for struck ones: each has a line behind it there, so that nobody reads as valid what was taken back. Equations are longer or
+/// shorter there, too. Where a position of the text is then.
+int toldPosition(AbstractTextStream *stream, int position);
 
 /// Those of a master; of the document itself without a page.
 FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master);

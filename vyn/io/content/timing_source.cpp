@@ -34,7 +34,7 @@ static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
             to = number++ <= last ? start : to;
         }
         place->children.clear();
-        place->add({ "p:charRg" }).set("st", positionAmongStruck(text, from)).set("end", positionAmongStruck(text, to));
+        place->add({ "p:charRg" }).set("st", toldPosition(text, from)).set("end", toldPosition(text, to));
     });
 }
 

@@ -117,7 +117,40 @@ void keepGrownTexts(ISlideBase *source, ISlideBase *slide)
 ThemeLook themeLook(ISlideBase *page)
 {
     const drawing::ThemeColorScheme *colors = page->getThemeAgent() ? page->getThemeAgent()->colorScheme() : nullptr;
-    return { bodyFont(page), colors ? *colors : drawing::ThemeColorScheme() };
+    const VynIndividualShape *title = GetPlaceholderShape(page, PlaceholderTitle);
+    VynIndividualShape *followed = title ? title->follow() : nullptr;
+    KTextStreamBase *text = followed && followed->textFrame() ? dynamic_cast<KTextStreamBase *>(followed->textFrame()->textstream()) : nullptr;
+    zbase::tv_stdptr<KTextFontBase> font;
+    int titleSize = 0;
+    if (text && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr)))
+        font->GetSize(&titleSize);
+    return { bodyFont(page), colors ? *colors : drawing::ThemeColorScheme(), titleSize };
+}
+
+/// Some words of a title have nearly the usual size, but their own. They would stand out where the usual one is another.
+static void evenTitle(ISlideBase *slide, int sizeBefore)
+{
+    constexpr double Alike = 0.15;
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+    auto *text = title && title->textFrame() && title->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(title->textFrame()->textstream()) : nullptr;
+    bool hasUsual = false, hasOwn = false;
+    TxBeanGCPRange run;
+    for (int at = 0; text && at < text->GetLength() - 1; at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        int isInherited = 0, size = 0;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            return;
+        font->GetPropA(Chp::FontSize, &isInherited);
+        font->GetSize(&size);
+        if (!isInherited && std::abs(size - sizeBefore) > Alike * sizeBefore)
+            return;
+        (isInherited ? hasUsual : hasOwn) = true;
+    }
+    if (!hasUsual || !hasOwn)
+        return;
+    zav::KPropertyBagRef size(getDefaultTextPropTable());
+    size.set(Chp::FontSize, 0);
+    text->SetTextProp({ 0, text->GetLength() }, size.get(), TxRemoveIds, 0, 0, nullptr);
 }
 
 /// Our diagrams have colours between those of the theme, and words that can be read on them: both are found anew.
@@ -151,6 +184,8 @@ static void followTheme(ISlideBase *slide, const ThemeLook &before)
 
 void followDesign(ISlideBase *slide, const ThemeLook &before)
 {
+    if (themeLook(slide).titleSize != before.titleSize)
+        evenTitle(slide, before.titleSize);
     if (bodyFont(slide) == before.font)
         fitPlaceholders(slide);
     followTheme(slide, before);

@@ -24,6 +24,7 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
 struct ThemeLook {
     QString font;
     drawing::ThemeColorScheme colors;
+    int titleSize; ///< of its letters where they have none of their own, twips
 };
 ThemeLook themeLook(ISlideBase *page);
 

@@ -545,7 +545,10 @@ for (const isDrawn of [false, true]) {
     words.Font.Color.RGB = white;
     grown.Height = 60;
     grown.TextFrame.AutoSize = 0;
-    const height = words.BoundHeight;
+    const height = words.BoundHeight, title = slide.Shapes(1).TextFrame.TextRange;
+    slide.CustomLayout.Shapes(1).TextFrame.TextRange.Font.Size = 66;
+    title.Text = "One size";
+    title.Characters(1, 3).Font.Size = 60;
     slide.Copy();
     light.Slides.Paste(1);
     dark.ApplyTemplate(arguments[0] + "/light.pptx");
@@ -553,6 +556,7 @@ for (const isDrawn of [false, true]) {
         const isWhite = name => page.Shapes(name).Line.ForeColor.RGB === white;
         same(Object.keys(drawn).filter(name => name !== "Formula" && isWhite(name)), "Panel,Rule", "white lines");
         same(page.Shapes("Arrow").Fill.ForeColor.RGB === white, false, "white arrow");
+        same(page.Shapes(1).TextFrame.TextRange.Runs().Count, 1, "sizes in a title");
         same(page.Shapes(2).TextFrame.TextRange.BoundHeight, height, "height of text that grew");
         same(page.Shapes(2).TextFrame.TextRange.ParagraphFormat.Bullet.Font.Color.RGB === white, false, "white bullet");
         [...page.Shapes].filter(shape => shape.Name !== "Formula").forEach(shape => shape.Delete());
