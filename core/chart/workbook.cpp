@@ -647,6 +647,14 @@ bool hasOpenGroups(const QString &typed)
     return form.match(typed).hasMatch();
 }
 
+/// The part of a pattern that shows all of them.
+QString decimalsFor(const QString &number)
+{
+    static const QRegularExpression fraction(QStringLiteral("[.,]([0-9]+)$"));
+    const int count = fraction.match(number.trimmed()).capturedLength(1);
+    return count ? QLatin1Char('.') + QString(count, QLatin1Char('0')) : QString();
+}
+
 /// Amounts have a currency's sign on one side, and losses stand in brackets.
 std::optional<Amount> readAmount(QString typed, const QLocale &signs)
 {
@@ -672,9 +680,13 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
         return {};
     Amount amount { isNegative ? -number : number, share + before + after, {} };
     // Who types 4,305,000 wants to read it so on the axis, too.
-    const bool hasGroups = isOpen || digits.contains(signs.groupSeparator());
-    if (!hasGroups && !isLoss && amount.sign.isEmpty())
+    const bool isRank = digits.endsWith(QLatin1Char('.')), hasGroups = !isRank && (isOpen || digits.contains(signs.groupSeparator()));
+    if (!hasGroups && !isLoss && amount.sign.isEmpty()) {
+        const QString decimals = decimalsFor(digits);
+        // 9.60 is no 9.6 where others have two decimals.
+        amount.pattern = isRank ? QStringLiteral("0\".\"") : decimals.size() > 1 && digits.endsWith(QLatin1Char('0')) ? QLatin1Char('0') + decimals : QString();
         return amount;
+    }
     const QString decimals = digits.section(signs.decimalPoint(), 1);
     const bool isSmall = !amount.sign.isEmpty() && share.isEmpty() && std::fabs(number) < 1000; // prices grow
     amount.pattern = firstShare + (hasGroups || isSmall ? QStringLiteral("#,##0") : QStringLiteral("0"))
@@ -693,6 +705,27 @@ QLocale otherSigns(const QLocale &signs)
     return QLocale(signs.decimalPoint() == QLatin1Char('.') ? QLocale::German : QLocale::English);
 }
 
+/// "8,95 m" and "-4 °C", but no day, and nothing that says how large the number is: "1,2 Mio.".
+QString unitOf(const QString &text)
+{
+    static const QRegularExpression form(QStringLiteral("[0-9](\\s*(?!(?:Tsd|Tausend|Mio|Mill|Mrd|Bio|bn|k|M|thousand|million|billion)\\b)[\\p{L}°*\u2032][\\p{L}°*\u2032/.²³]{0,11})\\s*$"),
+        QRegularExpression::UseUnicodePropertiesOption);
+    const QString unit = form.match(text).captured(1);
+    for (const QLocale &language : { currentLocale(), QLocale(QLocale::English) }) {
+        for (const QString &day : { QStringLiteral("d MMM"), QStringLiteral("d MMMM") }) {
+            if (!unit.isEmpty() && language.toDate(text.simplified(), day).isValid())
+                return {};
+        }
+    }
+    return unit;
+}
+
+QString withoutUnit(const QString &text)
+{
+    const QString unit = unitOf(text);
+    return unit.isEmpty() ? text : text.left(text.lastIndexOf(unit));
+}
+
 }
 
 QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact)
@@ -702,12 +735,15 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
     for (int i = 0; i < texts.size(); ++i) {
         const QStringList known = exact.value(i);
         for (int k = 0; k < texts[i].size(); ++k) {
-            const std::optional<Amount> one = readAmount(texts[i][k], own), two = readAmount(texts[i][k], other);
+            const QString number = withoutUnit(texts[i][k]);
+            if (number.trimmed().endsWith(QLatin1Char('.'))) // a rank
+                continue;
+            const std::optional<Amount> one = readAmount(number, own), two = readAmount(number, other);
             bool isKnown = false;
-            const double number = known.value(k).toDouble(&isKnown);
+            const double exactly = known.value(k).toDouble(&isKnown);
             if (one && two && (!isKnown || one->number == two->number))
                 continue;
-            if (one && (!two || std::abs(one->number - number) <= std::abs(two->number - number)))
+            if (one && (!two || std::abs(one->number - exactly) <= std::abs(two->number - exactly)))
                 return own;
             isOther = isOther || two;
         }
@@ -782,12 +818,12 @@ constexpr double SecondsPerDay = 86400;
 /// "5:30" and "12:45:10 h", as long as they may be. With parts of a second the last number counts seconds: "1:02.35".
 static std::optional<Duration> readDuration(const QString &text)
 {
-    static const QRegularExpression form(QStringLiteral("^\\s*([0-9]{1,4}):([0-5][0-9])(?::([0-5][0-9]))?(?:[.,]([0-9]{1,3}))?(?:\\s*(h|Std\\.?))?\\s*$"));
+    static const QRegularExpression form(QStringLiteral("^\\s*([0-9]{1,4}):([0-5][0-9])(?::([0-5][0-9]))?(?:[.,]([0-9]{1,3}))?(?:\\s*(h|Std\\.?|min\\.?|Min\\.?))?\\s*$"));
     const QRegularExpressionMatch parts = form.match(text);
     if (!parts.hasMatch())
         return {};
     const QString seconds = parts.captured(3), fraction = parts.captured(4), unit = parts.captured(5);
-    const bool isShort = seconds.isEmpty() && !fraction.isEmpty();
+    const bool isShort = seconds.isEmpty() && (!fraction.isEmpty() || unit.startsWith(QLatin1Char('m'), Qt::CaseInsensitive));
     const int all = parts.captured(1).toInt() * 3600 + parts.captured(2).toInt() * 60 + seconds.toInt();
     return Duration { ((isShort ? all / 60 : all) + (QLatin1String("0.") + fraction).toDouble()) / SecondsPerDay,
         (isShort ? QStringLiteral("[m]:ss") : seconds.isEmpty() ? QStringLiteral("[h]:mm") : QStringLiteral("[h]:mm:ss"))
@@ -800,6 +836,32 @@ std::optional<double> typedAmount(const QString &text)
         return duration->days;
     const std::optional<Amount> amount = readEither(text, signsOf({ { text } }));
     return amount ? std::optional(amount->number) : std::nullopt;
+}
+
+std::optional<double> typedMeasure(const QString &text)
+{
+    return typedAmount(withoutUnit(text));
+}
+
+/// With its unit as the sign.
+static std::optional<Amount> readMeasure(const QString &text, const QLocale &signs)
+{
+    const QString unit = unitOf(text), number = withoutUnit(text).trimmed();
+    std::optional<Amount> amount = unit.isEmpty() ? std::nullopt : readEither(number, signs);
+    if (!amount || !amount->sign.isEmpty())
+        return {};
+    if (amount->pattern.isNull())
+        amount->pattern = QLatin1Char('0') + decimalsFor(number);
+    amount->pattern += QLatin1Char('"') + unit + QLatin1Char('"');
+    amount->sign = unit;
+    return amount;
+}
+
+/// What a pattern puts behind the number.
+static QString unitIn(const QString &pattern)
+{
+    static const QRegularExpression form(QStringLiteral("^[0#,.]+ ?\"([^\"]*)\"$"));
+    return form.match(pattern).captured(1).trimmed();
 }
 
 static bool isTimePattern(const QString &pattern)
@@ -826,7 +888,27 @@ QString Workbook::typedDate(const Cell &cell) const
     return isDay && isDatePattern(formatOf(cell)) ? kFirstDay.addDays(qint64(cell.number)).toString(dateForm(currentLocale())) : QString();
 }
 
-void Workbook::type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs)
+/// Who writes seconds beside hours means minutes with 59:32, unless so many hours fit in with the others.
+void Workbook::alignTimes(const QString &sheet)
+{
+    const QString hours = QStringLiteral("[h]:mm"), minutes = QStringLiteral("[m]:ss");
+    const std::shared_ptr<const Cells> cells = this->sheet(sheet).cells; // stays as it is while others are written
+    double least = 0;
+    for (const auto &[place, cell] : *cells) {
+        if (cell.kind == Cell::Number && cell.number > 0 && formatOf(cell).contains(QLatin1String(":ss")))
+            least = least > 0 ? std::min(least, cell.number) : cell.number;
+    }
+    for (const auto &[place, cell] : *cells) {
+        constexpr int MostAlike = 2;
+        if (least <= 0 || cell.kind != Cell::Number || !cell.formula.isEmpty() || cell.number < least * MostAlike || formatOf(cell) != hours)
+            continue;
+        const auto [row, column] = place;
+        set(sheet, row, column, cell.number / 60);
+        setFormat({ sheet, row, column, row, column }, minutes);
+    }
+}
+
+void Workbook::type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs, std::optional<double> exact)
 {
     if (text.trimmed().isEmpty()) {
         clear(sheet, row, column);
@@ -834,11 +916,13 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     }
     if (typeDate(sheet, row, column, text))
         return;
+    const Range place { sheet, row, column, row, column };
     // The first row and column name what stands beside them, in the words that were typed.
-    const std::optional<Duration> duration = row && column ? readDuration(text) : std::nullopt;
+    const bool isName = !row || !column;
+    const std::optional<Duration> duration = isName ? std::nullopt : readDuration(text);
     if (duration) {
-        set(sheet, row, column, duration->days);
-        setFormat({ sheet, row, column, row, column }, duration->pattern);
+        set(sheet, row, column, exact.value_or(duration->days));
+        setFormat(place, duration->pattern);
         for (int above = row - 1; above > 0 && hasSecondParts(duration->pattern); --above) {
             const Cell shorter = cell(sheet, above, column);
             if (shorter.kind != Cell::Number || !isShortTime(shorter.number) || isTimePattern(formatOf(shorter)))
@@ -846,27 +930,32 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
             set(sheet, above, column, shorter.number / SecondsPerDay);
             setFormat({ sheet, above, column, above, column }, duration->pattern);
         }
+        if (!exact)
+            alignTimes(sheet);
         return;
     }
-    const std::optional<Amount> amount = readEither(text, signs);
-    if (!amount) {
+    const std::optional<Amount> plain = readEither(text, signs), measure = plain || isName ? std::nullopt : readMeasure(text, signs), &amount = plain ? plain : measure;
+    const QString formatAbove = row > 1 ? formatOf(cell(sheet, row - 1, column)) : QString(), unitAbove = unitIn(formatAbove);
+    // 1.2 km isn't less than 850 m.
+    if (!amount || (measure && !unitAbove.isEmpty() && unitAbove != measure->sign.trimmed())) {
         set(sheet, row, column, text);
         return;
     }
-    const QString formatAbove = row > 1 ? formatOf(cell(sheet, row - 1, column)) : QString();
     if (column && hasSecondParts(formatAbove) && amount->sign.isEmpty() && isShortTime(amount->number)) {
         set(sheet, row, column, amount->number / SecondsPerDay);
-        setFormat({ sheet, row, column, row, column }, formatAbove);
+        setFormat(place, formatAbove);
         return;
     }
-    set(sheet, row, column, amount->number);
+    set(sheet, row, column, exact.value_or(amount->number));
     // A look that somebody chose stays, unless shares would read as 0, as euros or as others, or years as days of 1905.
     const QString format = formatOf(cell(sheet, row, column));
     const bool isRounded = amount->sign == QLatin1String("%") && typedAmount(shownText(cell(sheet, row, column))) != amount->number;
     if (isDatePattern(format) || isTimePattern(format))
-        setFormat({ sheet, row, column, row, column }, amount->pattern.isNull() ? QStringLiteral("General") : amount->pattern);
-    else if (!amount->pattern.isNull() && (format == QLatin1String("General") || !format.contains(amount->sign) || isRounded))
-        setFormat({ sheet, row, column, row, column }, amount->pattern);
+        setFormat(place, amount->pattern.isNull() ? QStringLiteral("General") : amount->pattern);
+    else if (!amount->pattern.isNull() && (measure || format == QLatin1String("General") || !format.contains(amount->sign) || isRounded))
+        setFormat(place, amount->pattern);
+    else if (amount->sign.isEmpty() && !unitIn(format).isEmpty() && typedMeasure(shownText(cell(sheet, row, column))) != amount->number)
+        setFormat(place, format.section(QLatin1Char('"'), 0, 0).trimmed().section(QLatin1Char('.'), 0, 0) + decimalsFor(text) + QLatin1Char('"') + format.section(QLatin1Char('"'), 1));
 }
 
 int Workbook::changeTexts(const std::vector<Range> &except, const std::function<QString(const QString &)> &newText)

@@ -64,6 +64,8 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
 
 /// A number as people type it, with signs of currencies or per cent, or a time in days; null for anything else.
 std::optional<double> typedAmount(const QString &text);
+/// Also one with a unit: "8.95 m".
+std::optional<double> typedMeasure(const QString &text);
 
 /// Copies share the cells that nobody changed. What it doesn't know is written back as it lay in the file.
 class Workbook {
@@ -81,8 +83,9 @@ public:
     /// The first sheet for an unknown name.
     const Cell &cell(const QString &sheet, int row, int column) const;
     const Cell &cell(int row, int column) const { return cell(QString(), row, column); }
-    /// As if it was typed: what reads as a number with these signs, or as one with a per cent sign, becomes one.
-    void type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs = currentLocale());
+    /// As if it was typed: what reads as a number with these signs, or as one with a per cent sign or a unit, becomes one.
+    /// exact: what the text stands for, where it is known.
+    void type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs = currentLocale(), std::optional<double> exact = {});
     /// Among dates: what reads as one becomes one. False for anything else.
     bool typeDate(const QString &sheet, int row, int column, const QString &text);
     /// What to type for the date in a cell; null when there is none.
@@ -124,6 +127,7 @@ private:
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
+    void alignTimes(const QString &sheet);
     void readStyles(const QByteArray &markup);
     int lastPattern() const;
     QByteArray withNewStyles(const QByteArray &styles) const;

@@ -135,6 +135,53 @@ TEST(ChartWorkbook, timesBelowAMinuteStandAmongLongerOnes)
     EXPECT_EQ("0:59.60 1:02.35 0:58.90 25", QStringList({ book.shownText(book.cell(1, 1)), book.shownText(book.cell(2, 1)), book.shownText(book.cell(3, 1)), book.shownText(book.cell(4, 1)) }).join(' '));
 }
 
+TEST(ChartWorkbook, timesWithoutHoursAreMinutesBesideLongerOnes)
+{
+    const struct {
+        QStringList typed;
+        std::vector<double> minutes;
+    } cases[] = {
+        { { "59:32", "1:00:21", "58:10" }, { 59 + 32 / 60.0, 60 + 21 / 60.0, 58 + 10 / 60.0 } },
+        { { "3:27", "3:26,05" }, { 3.45, 3 + 26.05 / 60 } },
+        { { "5:30", "8:10:20", "7:45" }, { 330, 490 + 20 / 60.0, 465 } },
+        { { "9:58 min", "10:02 min" }, { 9 + 58 / 60.0, 10 + 2 / 60.0 } },
+    };
+    for (const auto &c : cases) {
+        Workbook book;
+        for (int i = 0; i < c.typed.size(); ++i)
+            book.type({}, 1, i + 1, c.typed[i]);
+        for (int i = 0; i < c.typed.size(); ++i) {
+            EXPECT_NEAR(c.minutes[size_t(i)], book.cell(1, i + 1).number * 24 * 60, 1e-6) << qPrintable(c.typed[i]);
+            EXPECT_EQ(QString(c.typed[i]).replace(',', '.'), book.shownText(book.cell(1, i + 1)));
+        }
+    }
+}
+
+TEST(ChartWorkbook, amountsKeepTheirUnits)
+{
+    const struct {
+        const char *typed;
+        double number; ///< 0: words
+        const char *shown;
+    } cases[] = { { "8,95 m", 8.95, "8.95 m" }, { "\u22124 °C", -4, "-4 °C" }, { "21.5 km/h", 21.5, "21.5 km/h" }, { "10.04w", 10.04, "10.04w" }, { "8,994 points", 8994, "8,994 points" },
+        { "1.", 1, "1." }, { "9.60", 9.6, "9.60" }, { "8 m", 8, "8 m" }, { "1.2 Mio.", 0, "1.2 Mio." }, { "12 May", 0, "12 May" }, { "3:1", 0, "3:1" }, { "2+", 0, "2+" }, { "4 x 100 m", 0, "4 x 100 m" } };
+    for (const auto &c : cases) {
+        Workbook book;
+        const QString typed = QString::fromUtf8(c.typed);
+        book.type({}, 1, 1, typed, signsOf({ { typed } }));
+        EXPECT_DOUBLE_EQ(c.number, book.cell(1, 1).number) << c.typed;
+        EXPECT_EQ(QString::fromUtf8(c.shown), book.shownText(book.cell(1, 1)));
+    }
+    Workbook book;
+    int row = 1;
+    for (const char *typed : { "8 m", "950 m", "1.2 km" })
+        book.type({}, row++, 1, QLatin1String(typed));
+    EXPECT_EQ(Cell::Text, book.cell(3, 1).kind) << "it isn't less than the others";
+    book.type({}, 1, 1, QStringLiteral("8.20"));
+    EXPECT_EQ("8.20 m", book.shownText(book.cell(1, 1)));
+    EXPECT_EQ(QLocale::German, signsOf({ { "1.", "9,58", "8.994" } }).language()) << "a rank's dot tells nothing";
+}
+
 TEST(ChartWorkbook, datesAmongDatesStayDates)
 {
     const double first = 46027; // 2026-01-05

@@ -110,6 +110,25 @@ public:
     const Workbook &book() const { return m_book; }
     /// Cells whose figures didn't follow what was typed.
     const QStringList &outdated() const { return m_outdated; }
+    /// Cells of amounts that hold something else.
+    QStringList notNumbers() const
+    {
+        QStringList places;
+        const Workbook shown = shownCells(m_chart->shown(), m_book);
+        for (const Node *series : allSeriesOf(m_chart->shown())) {
+            for (const char *data : { "c:val", "c:yVal", "c:bubbleSize" }) {
+                const Range all = cellsOf(*series, data), range = all.isEmpty() ? all : filled(all);
+                for (int i = 0; i < range.count(); ++i) {
+                    const int row = range.top + i / range.columns(), column = range.left + i % range.columns();
+                    const Cell &cell = m_book.cell(range.sheet, row, column);
+                    if (cell.kind == Cell::Text && !cell.isError() && !shown.isHidden(range.sheet, row, column))
+                        places.append(Range::columnName(column) + QString::number(row + 1));
+                }
+            }
+        }
+        places.removeDuplicates();
+        return places;
+    }
 
     /// Takes over what undoing and others changed. False once the chart is gone.
     bool refresh()
@@ -237,11 +256,11 @@ public:
         if (isNew && (height > 1 || width > 1))
             range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         // A shorter table with its own headings over the old one: what still stands below isn't part of it.
-        const auto hasAmounts = [](const QStringList &line) {
-            return std::any_of(line.begin() + 1, line.end(), [](const QString &text) { return typedAmount(text).has_value(); });
+        const auto hasAmounts = [](const QStringList &line, std::optional<double> (*read)(const QString &)) {
+            return std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
         if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && hasTopLabels() && lines[0].size() > 1
-            && lines[1].size() > 1 && !hasAmounts(lines[0]) && hasAmounts(lines[1]))
+            && lines[1].size() > 1 && !hasAmounts(lines[0], typedAmount) && hasAmounts(lines[1], typedMeasure))
             range.bottom = row + height - 1;
         int &end = m_inColumns ? range.right : range.bottom;
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
@@ -278,11 +297,9 @@ public:
                             book.set(m_range.sheet, row + i, column + k, lines[i][k]);
                         continue;
                     }
-                    book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs);
                     bool isKnown = false;
                     const double number = exact.value(i).value(k).toDouble(&isKnown);
-                    if (isKnown && book.cell(m_range.sheet, row + i, column + k).kind == Cell::Number)
-                        book.set(m_range.sheet, row + i, column + k, number);
+                    book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs, isKnown ? std::optional(number) : std::nullopt);
                 }
             }
         }, [&](Node &root, const Workbook &book) {
@@ -739,7 +756,7 @@ public:
         , m_view(new SheetView(this))
         , m_model(new SheetModel(chart, this))
         , m_rows(nullptr)
-        , m_outdated(new QLabel(this))
+        , m_notice(new QLabel(this))
     {
         setWindowTitle(words("Chart Data"));
         setWndClassName(this, "KxChartDataDlg");
@@ -776,24 +793,21 @@ public:
         auto *all = new QVBoxLayout(this);
         all->addWidget(bar);
         all->addWidget(m_view, 1);
-        all->addWidget(m_outdated);
-        m_outdated->setWordWrap(true);
-        m_outdated->hide();
+        all->addWidget(m_notice);
+        m_notice->setWordWrap(true);
+        m_notice->hide();
         resize(qRound(KQIVStyle::dpiScaled(760)), qRound(KQIVStyle::dpiScaled(260)));
         m_view->setCurrentIndex(m_model->index(std::max(0, m_model->range().top), std::max(0, m_model->range().left)));
         connect(m_model, &QAbstractItemModel::dataChanged, this, [this] {
             m_rows->setChecked(!m_model->inColumns());
             widenColumns();
             hideLines();
-            constexpr int MostNamed = 10;
-            const QStringList places = m_model->outdated();
-            m_outdated->setText(words("These cells keep their old figures, as their formulas can't be worked out here: %1")
-                                    .arg(places.mid(0, MostNamed).join(QLatin1String(", ")) + (places.size() > MostNamed ? QStringLiteral(", …") : QString())));
-            m_outdated->setVisible(!places.isEmpty());
+            tellWhatIsOdd();
         });
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
         hideLines();
+        tellWhatIsOdd();
         offerUses();
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
@@ -843,6 +857,20 @@ private:
             m_view->setColumnWidth(column, std::max(before, std::min(m_view->columnWidth(column), widest)));
         }
     }
+    /// Figures that differ from what people typed.
+    void tellWhatIsOdd()
+    {
+        QStringList lines;
+        const auto tell = [&lines](const char *text, const QStringList &places) {
+            constexpr int MostNamed = 10;
+            if (!places.isEmpty())
+                lines.append(words(text).arg(places.mid(0, MostNamed).join(QLatin1String(", ")) + (places.size() > MostNamed ? QStringLiteral(", …") : QString())));
+        };
+        tell("These cells keep their old figures, as their formulas can't be worked out here: %1", m_model->outdated());
+        tell("These cells hold no numbers, so the chart shows them as 0: %1", m_model->notNumbers());
+        m_notice->setText(lines.join(QLatin1Char('\n')));
+        m_notice->setVisible(!lines.isEmpty());
+    }
     /// As others see the sheet. What is typed there would not reach the chart.
     void hideLines()
     {
@@ -867,7 +895,7 @@ private:
     SheetView *m_view;
     SheetModel *m_model;
     QAction *m_rows, *m_names;
-    QLabel *m_outdated;
+    QLabel *m_notice;
     QList<QAction *> m_errors;
 };
 
