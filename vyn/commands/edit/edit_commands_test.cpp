@@ -25,6 +25,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -70,6 +71,12 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "\uFB02uconazole", "fluconazole", false, false, { 0 } },
         { "\uFB01lm", "ilm", false, false, {} }, // half a sign
         { "a b\u00A0c", "\u00A0", false, false, { 3 } }, // looking for these very signs
+        { "\u201Ea\u201C \"b\"", "\"", false, false, { 4, 6 } },
+        { "\u201Ea\u201C \"a\"", "\"a\"", false, false, { 0, 4 } },
+        { "3.5 5 kg, 1.500 1\u202F500 500 5, 500.", "5", false, true, { 4, 26 } }, // no word of other numbers
+        { "3.5 5 kg, 1.500 1\u202F500 500 5, 500.", "500", false, true, { 22, 29 } },
+        { "31.12.2025 2025,", "2025", false, true, { 6, 11 } },
+        { "\u200F\u05E9\u05DC\u05D5\u05DD\u200F 5", "\u05E9\u05DC\u05D5\u05DD 5", false, false, { 1 } },
     };
     for (const auto &c : cases) {
         KFindTextMatcher what;
@@ -392,18 +399,26 @@ TEST_F(EditCommandsTest, namesInTheDataOfChartsAreReplacedToo)
     EXPECT_EQ(before, layer->dataNames());
 }
 
-TEST_F(EditCommandsTest, alternativeTextsAreReplacedToo)
+TEST_F(EditCommandsTest, alternativeTextsAndSectionsAreReplacedToo)
 {
+    zbase::tv_stdptr<ISections> sections;
+    insertNewSlide(nullptr);
+    selection::info()->SelectSlide(document()->slides()->item(1), 0);
+    run(CmdAddSection);
+    document()->getSections(sections.put());
+    selection::change("Rename", [&] { return sections->getSection(1)->setName(u"For Hansen"); });
     drawing::AbstractShape *box = placeholder(0, 0);
     box->setTitle("Offer for Hansen");
     box->setDescription("Hansen and hansen");
     KFindTextMatcher what;
     what.text = "Hansen";
-    EXPECT_EQ(1u, pagesWithUnseenText(selection::presentation(), what).size());
-    EXPECT_EQ(3, KVFindReplaceIterator::replaceAll(what, "Okonkwo"));
+    EXPECT_EQ(2u, pagesWithUnseenText(selection::presentation(), what).size());
+    EXPECT_EQ(4, KVFindReplaceIterator::replaceAll(what, "Okonkwo"));
+    EXPECT_EQ("For Okonkwo", toQString(sections->getSection(1)->getName()));
     EXPECT_EQ("Offer for Okonkwo, Okonkwo and Okonkwo", box->title() + ", " + box->description());
     second->undo().Undo(0, 1);
     EXPECT_EQ("Offer for Hansen, Hansen and hansen", box->title() + ", " + box->description());
+    EXPECT_EQ("For Hansen", toQString(sections->getSection(1)->getName()));
 }
 
 TEST_F(EditCommandsTest, dataOfChartsBelongToTheirPresentationAlsoWhileAnotherIsInFront)

@@ -17,6 +17,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
@@ -55,37 +56,45 @@ static QChar typedSign(QChar sign)
     }
 }
 
+static bool isQuote(QChar sign) { return sign == u'\'' || sign == u'"'; }
+
 static QString withTypedSigns(QString text)
 {
     std::transform(text.begin(), text.end(), text.begin(), typedSign);
     return text;
 }
 
-/// Where words may be parted: soft hyphens and the like.
-static bool isInvisible(QChar sign) { return sign == u'\u00AD' || sign == u'\u200B' || sign == u'\u2060' || sign == u'\uFEFF'; }
+/// Where words may be parted or run the other way: soft hyphens and the like.
+static bool isInvisible(QChar sign)
+{
+    const auto isIn = [=](char16_t first, char16_t last) { return sign >= first && sign <= last; };
+    return sign == u'\u00AD' || sign == u'\u200B' || isIn(0x200E, 0x200F) || isIn(0x202A, 0x202E) || sign == u'\u2060' || isIn(0x2066, 0x2069) || sign == u'\uFEFF';
+}
 
 /// Text out of PDFs has one sign for "fi".
 static bool isLigature(QChar sign) { return sign >= u'\uFB00' && sign <= u'\uFB06'; }
 
-/// Some systems write accents as signs of their own, which look the same. places: where each sign stood, and the end.
-static QString withUsualLetters(const QString &text, bool withInvisible, std::vector<int> *places)
+/// Some systems write accents as signs of their own, which look the same. places: where each sign stood.
+static QString withUsualLetters(const QString &text, bool withInvisible, std::vector<TxBeanGCPRange> *places)
 {
     // Korean syllables come in pieces from there, too.
     const auto isHidden = [=](QChar sign) { return !withInvisible && isInvisible(sign); };
     const auto isPiece = [&](QChar sign) { return sign.isMark() || (sign.unicode() >= 0x1160 && sign.unicode() < 0x1200) || isHidden(sign); };
     QString joined;
     joined.reserve(text.size());
-    places->reserve(size_t(text.size()) + 1);
+    places->reserve(size_t(text.size()));
     for (int start = 0, end = 0; start < text.size(); start = end) {
-        for (end = start + 1; end < text.size() && isPiece(text[end]);)
-            ++end;
+        end = start + 1;
+        if (isHidden(text[start]))
+            continue;
+        for (int next = end; next < text.size() && isPiece(text[next]); ++next)
+            end = isHidden(text[next]) ? end : next + 1;
         QString sign = text.mid(start, end - start);
         sign.resize(int(std::remove_if(sign.begin(), sign.end(), isHidden) - sign.begin()));
         joined += isLigature(text[start]) ? sign.normalized(QString::NormalizationForm_KC) : sign.size() > 1 ? sign.normalized(QString::NormalizationForm_C) : sign;
         for (int at = start; int(places->size()) < joined.size(); ++at)
-            places->push_back(std::min(at, end - 1));
+            places->push_back({ std::min(at, end - 1), int(places->size()) + 1 < joined.size() ? 1 : end - std::min(at, end - 1) });
     }
-    places->push_back(text.size());
     return joined;
 }
 
@@ -94,10 +103,10 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     std::vector<TxBeanGCPRange> found;
     if (text.isEmpty())
         return found;
-    // Who looks for nothing but such signs means these and no others.
-    const bool signsOnly = std::all_of(text.begin(), text.end(), [](QChar sign) { return isInvisible(sign) || typedSign(sign) != sign; });
+    // Who looks for nothing but such signs means these and no others, and who looks for straight quotes wants to be rid of them.
+    const bool signsOnly = std::all_of(text.begin(), text.end(), [](QChar sign) { return isInvisible(sign) || typedSign(sign) != sign || isQuote(sign); });
     const auto alike = [&](const QString &words) { return signsOnly ? words : withTypedSigns(matchWidth ? words : withUsualWidths(words)); };
-    std::vector<int> places, wantedPlaces;
+    std::vector<TxBeanGCPRange> places, wantedPlaces;
     const QString in = withUsualLetters(alike(whole), signsOnly, &places), wanted = withUsualLetters(alike(text), signsOnly, &wantedPlaces);
     // Chinese and Japanese words stand side by side, without blanks.
     const auto hasNoBlanks = [](QChar letter) { return letter.script() == QChar::Script_Han || letter.script() == QChar::Script_Hiragana; };
@@ -107,17 +116,26 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
     constexpr char16_t SaraAm = 0x0E33; // a vowel with a ring above the consonant
     const auto isInLetter = [&in](int at) { return at < in.size() && (in[at].isMark() || in[at] == SaraAm); };
-    const auto isInSign = [&places](int at) { return at && places[size_t(at)] == places[size_t(at) - 1]; };
+    const auto isInSign = [&](int at) { return at && at < in.size() && places[size_t(at)].start == places[size_t(at) - 1].start; };
+    // "5" is no word of "3.5", nor "500" of "1.500". Years are words of dates.
+    const auto isInNumber = [&](int sign, int digit, int step) {
+        const auto isDigit = [&](int at) { return at >= 0 && at < in.size() && in[at].isDigit(); };
+        constexpr int LongestGroup = 3;
+        int digits = 0;
+        while (isDigit(digit + digits * step))
+            ++digits;
+        return digits && digits <= LongestGroup && isDigit(sign - step) && QStringLiteral(".,\u00A0\u202F").contains(whole[places[size_t(sign)].start]);
+    };
     for (int at = 0;;) {
         at = matchCase ? in.indexOf(wanted, at) : int(std::search(in.begin() + at, in.end(), wanted.begin(), wanted.end(), isSameLetter) - in.begin());
         if (at < 0 || at == in.size())
             return found;
         const int end = at + wanted.size();
-        if ((wholeWords && (isLetter(at - 1) || isLetter(end))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end)) {
+        if ((wholeWords && (isLetter(at - 1) || isLetter(end) || isInNumber(at - 1, at, 1) || isInNumber(end, end - 1, -1))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end)) {
             ++at;
             continue;
         }
-        found.push_back({ places[size_t(at)], places[size_t(end)] - places[size_t(at)] });
+        found.push_back({ places[size_t(at)].start, places[size_t(end) - 1].end() - places[size_t(at)].start });
         at += wanted.size();
     }
 }
@@ -397,11 +415,24 @@ static std::vector<chart::KCTChartLayer *> chartsOf(ISlideBase *page)
     return charts;
 }
 
+static std::vector<ISection *> sectionsOf(IPresentation *presentation)
+{
+    tv_stdptr<ISections> all;
+    std::vector<ISection *> sections;
+    for (int i = 0; SUCCEEDED(presentation->getSections(all.put())) && i < all->getCount(); ++i)
+        sections.push_back(all->getSection(i));
+    return sections;
+}
+
 std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const KFindTextMatcher &what)
 {
     std::vector<ISlideBase *> found;
     for (ISlideBase *page : allPages(presentation)) {
         QStringList unseen;
+        for (ISection *section : sectionsOf(presentation)) {
+            if (dynamic_cast<ISlide *>(page) && section->getSlideAt(0) == numberOf(page))
+                unseen << toQString(section->getName());
+        }
         for (const chart::KCTChartLayer *chart : chartsOf(page))
             unseen += chart->dataNames();
         visitShapes(page->getShapeTree(), [&unseen](const drawing::AbstractShape *shape) { unseen << shape->title() << shape->description(); });
@@ -436,6 +467,13 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
         shape->setTitle(title);
         shape->setDescription(description);
     });
+    for (ISection *section : sectionsOf(presentation)) {
+        QString name = toQString(section->getName());
+        if (const int found = replaceIn(name, what, text)) {
+            section->setName(wstr(name));
+            count += found;
+        }
+    }
     for (AbstractTextFrame *frame : textsOf(presentation)) {
         const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
         const int before = count;

@@ -210,7 +210,7 @@ void KxFindReplaceDlg::tell(const QString &text)
     zMessageBox(this, text, {}, BoxInformation);
 }
 
-/// The numbers of slides that have it in alternative texts or the data of charts, where nothing can be selected.
+/// The numbers of slides that have it in alternative texts, names of sections or the data of charts, where nothing can be selected.
 static QString slidesWithUnseenText(const KFindTextMatcher &what)
 {
     IPresentation *presentation = selection::presentation();
@@ -232,7 +232,7 @@ void KxFindReplaceDlg::findNext()
     addToHistory(m_find);
     if (!m_search.next(wanted())) {
         const QString finished = tr("Qiv Presentation has finished searching the document."), slides = slidesWithUnseenText(wanted());
-        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("Alternative texts or the data of charts hold it, too, and Replace All changes it there: slides %1.").arg(slides));
+        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("Alternative texts, sections or the data of charts hold it, too, and Replace All changes it there: slides %1.").arg(slides));
     }
     stayAside();
     activateWindow();
