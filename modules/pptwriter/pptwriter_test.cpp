@@ -255,10 +255,10 @@ TEST_F(OldPrograms, keepAnimationsThatTheyDoNotKnow)
         ASSERT_TRUE(reopened(isOld));
         const auto timing = timingOf(again->coreDocument()->slides()->item(0));
         const auto ofMaster = timingOf(again->coreDocument()->designs()->masterItem(0));
-        EXPECT_EQ(isOld ? 0u : 2u, timing->sequences[0].effects.size());
+        EXPECT_EQ(isOld ? 1u : 2u, timing->sequences[0].effects.size()); // their picture comes with the first part
         EXPECT_EQ(1u, ofMaster->sequences[0].effects.size());
         for (const KEzuEffect &effect : timing->sequences[0].effects)
-            EXPECT_FALSE(effect.target().point().isEmpty());
+            EXPECT_EQ(isOld, effect.target().isWhole());
         const VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
         EXPECT_EQ(!isOld, page->childAt(page->childCount() - 1)->hasSmartArt());
     }

@@ -13,8 +13,10 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
-#include <algorithm>
+#include <map>
 #include <set>
+#include <utility>
+#include <vector>
 
 /// Old files count characters where ours name paragraphs.
 static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
@@ -38,9 +40,9 @@ static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
     });
 }
 
-/// Old programs know no parts of diagrams and charts, and no paragraphs of what they see as a picture: all that lies there
-/// from the start.
-static void leaveOutUnseen(KEzuOperation *timing, ISlideBase *page)
+/// Old programs know no parts of diagrams and charts, and no paragraphs of what they see as a picture. The whole comes with the
+/// first part that comes and goes with the last that goes: a solution mustn't be seen before its time.
+static void aimAtWholes(KEzuOperation *timing, ISlideBase *page)
 {
     std::set<std::pair<unsigned, int>> builds; ///< of texts in pictures
     for (const KEzuSequence &sequence : timing->sequences) {
@@ -52,13 +54,28 @@ static void leaveOutUnseen(KEzuOperation *timing, ISlideBase *page)
         }
     }
     for (KEzuSequence &sequence : timing->sequences) {
-        auto &effects = sequence.effects;
-        const auto isUnseen = [&](const KEzuEffect &effect) {
-            const EffectTarget target = effect.target();
-            const bool isMissing = target.shape && !page->getShapeTree()->find(target.shape);
-            return isMissing || !target.graphic.name.isEmpty() || builds.count({ target.shape, effect.group() });
+        const std::vector<KEzuEffect> effects = std::exchange(sequence.effects, {});
+        const auto isOfPart = [&](const KEzuEffect &effect) {
+            return !effect.target().graphic.name.isEmpty() || builds.count({ effect.shape(), effect.group() });
         };
-        effects.erase(std::remove_if(effects.begin(), effects.end(), isUnseen), effects.end());
+        std::map<std::pair<unsigned, int>, const KEzuEffect *> ofWholes; ///< for each shape and kind of effect
+        for (const KEzuEffect &effect : effects) {
+            const std::pair<unsigned, int> key(effect.shape(), effect.kind());
+            const bool isExit = effect.kind() == KEzuEffect::Exit;
+            if (isOfPart(effect) && (isExit || (effect.kind() == KEzuEffect::Entrance && !ofWholes.count(key))))
+                ofWholes[key] = &effect;
+        }
+        for (const KEzuEffect &effect : effects) {
+            const bool isPart = isOfPart(effect);
+            const auto whole = ofWholes.find({ effect.shape(), effect.kind() });
+            if ((effect.shape() && !page->getShapeTree()->find(effect.shape())) || (isPart && (whole == ofWholes.end() || whole->second != &effect)))
+                continue;
+            sequence.effects.push_back(effect);
+            if (isPart) {
+                sequence.effects.back().setTarget({ effect.shape() });
+                sequence.effects.back().setGroup(-1);
+            }
+        }
     }
 }
 
@@ -69,7 +86,7 @@ void writeSlideTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
         && (KAnimCompatibilityHelper::hasP14Anim(page) || KAnimCompatibilityHelper::needExportAnimation12(page, isShownAsPicture)))
         writePiece(out, content::KeptTiming, page, PresentationPiece::Timing);
     KEzuOperation timing(page);
-    leaveOutUnseen(&timing, page);
+    aimAtWholes(&timing, page);
     MarkupElement markup = timing.markup();
     if (markup.name.isEmpty())
         return;
