@@ -285,9 +285,16 @@ public:
                 book.setFormat(cell, QStringLiteral("General"));
             return text;
         };
+        // 2027 goes on as 2026 did, but what has another name isn't counted in the metres of the old one.
+        const auto nameOf = [](QString heading) { return heading.remove(QRegularExpression(QStringLiteral("[\\d\\W]+"), QRegularExpression::UseUnicodePropertiesOption)); };
+        const bool hasHeadings = isTable && m_inColumns && hasTopLabels() && row == m_range.top;
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
+            for (int k = 0; k < width && hasHeadings && !isNew; ++k) {
+                if (column + k > m_range.left && nameOf(lines[0].value(k)) != nameOf(m_book.shownText(m_book.cell(m_range.sheet, row, column + k))))
+                    book.setFormat({ m_range.sheet, row + 1, column + k, row + height - 1, column + k }, QStringLiteral("General"));
+            }
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k) {
                     if (lines[i][k].startsWith(QLatin1Char('=')) && book.setFormula(m_range.sheet, row + i, column + k, lines[i][k].mid(1)))
