@@ -1,6 +1,7 @@
 #include "core/chart/chart_cells.h"
 
 #include "core/chart/chart_filter.h"
+#include "core/chart/chart_layout.h"
 #include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
 
@@ -318,6 +319,61 @@ void followFormats(Node &root)
         const QString format = isLinked ? formatAt(root, *axis) : QString();
         if (!format.isEmpty())
             shown->setAttribute("formatCode", format);
+    }
+}
+
+/// The first one that isn't smaller, in days.
+static double roundTimeStep(double days)
+{
+    constexpr double SecondsPerDay = 86400;
+    for (const double seconds : { 0.01, 0.02, 0.05, 0.1, 0.2, 0.5, 1.0, 2.0, 5.0, 10.0, 15.0, 30.0, 60.0, 120.0, 300.0, 600.0, 900.0, 1800.0, 3600.0, 7200.0, 10800.0, 21600.0, 43200.0 }) {
+        if (seconds >= days * SecondsPerDay * 0.999999)
+            return seconds / SecondsPerDay;
+    }
+    return std::ceil(days);
+}
+
+/// By the numbers of the axes. They don't ask how large the chart is: that changes without them.
+static std::map<QString, double> timeSteps(const Node &root)
+{
+    const std::unique_ptr<Node> automatic = root.clone();
+    bool hasTimes = false;
+    for (const auto &axis : automatic->make("c:chart/c:plotArea")->children()) {
+        const Node *shown = axis->is("c:valAx") ? axis->find("c:numFmt") : nullptr;
+        if (!shown || !isTimePattern(shown->attribute("formatCode")))
+            continue;
+        axis->remove("c:majorUnit");
+        hasTimes = true;
+    }
+    std::map<QString, double> steps;
+    if (!hasTimes)
+        return steps;
+    const Source source = read(automatic->toMarkup());
+    const Layout layout(source, { 0, 0, 400, 300 });
+    for (const Group &group : source.groups) {
+        constexpr int MostSteps = 6;
+        const Axis *axis = layout.valueAxis(group);
+        const Scale scale = layout.space(group).value;
+        if (axis && isTimePattern(axis->format) && !scale.log)
+            steps[QString::number(axis->id)] = roundTimeStep((scale.max - scale.min) / MostSteps);
+    }
+    return steps;
+}
+
+void followTimes(const Node &before, Node &root)
+{
+    const std::map<QString, double> old = timeSteps(before), now = timeSteps(root);
+    if (old == now)
+        return;
+    for (const auto &axis : root.make("c:chart/c:plotArea")->children()) {
+        const auto last = old.find(axis->value("c:axId")), next = now.find(axis->value("c:axId"));
+        const bool hasStep = axis->find("c:majorUnit"), isChosen = hasStep && (last == old.end() || std::abs(axis->number("c:majorUnit") / last->second - 1) > 1e-6);
+        if (!axis->is("c:valAx") || isChosen || (last == old.end() ? next == now.end() : next != now.end() && last->second == next->second))
+            continue;
+        if (next == now.end())
+            axis->remove("c:majorUnit");
+        else
+            axis->set("c:majorUnit", next->second);
     }
 }
 

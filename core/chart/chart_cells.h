@@ -15,5 +15,7 @@ Workbook shownCells(const Node &root, const Workbook &workbook);
 
 /// Axes that show numbers as their cells do say how that is: other programs go by what the axis says.
 void followFormats(Node &root);
+/// Axes of times get steps of whole minutes or hours when their values change, unless somebody chose one.
+void followTimes(const Node &before, Node &root);
 
 }

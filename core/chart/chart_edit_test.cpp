@@ -1,4 +1,5 @@
 #include "core/chart/chart_edit.h"
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_theme.h"
@@ -41,6 +42,30 @@ TEST(ChartEdit, everyKindIsMadeKnownAgainAndShown)
             isShown |= item.of.part == Part::Series || item.of.part == Part::HighLowLines;
         EXPECT_TRUE(isShown) << kind.name;
     }
+}
+
+TEST(ChartEdit, axesOfTimesHaveRoundStepsUntilSomebodyChoosesOne)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const auto stepAfter = [&, sheet = book.sheetNames().first()](const char *text) {
+        const auto before = root->clone();
+        for (int row = 1; row <= 4; ++row) {
+            for (int column = 1; column <= 3; ++column)
+                book.type(sheet, row, column, QLatin1String(text));
+        }
+        refreshValues(*root, book);
+        followFormats(*root);
+        followTimes(*before, *root);
+        const Node *axis = root->find("c:chart/c:plotArea/c:valAx");
+        return axis->find("c:majorUnit") ? std::round(axis->number("c:majorUnit") * 86400) : 0;
+    };
+    EXPECT_EQ(900, stepAfter("1:03:10"));
+    EXPECT_EQ(0, stepAfter("7"));
+    EXPECT_EQ(30, stepAfter("1:43.02"));
+    root->find("c:chart/c:plotArea/c:valAx")->set("c:majorUnit", 1 / 1440.0);
+    EXPECT_EQ(60, stepAfter("2:03:59"));
+    EXPECT_EQ("0.00", sharedFormat(QStringLiteral("0.00\" s\""), QStringLiteral("0.00\" m\""), {})) << "both on one axis";
 }
 
 TEST(ChartEdit, valuesAndNamesSurviveEveryChangeOfType)

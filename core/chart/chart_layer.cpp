@@ -266,6 +266,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     if (FAILED(hr))
         return hr;
     followFormats(*root);
+    followTimes(shown(), *root);
     colorNewPoints(shown(), *root);
     followLegend(shown(), *root);
     sayWhatIsOff(*root);

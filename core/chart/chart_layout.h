@@ -100,6 +100,7 @@ public:
     const QRectF &plot() const { return m_plot; }
     /// The author said where the values are drawn.
     bool hasOwnPlace() const;
+    const Axis *valueAxis(const Group &group) const;
     /// The way from the front to the back wall; null for flat charts.
     const QPointF &depth() const { return m_depth; }
     /// How many series stand one behind the other.
@@ -130,7 +131,6 @@ public:
 
 private:
     const Axis *alongAxis(const Group &group) const;
-    const Axis *valueAxis(const Group &group) const;
     int categoryCount() const;
     Scale scaleOf(const Axis *axis, bool isAlong) const;
     double lengthOf(const Axis *axis) const;

@@ -4,6 +4,8 @@
 #include "core/markup/dml.h"
 #include "core/runtime/texts.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace chart {
@@ -26,6 +28,11 @@ QString sharedFormat(const QString &known, const QString &format, const std::vec
     const auto isPercent = [](const QString &pattern) { return pattern.contains(QLatin1Char('%')); };
     const bool isBeyond = isPercent(known) && !format.isEmpty() && !isPercent(format)
         && std::any_of(values.begin(), values.end(), [](double value) { return std::abs(value) > MostShare; });
+    // Neither seconds nor metres, where both stand on it.
+    static const QRegularExpression unit(QStringLiteral("\\s*\"([^\"]*)\"$"));
+    const QString one = unit.match(known).captured(1).trimmed(), other = unit.match(format).captured(1).trimmed();
+    if (!one.isEmpty() && !other.isEmpty() && one != other)
+        return QString(known).remove(unit);
     return known.isEmpty() || isBeyond ? format : known;
 }
 

@@ -660,7 +660,8 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
 {
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
-    typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)"));
+    static const QRegularExpression noDifference(QStringLiteral("^\\s*\u00B1(?=0([.,]0+)?\\D*$)"));
+    typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference);
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|RUB|THB|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft|TL|руб\\.?|บาท)?)");
     static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*(%?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);
@@ -864,7 +865,7 @@ static QString unitIn(const QString &pattern)
     return form.match(pattern).captured(1).trimmed();
 }
 
-static bool isTimePattern(const QString &pattern)
+bool isTimePattern(const QString &pattern)
 {
     return pattern.contains(QLatin1String(":mm"), Qt::CaseInsensitive) || pattern.contains(QLatin1String(":ss"), Qt::CaseInsensitive);
 }

@@ -67,6 +67,9 @@ std::optional<double> typedAmount(const QString &text);
 /// Also one with a unit: "8.95 m".
 std::optional<double> typedMeasure(const QString &text);
 
+/// Whether it shows hours, minutes or seconds.
+bool isTimePattern(const QString &pattern);
+
 /// Copies share the cells that nobody changed. What it doesn't know is written back as it lay in the file.
 class Workbook {
 public:

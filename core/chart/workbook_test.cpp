@@ -164,7 +164,7 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
         double number; ///< 0: words
         const char *shown;
     } cases[] = { { "8,95 m", 8.95, "8.95 m" }, { "\u22124 °C", -4, "-4 °C" }, { "21.5 km/h", 21.5, "21.5 km/h" }, { "10.04w", 10.04, "10.04w" }, { "8,994 points", 8994, "8,994 points" },
-        { "1.", 1, "1." }, { "9.60", 9.6, "9.60" }, { "8 m", 8, "8 m" }, { "1.2 Mio.", 0, "1.2 Mio." }, { "12 May", 0, "12 May" }, { "3:1", 0, "3:1" }, { "2+", 0, "2+" }, { "4 x 100 m", 0, "4 x 100 m" } };
+        { "1.", 1, "1." }, { "9.60", 9.6, "9.60" }, { "\u00B10.0", 0, "0.0" }, { "8 m", 8, "8 m" }, { "1.2 Mio.", 0, "1.2 Mio." }, { "12 May", 0, "12 May" }, { "3:1", 0, "3:1" }, { "2+", 0, "2+" }, { "4 x 100 m", 0, "4 x 100 m" } };
     for (const auto &c : cases) {
         Workbook book;
         const QString typed = QString::fromUtf8(c.typed);

@@ -5,6 +5,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/widgets/combo_box.h"
 #include "core/app/window/main_window.h"
 #include "core/chart/cell_formula.h"
 #include "core/chart/chart_cells.h"
@@ -90,10 +91,17 @@ public:
         m_chart = chart;
         m_markedCells.clear();
         m_outdated.clear();
+        m_sheet.clear();
         takeCells();
         read();
     }
     const Range &range() const { return m_range; }
+    /// Another one than that where the chart begins: its series may stand on several.
+    void showSheet(const QString &name)
+    {
+        m_sheet = name;
+        read();
+    }
     bool inColumns() const { return m_inColumns; }
     /// Shows which cells belong to the series that is selected in the chart; -1: none.
     void markSeries(int index)
@@ -252,7 +260,7 @@ public:
         // Whoever cleared the sheet first starts anew, and so does the first table that takes the place of the examples: what is left
         // of them would pass for figures of its own.
         const bool isTable = height > 1 && width > 1;
-        const bool isNew = hasContent && (!m_book.rowCount(m_range.sheet) || (isTable && row == range.top && column == range.left && holdsExamples(m_chart->shown(), m_book)));
+        const bool isNew = hasContent && m_sheet.isEmpty() && (!m_book.rowCount(m_range.sheet) || (isTable && row == range.top && column == range.left && holdsExamples(m_chart->shown(), m_book)));
         if (isNew && (height > 1 || width > 1))
             range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         // A shorter table with its own headings over the old one: what still stands below isn't part of it.
@@ -262,6 +270,9 @@ public:
         if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && hasTopLabels() && lines[0].size() > 1
             && lines[1].size() > 1 && !hasAmounts(lines[0], typedAmount) && hasAmounts(lines[1], typedMeasure))
             range.bottom = row + height - 1;
+        const bool isOther = isTable && !isNew && row == range.top && column == range.left && !namesAnyOf(lines);
+        if (isOther)
+            range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         int &end = m_inColumns ? range.right : range.bottom;
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
             --end;
@@ -285,9 +296,16 @@ public:
                 book.setFormat(cell, QStringLiteral("General"));
             return text;
         };
+        // 2027 goes on as 2026 did, but what has another name isn't counted in the metres of the old one.
+        const auto nameOf = [](QString heading) { return heading.remove(QRegularExpression(QStringLiteral("[\\d\\W]+"), QRegularExpression::UseUnicodePropertiesOption)); };
+        const bool hasHeadings = isTable && m_inColumns && hasTopLabels() && row == m_range.top;
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
+            for (int k = 0; k < width && hasHeadings && !isNew; ++k) {
+                if (column + k > m_range.left && nameOf(lines[0].value(k)) != nameOf(m_book.shownText(m_book.cell(m_range.sheet, row, column + k))))
+                    book.setFormat({ m_range.sheet, row + 1, column + k, row + height - 1, column + k }, QStringLiteral("General"));
+            }
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k) {
                     if (lines[i][k].startsWith(QLatin1Char('=')) && book.setFormula(m_range.sheet, row + i, column + k, lines[i][k].mid(1)))
@@ -312,6 +330,8 @@ public:
             m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
             if (isNew && isTable)
                 replaceExamples(root, book, range);
+            else if (isOther)
+                chooseSource(root, book, range);
             else
                 show(root, book, range);
         });
@@ -395,6 +415,21 @@ public:
     }
 
 private:
+    /// Whether a table that takes the place of the chart's goes on with one of its names. Figures of other people would else
+    /// stay beside new names.
+    bool namesAnyOf(const QVector<QStringList> &lines) const
+    {
+        if (!hasTopLabels() || !hasLeftLabels())
+            return true;
+        QSet<QString> names;
+        for (int column = m_range.left + 1; column <= m_range.right; ++column)
+            names.insert(m_book.shownText(m_book.cell(m_range.sheet, m_range.top, column)).trimmed());
+        for (int row = m_range.top + 1; row <= m_range.bottom; ++row)
+            names.insert(m_book.shownText(m_book.cell(m_range.sheet, row, m_range.left)).trimmed());
+        const auto isKnown = [&names](const QString &text) { return names.contains(text.trimmed()); };
+        return std::any_of(lines[0].begin() + 1, lines[0].end(), isKnown)
+            || std::any_of(lines.begin() + 1, lines.end(), [&](const QStringList &line) { return !line.isEmpty() && isKnown(line[0]); });
+    }
     /// Whether error bars or labels take theirs from that line: it is no series.
     bool isBeside(int line) const
     {
@@ -475,6 +510,12 @@ private:
         m_book = book ? *book : makeWorkbook(*root);
         m_range = withSheet(sourceRange(*root, &m_inColumns), *root, &m_book);
         m_labels = labelsOf(*root, m_inColumns);
+        if (m_sheet == m_range.sheet || !m_book.sheetNames().contains(m_sheet))
+            m_sheet.clear();
+        if (!m_sheet.isEmpty()) {
+            m_range = Range { m_sheet };
+            m_labels = { 0, 0 };
+        }
         m_known = m_chart->markup();
         m_knownBook = book;
         // It only grows, in steps: a new beginning would close the editor of a cell and take its focus away.
@@ -524,6 +565,7 @@ private:
     int m_rows = 0, m_columns = 0;
     std::vector<Range> m_markedCells;
     QStringList m_outdated;
+    QString m_sheet; ///< empty: that of the chart
 };
 
 /// The formulas of copied cells, with the place that they come from.
@@ -785,6 +827,9 @@ public:
             action->setToolTip(words("The selected cells tell how far the error bars reach"));
         m_names = add("Use as Labels", [this] { m_model->useForLabels(m_view->selected()); });
         m_names->setToolTip(words("The selected cells name the points"));
+        m_sheets = new KComboBoxEx;
+        m_sheetChoice = bar->addWidget(m_sheets);
+        connect(m_sheets, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { m_model->showSheet(m_sheets->itemText(index)); });
         bar->addSeparator();
         add("Insert Row", [this] { shift(1, true); });
         add("Insert Column", [this] { shift(1, false); });
@@ -802,11 +847,13 @@ public:
             m_rows->setChecked(!m_model->inColumns());
             widenColumns();
             hideLines();
+            offerSheets();
             tellWhatIsOdd();
         });
         m_rows->setChecked(!m_model->inColumns());
         widenColumns();
         hideLines();
+        offerSheets();
         tellWhatIsOdd();
         offerUses();
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
@@ -857,6 +904,19 @@ private:
             m_view->setColumnWidth(column, std::max(before, std::min(m_view->columnWidth(column), widest)));
         }
     }
+    void offerSheets()
+    {
+        const QStringList names = m_model->book().sheetNames();
+        QStringList known;
+        for (int i = 0; i < m_sheets->count(); ++i)
+            known.append(m_sheets->itemText(i));
+        if (known != names) {
+            m_sheets->clear();
+            m_sheets->addItems(names);
+        }
+        m_sheets->setCurrentIndex(names.indexOf(m_model->range().sheet));
+        m_sheetChoice->setVisible(names.size() > 1);
+    }
     /// Figures that differ from what people typed.
     void tellWhatIsOdd()
     {
@@ -894,7 +954,8 @@ private:
 
     SheetView *m_view;
     SheetModel *m_model;
-    QAction *m_rows, *m_names;
+    QAction *m_rows, *m_names, *m_sheetChoice;
+    KComboBoxEx *m_sheets;
     QLabel *m_notice;
     QList<QAction *> m_errors;
 };
