@@ -7,7 +7,6 @@
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/design/slide_fonts.h"
-#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -118,9 +117,6 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     }
     const KSlideScale scale = scaleOf(how);
     if (SUCCEEDED(hr) && changesSize(scale)) {
-        std::vector<WordPlaces> words; // with another design, these were looked after when the slides came in
-        for (int i = 0; how.kind == SlidesImportEnvParam::Slides && how.keepsDesign && i < added; ++i)
-            words.emplace_back(how.target->slides()->item(how.position + i));
         fit(scale, added);
         if (how.kind != SlidesImportEnvParam::Layouts) // those fit themselves
             fitDesigns(how.target, scale, known);
@@ -128,8 +124,6 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
             joinDesigns(how.target, known);
         for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
             fitPlaceholders(how.target->slides()->item(how.position + i));
-        for (const WordPlaces &own : words)
-            own.keepFree(scale.wayOfSlideShapes());
     }
     if (SUCCEEDED(hr))
         nameDesigns(how.target, known);
