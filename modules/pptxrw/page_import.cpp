@@ -12,7 +12,6 @@
 #include "modules/pptxrw/words.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/model/design/slide_fonts.h"
-#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
@@ -335,8 +334,6 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
             keepWordsSeen(source, slide);
             followSlideNumber(source, slide);
             followDesign(slide, themeLook(source));
-            const KSlideScale scale(m_contents.slideSize / EmuPerTwip, slideSize(m_target), ScaleSlideMode::Fit);
-            WordPlaces(source).of(slide).keepFree({}, scale.wayOfSlideShapes()); // whoever pastes fits their size
         }
     }
     if (!numbers.isEmpty())

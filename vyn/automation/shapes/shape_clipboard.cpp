@@ -55,6 +55,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -76,6 +77,14 @@ using zbase::tv_stdptr;
 static QRectF placeOf(const AbstractShape *shape)
 {
     return { shape->offset(), shape->extents() };
+}
+
+static QRectF boundsOf(const ShapeList &shapes)
+{
+    QRectF bounds;
+    for (const AbstractShape *shape : shapes)
+        bounds = bounds.isNull() ? placeOf(shape) : bounds.united(placeOf(shape));
+    return bounds;
 }
 
 static bool liesOn(const AbstractShape *shape, const QRectF &place)
@@ -112,14 +121,15 @@ public:
             if (auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()))
                 removeUselessLines(table); // merged cells that were copied alone
         }
+        double scale = 1;
         if (SUCCEEDED(hr)) {
-            bringIntoPage(copied, { added.begin(), added.end() });
+            scale = bringIntoPage(copied, added);
             numberCopies({ added.begin(), added.end() });
         }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
         if (SUCCEEDED(hr))
-            animate(package, added, vynMimeData::comesFromPage(data, m_tree->getSlide()));
+            animate(package, added, vynMimeData::comesFromPage(data, m_tree->getSlide()), scale);
         dropDoubles(added);
         return hr;
     }
@@ -346,19 +356,31 @@ private:
         shape->setOffset({ std::max(0.0, room.width() / 2), std::max(0.0, room.height() / 2) });
         m_added.append(shape);
     }
-    /// What lay at the foot of a poster would lie below a slide, where nobody sees it.
-    void bringIntoPage(const QByteArray &copied, const ShapeList &added)
+    /// What lay at the foot of a poster would lie below a slide, where nobody sees it; what filled a wide slide, beside an upright one.
+    /// Answers how much smaller all became.
+    double bringIntoPage(const QByteArray &copied, const ShapePointers &all)
     {
+        ShapeList added;
+        std::copy_if(all.begin(), all.end(), std::back_inserter(added), [](const AbstractShape *shape) { return !shape->isPlaceholder(); });
         const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(copied);
         const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
         static const QRegularExpression form(QStringLiteral("<p:sldSz\\b[^>]*\\bcx=\"(\\d+)\"[^>]*\\bcy=\"(\\d+)\""));
         const QRegularExpressionMatch size = form.match(main ? QString::fromUtf8(package->read(main->target)) : QString());
-        const QRectF page({}, pageSizeOf(m_tree) * EmuPerPoint);
+        const QRectF page({}, pageSizeOf(m_tree) * EmuPerPoint), source(0, 0, size.captured(1).toDouble(), size.captured(2).toDouble());
         const bool isOtherSize = size.hasMatch()
-            && (std::abs(size.captured(1).toDouble() - page.width()) > EmuPerPoint || std::abs(size.captured(2).toDouble() - page.height()) > EmuPerPoint);
-        const auto isSeen = [&page](const AbstractShape *shape) { return page.intersects(placeOf(shape)); };
-        if (isOtherSize && std::none_of(added.begin(), added.end(), isSeen))
-            moveTo(added, page.center());
+            && (std::abs(source.width() - page.width()) > EmuPerPoint || std::abs(source.height() - page.height()) > EmuPerPoint);
+        if (!isOtherSize || added.isEmpty())
+            return 1;
+        const QRectF place = boundsOf(added);
+        const bool isSeen = std::any_of(added.begin(), added.end(), [&page](const AbstractShape *shape) { return page.intersects(placeOf(shape)); });
+        if (page.contains(place) || (isSeen && !source.contains(place))) // some like what hangs over an edge
+            return 1;
+        const double room = std::min({ 1.0, page.width() / place.width(), page.height() / place.height() });
+        const QPointF centre(std::min(place.center().x(), page.right()), std::min(place.center().y(), page.bottom()));
+        for (AbstractShape *shape : room < 1 ? added : ShapeList())
+            KSlideScale(source.size(), source.size() * room, ScaleSlideMode::Fit).updateMasterShapeState(shape, true);
+        moveTo(added, centre);
+        return room;
     }
     /// Whoever copies all of a slide wants no second footer upon that of the page, whatever both say.
     void dropDoubles(const ShapePointers &added)
@@ -377,7 +399,7 @@ private:
             m_tree->removeChild(shape);
         }
     }
-    void animate(const QByteArray &copied, const ShapePointers &added, bool isSamePage)
+    void animate(const QByteArray &copied, const ShapePointers &added, bool isSamePage, double scale)
     {
         const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(copied);
         const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
@@ -394,7 +416,7 @@ private:
         // Ways are parts of their page, and the shapes stay as far from each other as they were.
         const QSizeF from = pageSizeOf(tree), to = pageSizeOf(m_tree);
         if (tv_stdptr<ITimingRoot> timing; from != to && SUCCEEDED(copy.slide()->getTimingRoot(timing.put())))
-            timing->ScaleWays(from.width() / to.width(), from.height() / to.height());
+            timing->ScaleWays(scale * from.width() / to.width(), scale * from.height() / to.height());
         animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide(), isSamePage);
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::readDataDescriptorFromMime(data) == vynMimeData::TextCopied; }
@@ -665,9 +687,7 @@ void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 
 void moveTo(const ShapeList &shapes, const QPointF &centre)
 {
-    QRectF bounds;
-    for (const AbstractShape *shape : shapes)
-        bounds = bounds.isNull() ? placeOf(shape) : bounds.united(placeOf(shape));
+    const QRectF bounds = boundsOf(shapes);
     QPointF way = centre - bounds.center();
     const QRectF page(QPointF(), shapes.isEmpty() ? QSizeF() : pageSizeOf(shapes.first()) * double(EmuPerPoint));
     if (page.contains(centre)) { // nothing that fits hangs over its edge

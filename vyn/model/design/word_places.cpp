@@ -42,12 +42,12 @@ static QRectF seenPlace(AbstractShape *shape)
     return isClear ? placeOfWords(shape) : drawing::placeOf(*shape);
 }
 
-WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words, const QTransform &wayToCome) const
+WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words) const
 {
     const QRectF place = placeOfWords(words);
     Shapes found;
     std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(found),
-        [&](AbstractShape *other) { return other->getParent() && place.intersects(wayToCome.mapRect(seenPlace(other))); });
+        [&place](AbstractShape *other) { return other->getParent() && place.intersects(seenPlace(other)); });
     return found;
 }
 
@@ -66,30 +66,12 @@ WordPlaces::WordPlaces(ISlideBase *slide)
     }
 }
 
-WordPlaces WordPlaces::of(ISlideBase *copy) const
-{
-    const auto all = [](AbstractShape *) { return true; };
-    const Shapes own = collectSlideShapes(m_slide, all), copies = collectSlideShapes(copy, all);
-    const auto copyOf = [&](AbstractShape *shape) { return copies[size_t(std::find(own.begin(), own.end(), shape) - own.begin())]; };
-    WordPlaces result(*this);
-    result.m_slide = copy;
-    if (own.size() != copies.size())
-        result.m_before.clear();
-    for (Words &words : result.m_before) {
-        words.shape = static_cast<VynIndividualShape *>(copyOf(words.shape));
-        std::transform(words.touched.begin(), words.touched.end(), words.touched.begin(), copyOf);
-    }
-    if (!result.m_before.empty())
-        std::transform(m_placed.begin(), m_placed.end(), result.m_placed.begin(), copyOf);
-    return result;
-}
-
-void WordPlaces::keepFree(const QTransform &way, const QTransform &wayToCome) const
+void WordPlaces::keepFree() const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
     const auto isThere = [](const Words &words) { return words.shape->getParent(); };
     const auto isCovered = [&](const Words &words) {
-        const Shapes now = isThere(words) ? touching(words.shape, wayToCome) : Shapes();
+        const Shapes now = isThere(words) ? touching(words.shape) : Shapes();
         const auto isNew = [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); };
         return std::any_of(now.begin(), now.end(), isNew);
     };
@@ -99,11 +81,7 @@ void WordPlaces::keepFree(const QTransform &way, const QTransform &wayToCome) co
     for (const Words &words : m_before) {
         if (!isThere(words))
             continue;
-        drawing::Transform2D place = words.place;
-        const QRectF moved = way.mapRect(place.rect());
-        place.setOffset(moved.topLeft());
-        place.setExtents(moved.size());
-        words.shape->setTransform2D(place);
+        words.shape->setTransform2D(words.place);
         fitText(words.shape);
     }
 }

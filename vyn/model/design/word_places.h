@@ -1,8 +1,6 @@
 #pragma once
 #include "core/drawing/geometry_2d.h"
 
-#include <QTransform>
-
 #include <vector>
 
 class VynIndividualShape;
@@ -15,22 +13,19 @@ class AbstractShape;
 /// Elsewhere than where the design wants it. Other programs write down the design's own place as well.
 bool isPlacedByHand(const VynIndividualShape *shape);
 
-/// Titles and other words that lie where the design wants them. Another design or size of slides may bring them where something
-/// lies that people placed on the slide.
+/// Titles and other words that lie where the design wants them. Another design may bring them where something lies that
+/// people placed on the slide.
 class WordPlaces {
 public:
     /// Remembers where they are.
     explicit WordPlaces(ISlideBase *slide);
-    /// The same of a copy, which may have another design.
-    WordPlaces of(ISlideBase *copy) const;
-    /// After the change, in its step: when some would cover something now, or be covered, all go back. way: that of what people placed.
-    /// wayToCome: the same, as long as all of it lies where it was.
-    void keepFree(const QTransform &way = {}, const QTransform &wayToCome = {}) const;
+    /// After the change, in its step: when some would cover something now, or be covered, all go back.
+    void keepFree() const;
 
 private:
     using Shapes = std::vector<drawing::AbstractShape *>;
     /// What lies on, or below, these words.
-    Shapes touching(VynIndividualShape *words, const QTransform &wayToCome = {}) const;
+    Shapes touching(VynIndividualShape *words) const;
 
     struct Words {
         VynIndividualShape *shape;

@@ -5,7 +5,6 @@
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/slide_fonts.h"
-#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -247,11 +246,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
         fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
-    const KSlideScale scale(was, is, ScaleSlideMode::Fit);
     if (was != is && !was.isEmpty() && !is.isEmpty())
-        scale.updateSlideShapeState(copy);
-    if (layout != source->getFollowedSlide())
-        WordPlaces(source).of(copy).keepFree(scale.wayOfSlideShapes());
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);
     return S_OK;
 }
 

@@ -139,18 +139,11 @@ void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes 
 
 // ------------------------------------------------------------------------------------------------------------- slides
 
-QTransform KSlideScale::wayOfSlideShapes() const
-{
-    const double ratio = getShapeScalingRatio();
-    const QSizeF shift = (m_new - m_old * ratio) / 2 * EmuPerTwip;
-    return { ratio, 0, 0, ratio, shift.width(), shift.height() };
-}
-
 void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
 {
     const double ratio = getShapeScalingRatio();
-    const QTransform way = wayOfSlideShapes();
-    const QPointF shift(way.dx(), way.dy());
+    const QSizeF margin = (m_new - m_old * ratio) / 2 * EmuPerTwip;
+    const QPointF shift(margin.width(), margin.height());
     for (AbstractShape *shape : shapesOf(slide)) {
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);

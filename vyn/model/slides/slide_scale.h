@@ -1,6 +1,5 @@
 #pragma once
 #include <QSizeF>
-#include <QTransform>
 
 class AbstractModel;
 class VynIndividualShape;
@@ -33,8 +32,6 @@ public:
 
     double getWidthRatio() const;
     double getHeightRatio() const;
-    /// Where all goes that lies on a slide; EMU.
-    QTransform wayOfSlideShapes() const;
 
     /// Stretches the shapes of a master, layout or handout with the page.
     void updateMasterShapeState(ISlideBase *page) const;

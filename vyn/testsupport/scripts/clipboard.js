@@ -89,6 +89,15 @@ const fitted = square.Slides.Paste().Item(1).Shapes.Item(1);
 if (fitted.Left + fitted.Width > square.PageSetup.SlideWidth + 1 || Math.abs(fitted.Width - fitted.Height) > 0.5)
     throw new Error("the shape lies at " + fitted.Left + ", " + fitted.Width + " wide, " + fitted.Height + " high");
 
+// ... and single shapes come into the page, smaller only where they have no room
+for (const [left, width, expected] of [[edge, 100, 100], [0, wide.PageSetup.SlideWidth, square.PageSetup.SlideWidth]]) {
+    const shape = wide.Slides(1).Shapes.AddShape(1, left, 20, width, 50), page = square.PageSetup.SlideWidth;
+    shape.Copy();
+    const pasted = square.Slides(1).Shapes.Paste().Item(1);
+    same([pasted.Left + pasted.Width, pasted.Width].map(Math.round), [page, expected].map(Math.round), "a shape from a wider page");
+    [pasted, shape].forEach(one => one.Delete());
+}
+
 // ... and so are their notes, to the slide and to the paper
 {
     const [image, words] = wide.Slides(1).NotesPage.Shapes, file = arguments[0] + "/wide.pptx";

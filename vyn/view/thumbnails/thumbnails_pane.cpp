@@ -42,8 +42,12 @@ HRESULT KThumbnailsPaneBase::Layout(bool fitZoom, KCoordService *coord, const QR
 HRESULT KThumbnailsPaneBase::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int request, int position)
 {
     const int shown = m_slides->shownIndex();
+    const bool isSeen = shown >= m_visible.first && shown < m_visible.end();
     if (const QSize before = std::exchange(m_client, client); before != client)
-        leavePlace(before, shown >= m_visible.first && shown < m_visible.end());
+        leavePlace(before, isSeen);
+    // Upright slides are higher than wide ones, and all lie elsewhere.
+    if (!m_form.isEmpty() && m_form != m_array.item.size() && isSeen)
+        RequestEnsureVisible();
     return KScrollHandler::UpdateScrollBars(client, coord, message, request, position);
 }
 
@@ -243,6 +247,7 @@ HRESULT KThumbnailsPaneBase::Paint(zpt::PainterExt *painter, const QSize &client
     if (!m_coord)
         return E_FAIL;
     placeSeen();
+    m_form = m_array.item.size();
     const KPhGraphics device(painter);
     m_pixelRatio = painter->device()->devicePixelRatioF();
     paintSections(painter);

@@ -84,6 +84,7 @@ private:
     const KCoordService *m_coord = nullptr; ///< the agent's, since the first layout
     KRectArray::Range m_visible;
     QSize m_client; ///< of the last update; device pixels
+    QSizeF m_form; ///< of the slides, when they were painted last
     int m_shown = -1; ///< the place of the slide that people work on
     double m_pixelRatio = 1; ///< of the screen
     QTimer m_loader;
