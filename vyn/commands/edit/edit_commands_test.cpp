@@ -361,6 +361,11 @@ TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
     chart::KCTChartLayer *layer = charts::active()->chart();
     charts::change("Title", [](chart::Node &root) { chart::setTitle(*root.make("c:chart"), QStringLiteral("Old sales")); });
     const auto title = [layer] { return chart::plainText(layer->shown().find("c:chart/c:title/c:tx/c:rich/a:p")->toFragment()); };
+    for (const char *letters : { "OLD SALES", "old sales", "Old Sales" }) { // beside words that come from the data
+        EXPECT_EQ(S_OK, run(CmdChangeCase));
+        EXPECT_EQ(letters, title());
+    }
+    second->undo().Undo(0, 3);
     KVFindReplaceIterator search;
     KFindTextMatcher what;
     what.text = "sales";
