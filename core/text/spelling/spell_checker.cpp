@@ -94,7 +94,10 @@ static bool belongsToWord(const QString &text, int at)
 {
     const QChar c = text[at];
     constexpr char16_t SoftHyphen = 0xAD;
-    return c.isLetterOrNumber() || c.isMark() || c.isSurrogate() || c == QChar(SoftHyphen)
+    const auto isLetterOfTwo = [&](int first) {
+        return first >= 0 && first + 1 < text.size() && text[first].isHighSurrogate() && QChar::isLetterOrNumber(QChar::surrogateToUcs4(text[first], text[first + 1]));
+    };
+    return c.isLetterOrNumber() || c.isMark() || isLetterOfTwo(at) || (c.isLowSurrogate() && isLetterOfTwo(at - 1)) || c == QChar(SoftHyphen)
         || (isApostrophe(c) && at > 0 && at + 1 < text.size() && text[at - 1].isLetter() && text[at + 1].isLetter());
 }
 
@@ -207,11 +210,7 @@ SpellChecker::Dictionary *SpellChecker::dictionary(int language)
 bool SpellChecker::isRight(const QString &text, int language, Patience patience)
 {
     constexpr int Longest = 100;
-    QString word = text;
-    word.remove(QChar(0xAD));
-    word.replace(QChar(0x2019), QLatin1Char('\''));
-    while (word.startsWith(QLatin1Char('\''))) // an opening quotation mark looks the same
-        word.remove(0, 1);
+    const QString word = plainWord(text);
     if (word.size() < 2 || word.size() > Longest || m_ignored.contains(word) || m_lists.contains(word))
         return true;
     const bool hasDigit = std::any_of(word.begin(), word.end(), [](QChar c) { return c.isNumber(); });
@@ -296,7 +295,7 @@ SpellChecker::Mistake SpellChecker::mistakeAt(ITextStream *text, int position)
 QStringList SpellChecker::suggestions(const QString &word, int language, int most)
 {
     Dictionary *known = dictionary(language);
-    return known ? known->suggestions(QString(word).replace(QChar(0x2019), QLatin1Char('\''))).mid(0, most) : QStringList();
+    return known ? known->suggestions(plainWord(word)).mid(0, most) : QStringList();
 }
 
 void SpellChecker::setRules(const Rules &rules)
@@ -310,13 +309,13 @@ void SpellChecker::setRules(const Rules &rules)
 
 void SpellChecker::ignoreAll(const QString &word)
 {
-    m_ignored.insert(word);
+    m_ignored.insert(plainWord(word));
     Q_EMIT changed();
 }
 
 bool SpellChecker::learn(const QString &word)
 {
-    const bool stored = m_lists.addWord(0, word);
+    const bool stored = m_lists.addWord(0, plainWord(word));
     Q_EMIT changed();
     return stored;
 }

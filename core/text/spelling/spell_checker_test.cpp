@@ -44,7 +44,7 @@ TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
         { "houses", English, true }, { "House", English, true }, { "huose", English, false }, { "don’t", English, true },
         { "café", English, true }, { "huose", British, true }, { "huose", Filipino, false }, { "maison", French, true }, { "дом", Russian, true },
         { "дмо", Russian, false }, { "дмо", English, true }, { "HUOSE", English, true }, { "huose2", English, true },
-        { "x", English, true },
+        { "x", English, true }, { "cafe\u0301", English, true },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.right, isRight(c.word, c.language)) << c.word << ' ' << c.language;
@@ -62,13 +62,13 @@ TEST_F(Spelling, NumbersOfFootnotesHideNoMistake)
     zbase::tv_stdptr<KTextStreamBase> text;
     _zav_CreateDataLayer(layer.put());
     zav::createAtom(layer.get(), text.put());
-    const QString words = QStringLiteral("huose1 huose2 huose\u00B9 house1");
+    const QString words = QStringLiteral("huose1 huose2 huose\u00B9 house1 \U0001F600house");
     text->InsertTextEx(0, 0, wstr(words), words.size(), nullptr, 0);
     zav::KPropertyBagRef raised(getDefaultTextPropTable());
     raised.set(Chp::Language, English);
     text->SetTextProp({ 0, words.size() }, raised.get(), TxMerge, 0, 0, nullptr);
     raised.set(Chp::Position, 30);
-    for (const int number : { 5, words.size() - 1 })
+    for (const int number : { 5, words.indexOf("house1") + 5 })
         text->SetTextProp({ number, 1 }, raised.get(), TxMerge, 0, 0, nullptr);
     std::string found;
     for (const SpellChecker::Mistake &mistake : m_checker->mistakesIn(text.get(), SpellChecker::Wait))
@@ -86,6 +86,16 @@ TEST_F(Spelling, LearnedWordsStayAndIgnoredOnesDont)
     m_checker->ignoreAll("huose");
     EXPECT_TRUE(isRight("Vynish"));
     EXPECT_TRUE(isRight("huose"));
+    m_checker->setRules({ true, false, false });
+    for (const char *word : { "O’Neyll", "Dvor\u030Ca\u0301k", "Vyn\u00ADwort" }) {
+        EXPECT_FALSE(isRight(word));
+        EXPECT_TRUE(m_checker->learn(QString::fromUtf8(word)));
+        EXPECT_TRUE(isRight(word)) << word;
+    }
+    EXPECT_TRUE(isRight("DVOŘÁK"));
+    EXPECT_FALSE(isRight("aujourd’hwi"));
+    m_checker->ignoreAll(QString::fromUtf8("aujourd’hwi"));
+    EXPECT_TRUE(isRight("aujourd’hwi"));
 
     SpellChecker next;
     next.setFolders({ m_folder.path() });

@@ -33,6 +33,21 @@ static bool readWords(const QString &path, QStringList *out)
     return true;
 }
 
+QString plainWord(const QString &written)
+{
+    constexpr char16_t SoftHyphen = 0xAD, FirstLigature = 0xFB00, LastLigature = 0xFB06;
+    QString word;
+    for (const QChar c : written.normalized(QString::NormalizationForm_C)) {
+        if (c >= QChar(FirstLigature) && c <= QChar(LastLigature))
+            word += QString(c).normalized(QString::NormalizationForm_KC);
+        else if (c != QChar(SoftHyphen))
+            word += c == QChar(0x2019) ? QLatin1Char('\'') : c;
+    }
+    while (word.startsWith(QLatin1Char('\''))) // an opening quotation mark looks the same
+        word.remove(0, 1);
+    return word;
+}
+
 WordLists::WordLists()
 {
     const KCommonSettings settings;
@@ -63,7 +78,8 @@ void WordLists::readAll()
     m_words.clear();
     for (int i = 0; i < m_lists.size(); ++i) {
         const QStringList known = m_lists[i].enabled ? words(i) : QStringList();
-        m_words.unite(QSet<QString>(known.begin(), known.end()));
+        for (const QString &word : known)
+            m_words.insert(plainWord(word));
     }
 }
 
@@ -140,5 +156,5 @@ bool WordLists::removeWords(int list, const QStringList &words)
 bool WordLists::contains(const QString &word) const
 {
     return m_words.contains(word) || m_words.contains(word.at(0).toLower() + word.mid(1))
-        || (word == word.toUpper() && m_words.contains(word.toLower()));
+        || (word == word.toUpper() && (m_words.contains(word.toLower()) || m_words.contains(word.at(0) + word.mid(1).toLower())));
 }

@@ -3,6 +3,9 @@
 #include <QStringList>
 #include <QVector>
 
+/// As dictionaries write it: without soft hyphens and quotes, accents and ligatures in their usual letters.
+QString plainWord(const QString &written);
+
 /// The user's own words: text files with one word a line, shared by all languages. The first one takes new words.
 class WordLists {
 public:

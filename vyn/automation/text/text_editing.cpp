@@ -315,7 +315,7 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted)
 {
     if (wanted < LetterCase::Sentence || wanted > LetterCase::Toggled)
         return E_INVALIDARG;
-    return editEach(text, nullptr, [=](const TextPiece &piece, TxBeanGCPRange *) {
+    return editEach(text, nullptr, [&](const TextPiece &piece, TxBeanGCPRange *) {
         const QString old = piece.text();
         const int start = piece.start();
         QVector<int> languages(old.size());
@@ -334,6 +334,8 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted)
             piece.stream()->GetCurChpx(piece.stream()->LocateSpanGCP(start + i), format.put(), nullptr);
             hr = piece.stream()->InsertTextEx(start + i, 1, wstr(changed[i]), changed[i].size(), format.get(), 0);
         }
+        if (hr == E_ACCESSDENIED && text.pieces().size() > 1) // of several, those that come from a chart's data stay
+            return S_OK;
         cover(piece, { start, changed.join(QString()).size() });
         return hr;
     });

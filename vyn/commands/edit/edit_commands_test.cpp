@@ -75,6 +75,9 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "\u201Ea\u201C \"a\"", "\"a\"", false, false, { 0, 4 } },
         { "3.5 5 kg, 1.500 1\u202F500 500 5, 500.", "5", false, true, { 4, 26 } }, // no word of other numbers
         { "3.5 5 kg, 1.500 1\u202F500 500 5, 500.", "500", false, true, { 22, 29 } },
+        { "Report\v2025 \v2", "report 2025", false, false, { 0 } },
+        { "Report\v2025 \v2", "  ", false, false, {} },
+        { "Report\v2025 \v2", "report ", false, false, {} },
         { "31.12.2025 2025,", "2025", false, true, { 6, 11 } },
         { "\u200F\u05E9\u05DC\u05D5\u05DD\u200F 5", "\u05E9\u05DC\u05D5\u05DD 5", false, false, { 1 } },
     };
@@ -279,6 +282,8 @@ TEST_F(EditCommandsTest, replacedDosesStayBesideTheirUnits)
     } cases[] = {
         { "50\u00A0mg", "50 mg", "125 mg", "125\u00A0mg" },
         { "50\u00A0mg", "50\u00A0mg", "50 mg", "50 mg" }, // the blank itself is what shall change
+        { "Report\v2025", "Report 2025", "Report 2026", "Report\v2026" },
+        { "Report\v2025", "Report 2025", "Yearbook 2026", "Yearbook\v2026" },
     };
     for (const auto &c : cases) {
         write(0, 0, c.text);
@@ -361,6 +366,11 @@ TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
     chart::KCTChartLayer *layer = charts::active()->chart();
     charts::change("Title", [](chart::Node &root) { chart::setTitle(*root.make("c:chart"), QStringLiteral("Old sales")); });
     const auto title = [layer] { return chart::plainText(layer->shown().find("c:chart/c:title/c:tx/c:rich/a:p")->toFragment()); };
+    for (const char *letters : { "OLD SALES", "old sales", "Old Sales" }) { // beside words that come from the data
+        EXPECT_EQ(S_OK, run(CmdChangeCase));
+        EXPECT_EQ(letters, title());
+    }
+    second->undo().Undo(0, 3);
     KVFindReplaceIterator search;
     KFindTextMatcher what;
     what.text = "sales";

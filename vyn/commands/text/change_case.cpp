@@ -11,6 +11,8 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace {
@@ -27,9 +29,11 @@ class KCommand_ChangeCase final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const TextTarget text = selectedTexts(KxApplication::coreApplication()->activeView(), true);
+        // The first word tells for all: charts have some that stay as they are in their data.
+        static const QRegularExpression word(QStringLiteral("[\\p{Lu}\\p{Ll}]{2}"));
         QString letters;
         for (const TextPiece &piece : text.pieces())
-            letters += piece.text();
+            letters += letters.contains(word) ? QString() : piece.text() + QLatin1Char(' ');
         if (letters.toUpper() == letters.toLower())
             return S_FALSE;
         return text.editAndFit([&] { return changeCase(text, LetterCase(call.number(StateValue, int(nextCase(letters))))); });

@@ -10,6 +10,7 @@
 #include "core/text/letter_case.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/all_pages.h"
@@ -44,6 +45,7 @@ static QChar typedSign(QChar sign)
     if (sign.category() == QChar::Separator_Space && sign != IdeographicSpace)
         return QLatin1Char(' ');
     switch (sign.unicode()) {
+    case TxLineBreak: return QLatin1Char(' ');
     case 0x2010:
     case 0x2011: return QLatin1Char('-');
     case 0x2018:
@@ -117,6 +119,8 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     constexpr char16_t SaraAm = 0x0E33; // a vowel with a ring above the consonant
     const auto isInLetter = [&in](int at) { return at < in.size() && (in[at].isMark() || in[at] == SaraAm); };
     const auto isInSign = [&](int at) { return at && at < in.size() && places[size_t(at)].start == places[size_t(at) - 1].start; };
+    // Lines may end between the words, but their ends are no blanks before or behind.
+    const auto isLineEnd = [&](int at) { return whole[places[size_t(at)].start] == QChar(TxLineBreak); };
     // "5" is no word of "3.5", nor "500" of "1.500". Years are words of dates.
     const auto isInNumber = [&](int sign, int digit, int step) {
         const auto isDigit = [&](int at) { return at >= 0 && at < in.size() && in[at].isDigit(); };
@@ -131,7 +135,7 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
         if (at < 0 || at == in.size())
             return found;
         const int end = at + wanted.size();
-        if ((wholeWords && (isLetter(at - 1) || isLetter(end) || isInNumber(at - 1, at, 1) || isInNumber(end, end - 1, -1))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end)) {
+        if ((wholeWords && (isLetter(at - 1) || isLetter(end) || isInNumber(at - 1, at, 1) || isInNumber(end, end - 1, -1))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end) || isLineEnd(at) || isLineEnd(end - 1)) {
             ++at;
             continue;
         }
@@ -336,7 +340,24 @@ static std::optional<ShownAddress> shownAddressAt(AbstractTextStream *stream, co
     return isWhole && place.start >= shown.range.start && place.end() <= shown.range.end() ? std::optional(shown) : std::nullopt;
 }
 
-static HRESULT replaceWords(const KFoundText &found, const QString &wanted)
+/// Each blank stays what it was: it may keep a number and its unit on one line, or end a line.
+static QString withBlanksOf(const QString &old, QString text)
+{
+    const auto isBlank = [](QChar sign) { return typedSign(sign) == QLatin1Char(' '); };
+    if (std::count_if(old.begin(), old.end(), isBlank) != std::count_if(text.begin(), text.end(), isBlank))
+        return text;
+    auto from = old.begin();
+    for (QChar &sign : text) {
+        if (!isBlank(sign))
+            continue;
+        from = std::find_if(from, old.end(), isBlank);
+        sign = sign == QLatin1Char(' ') ? *from : sign;
+        ++from;
+    }
+    return text;
+}
+
+static HRESULT replaceWords(const KFoundText &found, QString wanted)
 {
     AbstractTextStream *stream = found.frame->textstream();
     if (!stream || stream->isEditLocked())
@@ -349,8 +370,9 @@ static HRESULT replaceWords(const KFoundText &found, const QString &wanted)
     const TextPiece whole(range.get());
     const QString old = seenText(stream, found.range);
     const int shorter = old.size() == found.range.length ? std::min(old.size(), wanted.size()) : 0;
-    // So does the blank that keeps a number and its unit on one line, unless such signs are all that changes.
+    // So do blanks, quotes and hyphens, unless such signs are all that changes.
     const bool isExact = withTypedSigns(old) == withTypedSigns(wanted);
+    wanted = isExact ? wanted : withBlanksOf(old, wanted);
     const auto isSame = [&](int a, int b) { return (old[a] == wanted[b] || (!isExact && typedSign(old[a]) == wanted[b])) && !old[a].isSurrogate(); };
     int first = 0, last = 0;
     while (first < shorter - 1 && isSame(first, first))
