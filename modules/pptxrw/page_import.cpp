@@ -30,6 +30,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_versions.h"
 
 #include <QBuffer>
 
@@ -299,7 +300,11 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
     for (const QString &part : m_contents.slides) {
         // A slide that was cut comes back as itself: links and shows that name it find it again.
         const int own = m_sourceIds.value(part);
-        ids[part] = own && !m_target->getSlideById(own) ? own : int(m_target->getSlideIdManager()->allocateId(CategorySlide));
+        if (own && !m_target->getSlideById(own))
+            m_target->getSlideIdManager()->reuse(own);
+        else if (m_sourceIds.isEmpty())
+            takeAwaitedNumber(m_target, markOfSlide(static_cast<ISlide *>(scratch().pages.value(part))), ids.values());
+        ids[part] = int(m_target->getSlideIdManager()->allocateId(CategorySlide));
         m_reader.setSlidePlace(part, ids[part] & int(SlideNumberMask), before + ids.size());
     }
     const SlideLinks links(m_target);
@@ -336,8 +341,10 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
             followDesign(slide, themeLook(source));
         }
     }
-    if (!numbers.isEmpty())
+    if (!numbers.isEmpty()) {
+        noteNewerVersions(m_target, numbers.values());
         links.adoptShows(scratch().presentation.get(), numbers);
+    }
     return made.empty() ? E_FAIL : S_OK;
 }
 

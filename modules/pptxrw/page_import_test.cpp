@@ -17,6 +17,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/model/table_graphic.h"
 
 using namespace pptxrw_test;
@@ -66,6 +67,7 @@ struct Deck : TestPresentation {
         return all.join(' ').toStdString();
     }
     ISlide *slide(int index) { return document->slides()->item(index); }
+    ISlide *slideAt(const std::u16string &place) { return slideOfNumber(document.get(), QString::fromStdU16String(place).section(',', 0, 0).toInt()); }
 };
 
 HRESULT copySlides(Deck &from, const std::vector<int> &slides, Deck &to, int position, bool keepsDesign)
@@ -161,9 +163,30 @@ TEST(PageImport, linksHoldBetweenVersionsOfAPresentation)
         linkTo(newer, newer.slide(0)->getShapeTree()->childAt(0), newer.slide(1));
         const TestStep step(older);
         ASSERT_EQ(S_OK, copySlides(newer, { 0 }, older, 2, false));
-        const QString link = QString::fromStdU16String(linkOf(older.slide(2)->getShapeTree()->childAt(0)));
-        EXPECT_EQ(c.holds ? numberOf(older.slide(1)) : QString(), link.section(',', 0, 0)) << c.there;
+        const auto target = [&] { return older.slideAt(linkOf(older.slide(2)->getShapeTree()->childAt(0))); };
+        EXPECT_EQ(c.holds ? older.slide(1) : nullptr, target()) << c.there;
+        ASSERT_EQ(S_OK, copySlides(newer, { 1 }, older, 3, false));
+        EXPECT_EQ(older.slide(c.holds ? 1 : 3), target()) << "it comes in later";
+        ASSERT_EQ(S_OK, deleteSlide(target()));
+        EXPECT_EQ(c.holds ? older.slide(2) : nullptr, c.holds ? older.slideAt(linkOf(older.slide(1)->getShapeTree()->childAt(0))) : target())
+            << "the newer version of " << c.there << " takes its place";
     }
+}
+
+TEST(PageImport, aSectionKeepsItsLinksInAFileOfItsOwn)
+{
+    Deck whole({ "a", "b", "c" }), part({ "x" });
+    linkTo(whole, whole.slide(1)->getShapeTree()->childAt(0), whole.slide(2));
+    linkTo(whole, whole.slide(0)->getShapeTree()->childAt(0), whole.slide(1));
+    const auto leadsTo = [&](int from) { return whole.slideAt(linkOf(whole.slide(from)->getShapeTree()->childAt(0))); };
+    const TestStep step(part), back(whole);
+    ASSERT_EQ(S_OK, copySlides(whole, { 1 }, part, 1, false));
+    ASSERT_EQ(S_OK, deleteSlide(whole.slide(1)));
+    EXPECT_EQ(nullptr, leadsTo(0));
+    ASSERT_EQ(S_OK, copySlides(part, { 1 }, whole, 1, false));
+    EXPECT_EQ("a b c", whole.titles());
+    EXPECT_EQ(whole.slide(1), leadsTo(0));
+    EXPECT_EQ(whole.slide(2), leadsTo(1));
 }
 
 TEST(PageImport, buttonsOfDesignsLeadToTheSlidesThatComeAlong)
@@ -176,7 +199,7 @@ TEST(PageImport, buttonsOfDesignsLeadToTheSlidesThatComeAlong)
     const TestStep step(target);
     tv_stdptr<IMaster> alone;
     ASSERT_EQ(S_OK, copyMaster(master, target.document.get(), -1, alone.put()));
-    EXPECT_EQ("", button(1));
+    EXPECT_EQ(nullptr, target.slideAt(button(1).toStdU16String()));
     ASSERT_EQ(S_OK, target->designs()->deleteDesign(alone->design()));
     for (int time = 0; time < 2; ++time) {
         ASSERT_EQ(S_OK, copySlides(source, { 0, 1 }, target, 3, true));

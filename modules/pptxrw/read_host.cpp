@@ -14,6 +14,7 @@
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/text/text_fields.h"
 
 #include <QSet>
@@ -297,6 +298,10 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     const QUrlQuery query(action.section(QLatin1Char('?'), 1));
     const QString target = way ? way->target : QString();
 
+    const QString invalid = c.xml.string("invalidUrl"_x), meant = invalid.mid(int(strlen(kAwaitedSlide)));
+    const QString awaited = !invalid.startsWith(QLatin1String(kAwaitedSlide)) ? QString()
+        : placeHere(m_presentation, { meant.section(QLatin1Char(','), 0, 0).toInt(), QUrl::fromPercentEncoding(meant.section(QLatin1Char(','), 1).toLatin1()) });
+
     int kind = ActionHyperlink;
     QString address = way && way->external ? target : QString(), place;
     if (verb == QLatin1String("hlinkshowjump")) {
@@ -312,10 +317,11 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
             place = QLatin1String("-1,-1,") + QLatin1String(places[kind - ActionNextSlide]);
     } else if (verb == QLatin1String("hlinksldjump")) {
         place = m_slides.address(target);
-        const QString number = query.queryItemValue(QStringLiteral("slide")); // of one that stayed where it was
-        if (place.isEmpty() && (query.queryItemValue(QStringLiteral("source")) == m_presentation->identity()
-                || hasSharedSlide(m_presentation, number.toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded))))
-            place = number + QLatin1String(",0,");
+        // Of a slide that stayed where it was.
+        if (place.isEmpty() && query.queryItemValue(QStringLiteral("source")) == m_presentation->identity())
+            place = query.queryItemValue(QStringLiteral("place"), QUrl::FullyDecoded);
+        else if (place.isEmpty())
+            place = placeHere(m_presentation, { query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) });
     } else if (verb == QLatin1String("hlinkpres")) {
         if (!address.contains(QLatin1Char('#')))
             place = placeInOtherPresentation(action);
@@ -339,11 +345,15 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         setting->SetActionVerb(wstr(query.queryItemValue(QStringLiteral("verb"))));
     } else if (verb == QLatin1String("media")) {
         kind = ActionPlay;
+    } else if (!awaited.isEmpty()) {
+        place = awaited;
     } else if (verb == QLatin1String("noaction")) {
         kind = ActionNone;
     }
     withRawParts(c, recordOf(setting), [&] {
-        keepAttributes(c, "hlink", { "action", "invalidUrl", "tgtFrame", "history" });
+        keepAttributes(c, "hlink", { "action", "tgtFrame", "history" });
+        if (awaited.isEmpty())
+            keepAttributes(c, "hlink", { "invalidUrl" });
     });
     setting->SetAction(kind);
     setting->SetAnimateAction(c.xml.boolean("highlightClick"_x));

@@ -18,6 +18,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/text/text_fields.h"
 #include "vyn/tables/styles/table_style.h"
 
@@ -255,6 +256,7 @@ static void writeLinkExtensions(dml::WriteContext &c, IKHyperlink *link)
 struct WrittenAction {
     QString id, verb;
     bool isThere = true;
+    QString awaited {}; ///< the slide that will come in, by its mark
 };
 
 /// What lies beside the presentation is written as people typed it, but for what no address may have.
@@ -264,7 +266,7 @@ static QString fileAddress(const QString &path)
                                              : QString(path).replace(QLatin1Char(' '), QLatin1String("%20")).replace(QLatin1Char('#'), QLatin1String("%23"));
 }
 
-static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IKActionSettingImpl *setting)
+static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KPresentation *presentation, IKActionSettingImpl *setting)
 {
     tv_stdptr<IKHyperlink> link;
     if (FAILED(setting->GetHyperlink(link.put())) || !link)
@@ -283,10 +285,12 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
         const QString slide = pages.slidePart(number & int(SlideNumberMask));
         if (!slide.isEmpty())
             return { c.relate("slide", slide), QStringLiteral("hlinksldjump") };
-        if (!number || !pages.source) // the slide that it led to is gone
-            return { {}, {}, false };
-        const QByteArray mark = QUrl::toPercentEncoding(markOfSlide(slideOfNumber(pages.source, number)));
-        return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&title=").arg(number).arg(pages.source->identity()) + QLatin1String(mark) };
+        const SlideMark meant = markOfPlace(presentation, place);
+        const QString mark = QString::fromLatin1(QUrl::toPercentEncoding(meant.mark));
+        if (pages.source && number)
+            return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&place=").arg(meant.number).arg(pages.source->identity())
+                    + QString::fromLatin1(QUrl::toPercentEncoding(place)) + QLatin1String("&title=") + mark };
+        return { {}, QStringLiteral("noaction"), !mark.isEmpty(), QString::number(meant.number) + QLatin1Char(',') + mark };
     }
     const QUrl url(address);
     const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
@@ -295,12 +299,12 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
         isFile ? QStringLiteral("hlinkfile") : QString() };
 }
 
-static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKActionSettingImpl *setting)
+static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPresentation *presentation, IKActionSettingImpl *setting)
 {
     const int action = setting->GetAction();
     switch (qMax(int(ActionNone), action)) {
     case ActionHyperlink:
-        return linkAction(c, pages, setting);
+        return linkAction(c, pages, presentation, setting);
     case ActionNextSlide:
     case ActionPreviousSlide:
     case ActionFirstSlide:
@@ -351,7 +355,7 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
     const bool hasSound = SUCCEEDED(setting->GetSound(sound.put())) && sound;
     const bool isBare = !setting->GetAnimateAction() && !setting->GetStopSound() && !hasSound && c.raw->isEmpty();
     if (setting->GetAction() > ActionNone || (setting->GetAction() == ActionNone && !isBare) || hasSound) {
-        WrittenAction action = actionOf(c, m_pages, setting);
+        WrittenAction action = actionOf(c, m_pages, m_presentation, setting);
         if (action.isThere) {
             // What the file said of a link to another document, such as its slide.
             const QString verb = keptAttribute(c, "hlink", "action");
@@ -368,6 +372,8 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
                 c.xml.attribute("highlightClick", true);
             if (setting->GetStopSound())
                 c.xml.attribute("endSnd", true);
+            if (!action.awaited.isEmpty())
+                c.xml.attribute("invalidUrl", QLatin1String(kAwaitedSlide) + action.awaited);
             writeAttributes(c, "hlink", { "action" });
             if (hasSound) {
                 const QString part = writeMediaPart(c, sound.get());

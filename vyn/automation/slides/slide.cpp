@@ -21,6 +21,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_order.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QBuffer>
@@ -261,13 +262,13 @@ HRESULT KVSlide::Cut()
 {
     return change<ISlide>("Cut", [&](ISlide *own) {
         const HRESULT hr = Copy();
-        return SUCCEEDED(hr) ? own->getPresentation()->slides()->remove(own) : hr;
+        return SUCCEEDED(hr) ? deleteSlide(own, true) : hr;
     });
 }
 
 HRESULT KVSlide::Delete()
 {
-    return change("Delete", [&](ISlideBase *own) { return own->getPresentation()->slides()->remove(shownSlide()); });
+    return change("Delete", [&](ISlideBase *) { return deleteSlide(shownSlide()); });
 }
 
 HRESULT KVSlide::MoveTo(int32_t toPos)

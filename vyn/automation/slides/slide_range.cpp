@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
+#include "vyn/model/slides/slide_versions.h"
 
 using zbase::tv_stdptr;
 
@@ -198,11 +199,11 @@ HRESULT KVSlideRange::Copy()
     return slides.empty() ? E_FAIL : copyPages({ slides.begin(), slides.end() });
 }
 
-static HRESULT removeSlides(const std::vector<ISlide *> &slides)
+static HRESULT removeSlides(const std::vector<ISlide *> &slides, bool isCut = false)
 {
     HRESULT hr = slides.empty() ? S_FALSE : S_OK;
     for (auto slide = slides.rbegin(); slide != slides.rend() && SUCCEEDED(hr); ++slide)
-        hr = (*slide)->getPresentation()->slides()->remove(*slide);
+        hr = deleteSlide(*slide, isCut);
     return hr;
 }
 
@@ -210,7 +211,7 @@ HRESULT KVSlideRange::Cut()
 {
     const HRESULT hr = apiCall(this, document(), { "SlideRange", "Cut", NamedText("Cut").text() }, [&] {
         const HRESULT copied = Copy();
-        return SUCCEEDED(copied) ? removeSlides(inOrder()) : copied;
+        return SUCCEEDED(copied) ? removeSlides(inOrder(), true) : copied;
     });
     if (SUCCEEDED(hr))
         m_slides.clear();

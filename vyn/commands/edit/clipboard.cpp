@@ -63,6 +63,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/interaction/table_control.h"
 
 #include <QClipboard>
@@ -157,7 +158,7 @@ std::unique_ptr<QMimeData> copied()
     return copyOfShapes({ shapes.begin(), shapes.end() });
 }
 
-HRESULT removeSelected()
+HRESULT removeSelected(bool isCut)
 {
     if (const drawing::TextFrameControl *edited = selection::editedText()) {
         KOutlineTxFilterHelper *outline = outlineEditor(edited);
@@ -171,7 +172,7 @@ HRESULT removeSelected()
             return SUCCEEDED(hr) ? range->Delete() : hr;
         }
         for (ISlideBase *page : selectedPages()) {
-            const HRESULT hr = page->getPresentation()->slides()->remove(static_cast<ISlide *>(page));
+            const HRESULT hr = deleteSlide(static_cast<ISlide *>(page), isCut);
             if (FAILED(hr))
                 return hr;
         }
@@ -514,7 +515,7 @@ class KCommand_Clear final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         if (hasSelection())
-            return call.change(removeSelected);
+            return call.change([] { return removeSelected(false); });
         return animations::areChosenAlone() ? animations::remove() : S_FALSE;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection() || animations::areChosenAlone()); }
@@ -539,7 +540,7 @@ class KCommand_Copy final : public CommandHandler {
         const HRESULT copying = handOverClipboardData(copied());
         if (FAILED(copying) || call.id != CmdCut)
             return copying;
-        return call.change(removeSelected);
+        return call.change([] { return removeSelected(true); });
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(hasSelection() && (call.id != CmdCut || canCut())); }
 };

@@ -33,6 +33,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/view/controls/core_view_services.h"
 
 using zbase::tv_stdptr;
@@ -145,7 +146,7 @@ class KCommand_DeleteSlide final : public SlidesCommand {
         // The slide behind the deleted ones is shown next, or the last one.
         const int next = indexOf(slides.back()) + 1 - int(slides.size());
         for (ISlide *slide : slides) {
-            const HRESULT hr = presentation->slides()->remove(slide);
+            const HRESULT hr = deleteSlide(slide);
             if (FAILED(hr))
                 return hr;
         }

@@ -27,6 +27,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
@@ -430,7 +431,7 @@ HRESULT KVynSlideSelectTool::DeleteSelection()
     {
         KTransToolGuard step(m_host.undo, kDeleteSlide);
         for (auto index = selected.rbegin(); index != selected.rend(); ++index)
-            m_host.presentation->slides()->remove(m_host.presentation->slides()->item(*index - 1));
+            deleteSlide(m_host.presentation->slides()->item(*index - 1));
         step.done = 1;
     }
     // The one that took the place of the first.

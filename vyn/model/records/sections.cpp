@@ -5,6 +5,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_versions.h"
 
 #include <algorithm>
 
@@ -117,7 +118,7 @@ void KSections::removeSlides(ISection *section)
         tv_stdptr<ISlide> slide;
         const int id = makeSlideId(CategorySlide, static_cast<uint32_t>(section->getSlideAt(i)));
         if (SUCCEEDED(slides->getById(id, slide.put())))
-            slides->remove(slide.get());
+            deleteSlide(slide.get());
     }
 }
 

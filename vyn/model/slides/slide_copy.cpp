@@ -19,6 +19,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 
@@ -222,6 +223,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     IPresentation *target = layout->getPresentation();
     int id = 0;
     layout->getSlideId(&id);
+    if (target != source->getPresentation())
+        takeAwaitedNumber(target, markOfSlide(source));
     const HRESULT hr = target->slides()->insert(index, id, out, 0);
     if (FAILED(hr))
         return hr;
@@ -324,8 +327,10 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
 
 void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) const
 {
-    if (source != m_target)
+    if (source != m_target) {
+        noteNewerVersions(m_target, copies.values());
         adoptShows(source, copies);
+    }
     tv_stdptr<IKHyperlinkMgr> links;
     m_target->hyperlinkManager(links.put());
     for (int i = m_known; links && i < links->GetCount(); ++i) {
@@ -336,8 +341,9 @@ void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) con
         // Others are places of another file, or words such as the next slide.
         if (!toQString(link->GetAddress()).isEmpty() || number <= 0)
             continue;
-        const int now = copies.value(number);
-        if (now || (source != m_target && !hasSharedSlide(m_target, number, markOfSlide(slideOfNumber(source, number)))))
-            link->SetSubAddress(now ? wstr(QString::number(now) + place.midRef(comma)) : nullptr);
+        if (const int now = copies.value(number))
+            link->SetSubAddress(wstr(QString::number(now) + place.midRef(comma)));
+        else if (source != m_target)
+            link->SetSubAddress(wstr(placeHere(m_target, markOfPlace(source, place))));
     }
 }

@@ -23,8 +23,8 @@ class SlideLinks {
 public:
     /// Links that the presentation has now stay as they are.
     explicit SlideLinks(IPresentation *target);
-    /// Those that came in since lead to the copies, by their old numbers, or to slides that both presentations share. Others
-    /// lead nowhere.
+    /// Those that came in since lead to the copies, by their old numbers, or to those that the target has of
+    /// them, now or once they come in.
     void adopt(IPresentation *source, const QHash<int, int> &copies = {}) const;
     /// Custom shows that they lead to come after them, with the slides that did, under a new name where theirs is taken.
     void adoptShows(IPresentation *source, const QHash<int, int> &copies) const;

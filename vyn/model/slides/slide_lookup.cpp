@@ -62,7 +62,7 @@ QString markOfSlide(ISlide *slide)
     QString content;
     for (const AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
         const QRectF place = drawing::placeOf(*shape);
-        content += QStringLiteral("%1 %2 %3 %4 %5\n").arg(shape->nameValue()).arg(place.x()).arg(place.y()).arg(place.width()).arg(place.height());
+        content += QStringLiteral("%1 %2 %3 %4\n").arg(place.x()).arg(place.y()).arg(place.width()).arg(place.height());
     }
     return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
 }

@@ -1,0 +1,178 @@
+#include "vyn/model/slides/slide_versions.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "vyn/model/document/document_queries.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_id.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
+
+#include <QHash>
+#include <QSet>
+
+#include <algorithm>
+#include <functional>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+static int numberIn(const QString &place) { return place.section(QLatin1Char(','), 0, 0).toInt(); }
+
+static bool isWaiting(const QString &place) { return place.section(QLatin1Char(','), 1, 1) == QLatin1String("0") && place.count(QLatin1Char(',')) > 2; }
+
+static QString waitingPlace(int number, const SlideMark &slide)
+{
+    return QStringLiteral("%1,0,%2,").arg(number).arg(slide.number) + slide.mark;
+}
+
+/// Those to slides of the presentation itself.
+static void visitSlideLinks(IPresentation *presentation, const std::function<void(IKHyperlink *, const QString &place)> &visit)
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    presentation->hyperlinkManager(links.put());
+    for (int i = 0; links && i < links->GetCount(); ++i) {
+        tv_stdptr<IKHyperlink> link;
+        links->GetItem(i, link.put());
+        const QString place = toQString(link->GetSubAddress());
+        if (numberIn(place) > 0 && toQString(link->GetAddress()).isEmpty())
+            visit(link.get(), place);
+    }
+}
+
+SlideMark markOfPlace(IPresentation *presentation, const QString &place)
+{
+    if (ISlide *slide = slideOfNumber(presentation, numberIn(place)))
+        return { numberIn(place), markOfSlide(slide) };
+    return isWaiting(place) ? SlideMark { place.section(QLatin1Char(','), 2, 2).toInt(), place.section(QLatin1Char(','), 3) } : SlideMark();
+}
+
+static std::vector<ISlide *> slidesLike(IPresentation *presentation, const QString &mark)
+{
+    std::vector<ISlide *> slides = mark.isEmpty() ? std::vector<ISlide *>() : slidesOf(presentation);
+    slides.erase(std::remove_if(slides.begin(), slides.end(), [&](ISlide *slide) { return markOfSlide(slide) != mark; }), slides.end());
+    return slides;
+}
+
+QString placeHere(IPresentation *presentation, const SlideMark &slide)
+{
+    if (slide.mark.isEmpty())
+        return {};
+    if (hasSharedSlide(presentation, slide.number, slide.mark))
+        return QString::number(slide.number) + QLatin1String(",0,");
+    const std::vector<ISlide *> like = slidesLike(presentation, slide.mark);
+    if (like.size() == 1)
+        return QString::number(numberOf(like.front())) + QLatin1String(",0,");
+    int known = 0, free = int(SlideNumberMask); // far from those of slides
+    visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
+        const SlideMark other = markOfPlace(presentation, place);
+        if (isWaiting(place) && other.mark == slide.mark && other.number == slide.number && !slideOfNumber(presentation, numberIn(place)))
+            known = numberIn(place);
+        if (numberIn(place) > int(SlideNumberMask) / 2)
+            free = std::min(free, numberIn(place) - 1);
+    });
+    return waitingPlace(known ? known : free, slide);
+}
+
+void takeAwaitedNumber(IPresentation *presentation, const QString &mark, const QList<int> &taken)
+{
+    int id = 0;
+    visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
+        const int wanted = makeSlideId(CategorySlide, uint32_t(numberIn(place)));
+        if (!id && !mark.isEmpty() && isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) && !taken.contains(wanted)
+            && markOfPlace(presentation, place).mark == mark)
+            id = wanted;
+    });
+    auto *own = id ? dynamic_cast<KPresentation *>(presentation) : nullptr;
+    if (own)
+        own->getSlideIdManager()->reuse(id);
+}
+
+// --- Newer versions
+
+/// By the presentation's identity and their older ones' numbers.
+static QHash<std::pair<QString, int>, int> &newerVersions()
+{
+    static QHash<std::pair<QString, int>, int> versions;
+    return versions;
+}
+
+static std::pair<QString, int> keyOf(ISlide *slide)
+{
+    const auto *presentation = dynamic_cast<KPresentation *>(slide->getPresentation());
+    return { presentation ? presentation->identity() : QString(), numberOf(slide) };
+}
+
+static ISlide *newerVersionOf(ISlide *slide)
+{
+    return slideOfNumber(slide->getPresentation(), newerVersions().value(keyOf(slide)));
+}
+
+static QSet<QString> contentOf(ISlide *slide)
+{
+    QSet<QString> content;
+    for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; }))
+        content << shape->nameValue() << shapeText(shape);
+    return content;
+}
+
+void noteNewerVersions(IPresentation *presentation, QList<int> numbers)
+{
+    std::sort(numbers.begin(), numbers.end());
+    for (const int number : qAsConst(numbers)) {
+        ISlide *slide = slideOfNumber(presentation, number), *older = nullptr;
+        const QSet<QString> content = contentOf(slide);
+        int most = -1;
+        for (ISlide *other : slidesLike(presentation, markOfSlide(slide))) {
+            const int common = numbers.contains(numberOf(other)) || newerVersionOf(other) ? -1 : contentOf(other).intersect(content).size();
+            if (common > most) {
+                older = other;
+                most = common;
+            }
+        }
+        if (older)
+            newerVersions().insert(keyOf(older), number);
+    }
+}
+
+HRESULT deleteSlide(ISlide *slide, bool isCut)
+{
+    IPresentation *presentation = slide->getPresentation();
+    const int number = numberOf(slide);
+    std::vector<std::pair<tv_stdptr<IKHyperlink>, QString>> links;
+    visitSlideLinks(presentation, [&](IKHyperlink *link, const QString &place) {
+        if (numberIn(place) == number)
+            links.emplace_back(link, place);
+    });
+    std::vector<std::pair<tv_stdptr<INamedSlideShow>, int>> shows;
+    const auto all = customShowsOf(presentation);
+    int count = 0, slides = 0, id = 0;
+    if (all)
+        all->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        all->GetItem(i, show.put());
+        show->GetCount(&slides);
+        for (int n = 0; n < slides; ++n) {
+            if (SUCCEEDED(show->GetSlideId(n, &id)) && (id & int(SlideNumberMask)) == number)
+                shows.emplace_back(show, n);
+        }
+    }
+    ISlide *newer = isCut || (links.empty() && shows.empty()) ? nullptr : newerVersionOf(slide);
+    const QStringList showNames = customShowNames(presentation); // their links name them behind their first slide
+    for (const auto &[link, place] : links) {
+        const bool isOfShow = showNames.contains(place.section(QLatin1Char(','), 2));
+        if (newer)
+            link->SetSubAddress(wstr(QString::number(numberOf(newer)) + place.midRef(place.indexOf(QLatin1Char(',')))));
+        else if (!isOfShow)
+            link->SetSubAddress(wstr(waitingPlace(number, { number, markOfSlide(slide) })));
+    }
+    for (const auto &[show, index] : shows) {
+        if (newer)
+            show->SetSlideId(idOf(newer), index);
+    }
+    return presentation->slides()->remove(slide);
+}

@@ -1,0 +1,28 @@
+#pragma once
+// People write on copies of one presentation and bring slides back. Links and custom shows know slides by their numbers, so they follow a
+// slide to its newer version. A link whose slide isn't here waits for it under a number of its own: "16777215,0,258,Title".
+#include "core/base/unknown.h"
+
+#include <QList>
+#include <QString>
+
+struct IPresentation;
+struct ISlide;
+
+/// What a slide is known by in other versions of its presentation.
+struct SlideMark {
+    int number = 0;
+    QString mark; ///< see markOfSlide; empty: nobody knows it
+};
+/// Of the slide that a link leads to or waits for.
+SlideMark markOfPlace(IPresentation *presentation, const QString &place);
+/// Where a link to this slide of another presentation leads here: to the slide that both share, else to the only one like it, else it
+/// waits. Empty without a mark.
+QString placeHere(IPresentation *presentation, const SlideMark &slide);
+/// The slide that comes in next gets the number that links wait with, if any do. taken: ids of others that come along.
+void takeAwaitedNumber(IPresentation *presentation, const QString &mark, const QList<int> &taken = {});
+
+/// Slides with these numbers came in from another presentation: each is the newer version of one here that is like it.
+void noteNewerVersions(IPresentation *presentation, QList<int> numbers);
+/// Links and shows that lead to it lead to its newer version from now on, or wait. isCut: it comes back itself.
+HRESULT deleteSlide(ISlide *slide, bool isCut = false);
