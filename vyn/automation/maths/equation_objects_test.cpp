@@ -61,7 +61,7 @@ protected:
         IKOMathMgr *manager = frame->mathMgr();
         return manager->equations().isEmpty()
             ? std::string()
-            : omath::linearText(frame->textstream()->text(), manager->tree(manager->equations().first())).toStdString();
+            : omath::textOf(omath::linearize(omath::MathEditor(frame).read(manager->equations().first()))).toStdString();
     }
 
     tv_stdptr<vynoldapi::Shape> shape;
@@ -247,6 +247,24 @@ TEST_F(EquationObjects, linesBreakWhereTheyAreTold)
     EXPECT_EQ(S_OK, rows->BreakIntoSepEquations());
     EXPECT_EQ(3, frame->mathMgr()->equations().size());
     EXPECT_EQ("u+a\v \vc+v\r", frame->textstream()->text());
+}
+
+TEST_F(EquationObjects, readAsPeopleWriteThemInOneLine)
+{
+    const struct {
+        const char *typed, *read;
+    } cases[] = {
+        { "[■(12&6L@6L&4L)]", "[12  6L; 6L  4L]" },
+        { "{█(a@b)┤ ", "{a; b" },
+        { "lim┬(x→0) x", "lim_(x→0) x" },
+        { "▭(a/b)", "(a/b)" },
+        { "■(@)", "; " },
+    };
+    for (const auto &one : cases) {
+        equation(one.typed);
+        const IKOMathMgr *manager = frame->mathMgr();
+        EXPECT_EQ(one.read, omath::linearText(frame->textstream()->text(), manager->tree(manager->equations().first())).toStdString());
+    }
 }
 
 TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)
