@@ -5,6 +5,7 @@
 #include "core/text/copy_text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/slides/slide_scale.h"
 
 #include <QMimeData>
@@ -295,6 +296,11 @@ TEST_F(EquationObjects, takeWhatIsPastedOverTheirPrompt)
     EXPECT_EQ(S_OK, pasteText(&copied, dynamic_cast<KTextStreamBase *>(frame->textstream()), prompt, PasteMode::Usual));
     EXPECT_EQ("b/c", line());
     EXPECT_FALSE(omath::MathEditor(frame).isPrompt({ 0, 3 })) << "the next letter would take its place";
+
+    auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
+    insertPlainText(text, 3, QStringLiteral(" is\nit"));
+    EXPECT_EQ(1, frame->mathMgr()->equations().size());
+    EXPECT_FALSE(text->data().spans[text->data().spanAt(5)].chp.has(Chp::Italic)) << "words that end an equation are no formula";
 }
 
 TEST_F(EquationObjects, partsAreCopiedIntoOtherTexts)
