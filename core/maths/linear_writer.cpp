@@ -19,10 +19,14 @@ Binding bindingOf(const Letters &letters, int at)
     return at >= 0 && at < letters.size() ? omath::bindingOf(letters[at].character.unicode()) : Binding::End;
 }
 
+/// Some signs only tell a reading program how to build an equation. People see what they would write without it.
+enum class For { Programs, People };
+
 class Writer {
 public:
-    explicit Writer(const QString &text)
+    Writer(const QString &text, For reader)
         : m_text(text)
+        , m_isForPeople(reader == For::People)
     {
     }
 
@@ -39,6 +43,8 @@ public:
             const Binding behind = bindingOf(out, 0);
             const bool goesOn = behind >= Binding::Large || (!out.isEmpty() && isBar(out[0].character.unicode()));
             Letters one = function(node, goesOn);
+            if (one.isEmpty())
+                one.append({ QLatin1Char(' '), node.start });
             if (joins(list, i, one))
                 one = inGroup(one, node.start);
             // The blank is used up by the function.
@@ -160,6 +166,7 @@ private:
     Letters delimiters(const Node &node) const;
 
     const QString &m_text;
+    const bool m_isForPeople;
 };
 
 Letters Writer::delimiters(const Node &node) const
@@ -171,7 +178,7 @@ Letters Writer::delimiters(const Node &node) const
     for (size_t i = 0; i < a.size(); ++i) {
         const QString separator = s.value("sepChr", QStringLiteral("|"));
         if (i)
-            add(inner, separator == QLatin1String("|") ? QStringLiteral("│") : separator, node.start);
+            add(inner, separator == QLatin1String("|") && !m_isForPeople ? QStringLiteral("│") : separator, node.start);
         inner += list(a[i]);
     }
     const auto is = [](const QString &sign, Binding binding) { return !sign.isEmpty() && omath::bindingOf(sign[0].unicode()) == binding; };
@@ -179,7 +186,7 @@ Letters Writer::delimiters(const Node &node) const
     const bool isBars = first == last && first.size() == 1 && isBar(first[0].unicode()) && front >= Binding::Operator
         && front != Binding::Script && front != Binding::Blank && (back == Binding::Operand || back == Binding::Close)
         && std::none_of(inner.begin(), inner.end(), [&](const Letter &letter) { return letter.character == first[0]; });
-    const bool isPlain = isBars || (is(first, Binding::Open) && is(last, Binding::Close));
+    const bool isPlain = isBars || m_isForPeople || (is(first, Binding::Open) && is(last, Binding::Close));
     Letters out;
     add(out, isPlain ? first : QStringLiteral("├") + first, node.start);
     out += inner;
@@ -254,13 +261,17 @@ Letters Writer::function(const Node &node, bool goesOn) const
     case FunctionMat:
     case FunctionEqArray: {
         const int columns = node.type == FunctionMat ? node.columns() : 1;
-        sign(node.type == FunctionMat ? QStringLiteral("■(") : QStringLiteral("█("));
+        const QString nextColumn = m_isForPeople ? QStringLiteral("  ") : QStringLiteral("&");
+        const QString nextRow = m_isForPeople ? QStringLiteral("; ") : QStringLiteral("@");
+        if (!m_isForPeople)
+            sign(node.type == FunctionMat ? QStringLiteral("■(") : QStringLiteral("█("));
         for (size_t i = 0; i < a.size(); ++i) {
             if (i)
-                sign(i % size_t(columns) ? QStringLiteral("&") : QStringLiteral("@"));
+                sign(i % size_t(columns) ? nextColumn : nextRow);
             out += list(a[i]);
         }
-        sign(QStringLiteral(")"));
+        if (!m_isForPeople)
+            sign(QStringLiteral(")"));
         break;
     }
     case FunctionAcc:
@@ -276,7 +287,8 @@ Letters Writer::function(const Node &node, bool goesOn) const
         out += group(a[0], at);
         break;
     case FunctionBorderBox:
-        sign(QStringLiteral("▭"));
+        if (!m_isForPeople)
+            sign(QStringLiteral("▭"));
         out += group(a[0], at);
         break;
     case FunctionBox: return list(a[0]);
@@ -288,14 +300,17 @@ Letters Writer::function(const Node &node, bool goesOn) const
         const Node *name = a[0].nodes.size() == 1 ? &a[0].nodes[0] : nullptr;
         const bool isPlain = name && (name->type < FunctionRun || isFunctionName(textOf(*name)));
         out = isPlain ? list(a[0]) : inGroup(list(a[0]), at);
-        sign(QString(QChar(0x2061)));
+        sign(m_isForPeople ? QStringLiteral(" ") : QString(QChar(0x2061)));
         out += operand(a[1], at, goesOn, isPlain && name->type == FunctionLimLow);
         break;
     }
     case FunctionLimLow:
     case FunctionLimUpp:
         out = base(a[0], at, true);
-        sign(node.type == FunctionLimLow ? QStringLiteral("┬") : QStringLiteral("┴"));
+        if (m_isForPeople)
+            sign(node.type == FunctionLimLow ? QStringLiteral("_") : QStringLiteral("^"));
+        else
+            sign(node.type == FunctionLimLow ? QStringLiteral("┬") : QStringLiteral("┴"));
         out += group(a[1], at);
         break;
     }
@@ -308,7 +323,7 @@ Fragment linearize(const Fragment &equation)
 {
     const QString text = textOf(equation);
     Fragment out;
-    for (const Letter &letter : Writer(text).list(treeOf(equation)))
+    for (const Letter &letter : Writer(text, For::Programs).list(treeOf(equation)))
         out.append({ letter.character, withStructure(equation.at(letter.source).format, QString()), true });
     return out;
 }
@@ -316,7 +331,7 @@ Fragment linearize(const Fragment &equation)
 QString linearText(const QString &text, const List &tree, QVector<int> *sources)
 {
     QString out;
-    for (const Letter &letter : Writer(text).list(tree)) {
+    for (const Letter &letter : Writer(text, For::People).list(tree)) {
         out += letter.character;
         if (sources)
             sources->append(letter.source);

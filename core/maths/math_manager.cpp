@@ -391,18 +391,16 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
         chp.remove(Chp::FieldFormat);
         return;
     }
-    if (target) {
+    const List equation = target ? tree(*target) : List();
+    if (target && placeAt(equation, position).function) {
         // Paragraphs can't end inside a fraction.
-        const List equation = tree(*target);
-        if (placeAt(equation, position).function)
-            text.replace(QChar(TxParagraphMark), QLatin1Char(' '));
-        else
-            for (const uint32_t id : kMathProps)
-                chp.remove(id);
-        return;
-    }
-    if (isImplicit && chp.has(Chp::Math))
+        text.replace(QChar(TxParagraphMark), QLatin1Char(' '));
+    } else if (isImplicit && chp.has(Chp::Math)) {
         leaveMath(&chp);
+    } else if (target) {
+        for (const uint32_t id : kMathProps)
+            chp.remove(id);
+    }
 }
 
 void KOMathMgr::align(const TxBeanGCPRange &range, int alignment)

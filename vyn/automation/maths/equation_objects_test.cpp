@@ -5,6 +5,7 @@
 #include "core/text/copy_text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/slides/slide_scale.h"
 
 #include <QMimeData>
@@ -61,7 +62,7 @@ protected:
         IKOMathMgr *manager = frame->mathMgr();
         return manager->equations().isEmpty()
             ? std::string()
-            : omath::linearText(frame->textstream()->text(), manager->tree(manager->equations().first())).toStdString();
+            : omath::textOf(omath::linearize(omath::MathEditor(frame).read(manager->equations().first()))).toStdString();
     }
 
     tv_stdptr<vynoldapi::Shape> shape;
@@ -249,6 +250,24 @@ TEST_F(EquationObjects, linesBreakWhereTheyAreTold)
     EXPECT_EQ("u+a\v \vc+v\r", frame->textstream()->text());
 }
 
+TEST_F(EquationObjects, readAsPeopleWriteThemInOneLine)
+{
+    const struct {
+        const char *typed, *read;
+    } cases[] = {
+        { "[■(12&6L@6L&4L)]", "[12  6L; 6L  4L]" },
+        { "{█(a@b)┤ ", "{a; b" },
+        { "lim┬(x→0) x", "lim_(x→0) x" },
+        { "▭(a/b)", "(a/b)" },
+        { "■(@)", "; " },
+    };
+    for (const auto &one : cases) {
+        equation(one.typed);
+        const IKOMathMgr *manager = frame->mathMgr();
+        EXPECT_EQ(one.read, omath::linearText(frame->textstream()->text(), manager->tree(manager->equations().first())).toStdString());
+    }
+}
+
 TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)
 {
     equation("x");
@@ -277,6 +296,11 @@ TEST_F(EquationObjects, takeWhatIsPastedOverTheirPrompt)
     EXPECT_EQ(S_OK, pasteText(&copied, dynamic_cast<KTextStreamBase *>(frame->textstream()), prompt, PasteMode::Usual));
     EXPECT_EQ("b/c", line());
     EXPECT_FALSE(omath::MathEditor(frame).isPrompt({ 0, 3 })) << "the next letter would take its place";
+
+    auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
+    insertPlainText(text, 3, QStringLiteral(" is\nit"));
+    EXPECT_EQ(1, frame->mathMgr()->equations().size());
+    EXPECT_FALSE(text->data().spans[text->data().spanAt(5)].chp.has(Chp::Italic)) << "words that end an equation are no formula";
 }
 
 TEST_F(EquationObjects, partsAreCopiedIntoOtherTexts)

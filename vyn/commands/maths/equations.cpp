@@ -113,6 +113,7 @@ bool enterSelectedShape()
     return selection::editedText() != nullptr;
 }
 
+/// Below the formulas that already lie there.
 void moveToMiddle(drawing::AbstractShape *box)
 {
     IKVynView *view = selection::view();
@@ -122,6 +123,14 @@ void moveToMiddle(drawing::AbstractShape *box)
         return;
     QRectF place = visual->getAnchorRect();
     place.moveCenter(shapes->getShapeTree()->getVisual(shapes->getContext())->rect().center());
+    const drawing::GroupShape *page = shapes->getShapeTree();
+    for (int i = 0; i < page->childCount(); ++i) {
+        drawing::AbstractShape *other = page->childAt(i);
+        const bool isFormula = other != box && other->isTextBox() && other->textFrame() && other->textFrame()->isMath();
+        drawing::ShapeVisual *shown = isFormula ? shapes->visualOf(other) : nullptr;
+        if (shown && shown->getAnchorRect().intersects(place))
+            place.moveTop(shown->getAnchorRect().bottom());
+    }
     visual->setAnchorRect(place);
 }
 

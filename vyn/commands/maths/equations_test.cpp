@@ -1,8 +1,15 @@
 // Equations as people write them in the window.
+#include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_target.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/maths/equations.h"
 #include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/controls/outline_document_control.h"
 
@@ -40,4 +47,20 @@ TEST_F(EquationCommandsTest, areTypedInTheOutlineAsOnSlides)
     EXPECT_TRUE(outline->text().endsWith("+cb\r")) << "behind the fraction: " << qPrintable(outline->text());
     type(view, "+(1+cos x)/2 ");
     EXPECT_FALSE(outline->text().contains('/') || outline->text().contains('(')) << qPrintable(outline->text());
+}
+
+TEST_F(EquationCommandsTest, layNewFormulasBelowTheOthers)
+{
+    auto *shown = dynamic_cast<KVDocumentWindow *>(program->application->activeWindow());
+    auto *page = dynamic_cast<ISlide *>(selection::slide().get());
+    ASSERT_TRUE(shown && page);
+    QVector<QRectF> places;
+    for (int i = 0; i < 3; ++i) {
+        shown->selection()->SelectSlide(page, 0);
+        ASSERT_EQ(S_OK, equations::insert(QStringLiteral("a/b ")));
+        const drawing::AbstractShape *box = selection::editedPart().text->GetTextFrame()->hostShape();
+        for (const QRectF &other : places)
+            EXPECT_FALSE(other.intersects({ box->offset(), box->extents() })) << i;
+        places.append({ box->offset(), box->extents() });
+    }
 }

@@ -40,7 +40,7 @@ QString shownText(KTextStreamBase *text, int start, int end)
 {
     const TxData &data = text->data();
     if (data.text.midRef(start, end - start).contains(QChar(omath::StartMark))) {
-        // Equations as people type them.
+        // Equations as people write them in a line.
         const omath::List tree = omath::parse(data.text, start, end, [&](int place) { return omath::structureOf(data.spans[data.spanAt(place)].chp); });
         return omath::convertToRomanPlain(omath::linearText(data.text, tree));
     }
