@@ -35,17 +35,13 @@ DeckParts::DeckParts(const ContentNode &document, std::function<uint32_t(const Q
     for (const ContentNode &sound : media.child(content::MediaList).children) {
         const QByteArray bytes = sound.kind == MediaSound && sound.data ? sound.data->read() : QByteArray();
         const bool isKnown = bytes.startsWith("RIFF"); // old programs play nothing else
-        m_soundNumbers.push_back(isKnown ? ++m_lastSound : 0);
-        m_soundLengths.push_back(bytes.size());
-        if (!isKnown)
-            continue;
-        enum Text { Name, Ending, Number };
-        m_sounds.start(RtSound);
-        m_sounds.addText(sound.name, Name);
-        m_sounds.addText(QStringLiteral(".WAV"), Ending);
-        m_sounds.addText(QString::number(m_lastSound), Number);
-        m_sounds.add(RtSoundData, bytes);
-        m_sounds.end();
+        const auto same = std::find_if(m_sounds.begin(), m_sounds.end(), [&](const Sound &known) {
+            const zbase::ByteSourcePtr &data = known.told->data;
+            return isKnown && data->checksum() == sound.data->checksum() && data->size() == bytes.size() && data->read() == bytes;
+        });
+        m_soundNumbers.push_back(!isKnown ? 0 : same != m_sounds.end() ? same->number : ++m_lastObject);
+        if (isKnown && same == m_sounds.end())
+            m_sounds.push_back({ int(m_lastObject), &sound });
     }
     for (const ContentNode &link : media.child(content::Hyperlinks).children)
         m_links.push_back(&link);
@@ -184,45 +180,76 @@ void DeckParts::writePictureList(RecordWriter &out) const
 
 // ---- Sounds and films ----
 
-int DeckParts::soundNumber(int index) const
+DeckParts::Sound *DeckParts::soundAt(int index)
 {
-    return index >= 0 && size_t(index) < m_soundNumbers.size() ? m_soundNumbers[size_t(index)] : 0;
+    const int number = index >= 0 && size_t(index) < m_soundNumbers.size() ? m_soundNumbers[size_t(index)] : 0;
+    return number ? &m_sounds[size_t(number) - 1] : nullptr;
+}
+
+int DeckParts::soundNumber(int index)
+{
+    Sound *sound = soundAt(index);
+    if (sound)
+        sound->isNamed = true;
+    return sound ? sound->number : 0;
 }
 
 void DeckParts::writeSounds(RecordWriter &out) const
 {
+    enum Text { Name, Ending, Number };
     constexpr int OfDocument = 5, LastSound = 0x07E5;
-    if (m_sounds.isEmpty())
+    if (m_sounds.empty())
         return;
     out.start(RtSoundCollection, OfDocument);
-    out.add(LastSound, Bytes().i32(m_lastSound));
-    out.addRaw(m_sounds.records());
+    out.add(LastSound, Bytes().i32(m_sounds.back().number));
+    for (const Sound &sound : m_sounds) {
+        // Some programs keep the sounds of all files by their names, and play the first one of each. People don't see those of shapes.
+        const QString content = QString::number(sound.told->data->checksum(), 16);
+        out.start(RtSound);
+        out.addText(sound.isNamed ? sound.told->name : content + QLatin1String(".wav"), Name);
+        out.addText(QStringLiteral(".WAV"), Ending);
+        out.addText(QString::number(sound.number), Number);
+        out.add(RtSoundData, sound.told->data->read());
+        out.end();
+    }
     out.end();
+}
+
+/// Some programs take the number of what a shape plays for that of the sound, so both are the same. Shapes that play a sound
+/// alike share it; another way to play it needs another number, and the sound again.
+DeckParts::Sound &DeckParts::soundFor(const ContentNode *told, int use)
+{
+    const auto same = std::find_if(m_sounds.begin(), m_sounds.end(), [&](const Sound &sound) { return sound.told == told && (sound.use == use || sound.use == NoShape); });
+    return same != m_sounds.end() ? *same : m_sounds.emplace_back(Sound { int(++m_lastObject), told });
 }
 
 uint32_t DeckParts::addMedium(const ContentNode &medium)
 {
     enum Flag { Loops = 1, Rewinds = 2 };
-    const int index = medium.number(content::MediaIndex, -1), sound = soundNumber(index);
+    const Sound *sound = soundAt(medium.number(content::MediaIndex, -1));
     const QString file = medium.string(content::FilePath);
     if (!sound && file.isEmpty())
         return 0;
     const int flags = (medium.number(content::MediaLoops) ? Loops : 0) | (medium.number(content::MediaRewinds) ? Rewinds : 0);
     const bool isVideo = medium.number(content::Kind) == drawing::MediaVideoFile;
-    const auto writeAbout = [&] { m_objects.add(RtMediaAtom, Bytes().u32(++m_lastObject).u16(flags).u16(0)); };
+    const auto writeAbout = [&](uint32_t number) { m_objects.add(RtMediaAtom, Bytes().u32(number).u16(flags).u16(0)); };
     if (sound) {
+        Sound &played = soundFor(sound->told, flags);
+        if (std::exchange(played.use, flags) == flags)
+            return uint32_t(played.number);
         m_objects.start(RtWavAudioEmbedded);
-        writeAbout();
-        m_objects.add(RtWavAudioEmbeddedAtom, Bytes().i32(sound).i32(m_soundLengths[size_t(index)]));
-    } else {
-        m_objects.start(isVideo ? RtAviMovie : RtWavAudioLink);
-        if (isVideo)
-            m_objects.start(RtVideo);
-        writeAbout();
-        m_objects.addText(file, 0);
-        if (isVideo)
-            m_objects.end();
+        writeAbout(uint32_t(played.number));
+        m_objects.add(RtWavAudioEmbeddedAtom, Bytes().i32(played.number).i32(int(played.told->data->size())));
+        m_objects.end();
+        return uint32_t(played.number);
     }
+    m_objects.start(isVideo ? RtAviMovie : RtWavAudioLink);
+    if (isVideo)
+        m_objects.start(RtVideo);
+    writeAbout(++m_lastObject);
+    m_objects.addText(file, 0);
+    if (isVideo)
+        m_objects.end();
     m_objects.end();
     return m_lastObject;
 }

@@ -23,7 +23,7 @@ public:
     /// All of it.
     const QByteArray &pieces() const { return m_pieces; }
     /// 0: the file can't hold it.
-    int soundNumber(int index) const;
+    int soundNumber(int index);
     bool write(RecordWriter &out, const ContentNode &action, bool onHover) override;
     /// The number by which a shape names the film or sound that it plays; 0 when the file can't hold it.
     uint32_t addMedium(const ContentNode &medium);
@@ -51,6 +51,15 @@ private:
         uint32_t size = 0, place = 0; ///< in the stream
         uint32_t uses = 0;
     };
+    enum { NoShape = -1 };
+    struct Sound {
+        int number = 0;
+        const ContentNode *told = nullptr;
+        int use = NoShape; ///< how shapes play it
+        bool isNamed = false; ///< people choose it by its name, as for a transition
+    };
+    Sound *soundAt(int index);
+    Sound &soundFor(const ContentNode *told, int use);
     void readPictures(const ContentNode &pictures);
     /// Its number, from 1 on.
     int storePicture(const PictureRecord &record);
@@ -63,13 +72,13 @@ private:
     std::vector<int> m_pictureNumbers;
     QHash<QPair<int64_t, uint32_t>, QByteArray> m_pictureIds; ///< of those in small packages, by size and checksum
     QByteArray m_pieces;
-    RecordWriter m_objects, m_sounds, m_bullets, m_tips;
+    RecordWriter m_objects, m_bullets, m_tips;
     const std::function<uint32_t(const QByteArray &)> m_store;
-    std::vector<int> m_soundNumbers, m_soundLengths;
+    std::vector<int> m_soundNumbers;
+    std::vector<Sound> m_sounds;
     std::vector<const ContentNode *> m_links;
     std::vector<std::pair<QString, QString>> m_linkTargets;
-    uint32_t m_lastObject = 0;
-    int m_lastSound = 0;
+    uint32_t m_lastObject = 0; ///< sounds, too
 };
 
 /// The markup of a small package; empty when that needs parts of its own.

@@ -294,7 +294,7 @@ static std::pair<int, int> oldTransition(int effect)
     return { 0, 0 };
 }
 
-QByteArray DeckRecords::transition(const ContentNode &page) const
+QByteArray DeckRecords::transition(const ContentNode &page)
 {
     enum Flag { OnClick = 1, Hidden = 4, HasSound = 0x10, LoopsSound = 0x40, StopsSound = 0x100, ByTime = 0x400 };
     const ContentNode &known = page.list(content::TransitionList);

@@ -31,7 +31,7 @@ private:
     void writePageEnd(RecordWriter &out, const ContentNode &page, const DrawingRecords &drawing);
     void writeHeaderFooter(RecordWriter &out, const ContentNode &page, int kind);
     QByteArray comments(const ContentNode &page) const;
-    QByteArray transition(const ContentNode &page) const;
+    QByteArray transition(const ContentNode &page);
 
     QByteArray documentRecord();
     void writeSizes(RecordWriter &out) const;

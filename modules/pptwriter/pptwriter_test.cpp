@@ -7,6 +7,7 @@
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
@@ -745,6 +746,36 @@ TEST_F(OldPrograms, seeWhatIsStruckAndLinksInTheirPlaces)
             EXPECT_EQ(fromEnd == 4 ? "" : "http://a/", linkOf(font.get()).toStdString()) << fromEnd;
         }
     }
+}
+
+/// Some take the number of what a shape plays for that of its sound, and play the first sound of each name.
+TEST_F(OldPrograms, hearTheSoundOfEachShape)
+{
+    const struct {
+        QByteArray sound;
+        bool loops;
+    } cases[] = { { silence() + "high", false }, { silence() + "low", false }, { silence() + "high", false }, { silence() + "low", true } };
+    const QString path = program.file("C.wav");
+    for (const auto &c : cases) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(c.sound) > 0);
+        file.close();
+        tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 20, 20, added.put()));
+        getCoreShapeOfApiShape(added.get())->media()->SetProperty(MediaLoop, c.loops);
+    }
+    reopened(true, [&cases](const QByteArray &file) {
+        const auto hex = [](const char *digits) { return QByteArray::fromHex(digits); };
+        int at = 0;
+        for (const auto &c : cases) {
+            at = file.indexOf(hex("0000c10b04000000"), at) + 8;
+            const QByteArray number = QByteArray::number(file.at(at));
+            const int sound = file.indexOf(hex("2000ba0f02000000") + number + '\0' + hex("0000e707")), data = sound + 18;
+            EXPECT_TRUE(sound > 0 && file.mid(data, c.sound.size()) == c.sound) << number.toStdString();
+        }
+        EXPECT_EQ(3, file.count("RIFF")) << "equal ones that play alike are there once";
+        EXPECT_FALSE(file.contains(hex("43002e00770061007600"))) << "both sounds under one name";
+    });
 }
 
 TEST_F(OldPrograms, seeLettersStraightInTheirShape)

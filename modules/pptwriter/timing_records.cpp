@@ -98,7 +98,7 @@ const MarkupElement *timeOf(const MarkupElement &node)
 
 class TimingWriter {
 public:
-    TimingWriter(const ContentNode &page, const QHash<int, uint32_t> &shapes, const DeckParts &parts)
+    TimingWriter(const ContentNode &page, const QHash<int, uint32_t> &shapes, DeckParts &parts)
         : m_colors(page.list(content::ColorScheme))
         , m_shapes(shapes)
         , m_parts(parts)
@@ -126,7 +126,7 @@ private:
 
     const ContentNode &m_colors;
     const QHash<int, uint32_t> &m_shapes;
-    const DeckParts &m_parts;
+    DeckParts &m_parts;
     QHash<QString, int> m_sounds;
     QHash<QString, uint32_t> m_places; ///< of nodes in the tree, by their ids
 };
@@ -494,7 +494,7 @@ void TimingWriter::writeBuilds(RecordWriter &out, const MarkupElement &builds)
 
 }
 
-QByteArray timingRecords(const ContentNode &page, const QHash<int, uint32_t> &shapes, const DeckParts &parts)
+QByteArray timingRecords(const ContentNode &page, const QHash<int, uint32_t> &shapes, DeckParts &parts)
 {
     const ContentNode &timing = page.child(content::Timing);
     const MarkupElement markup = MarkupElement::parse(timing.bytes(content::Bytes));

@@ -12,6 +12,7 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/io/compatibility/animation_compatibility.h"
 #include "vyn/io/content/export_client.h"
+#include "vyn/io/content/old_sound.h"
 #include "vyn/io/content/table_picture.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
@@ -93,11 +94,11 @@ bool hasNewEffects(const EffectList &effects)
         && (effects.hasInnerShadow() || effects.hasGlow() || effects.hasSoftEdges() || effects.hasReflection());
 }
 
-/// A film or sound that isn't in a file of its own, or only a part of it.
+/// A film or sound that isn't in a file of its own, or only a part of it. Older programs play wave files alone.
 bool isMediumLost(AbstractShape *shape)
 {
     IKExObjAtom *medium = shape->hasMedia() ? shape->media() : nullptr;
-    return medium && ((medium->data() && shape->mediaType() != MediaWaveFile) || !mediaCutOf(medium).isWhole());
+    return medium && (medium->data() ? !soundForOldPrograms(medium) : !mediaCutOf(medium).isWhole());
 }
 
 bool isRoundGradient(const Fill &fill) { return fill.type() == FillGradient && fill.shadeType() == ShadeCircle; }

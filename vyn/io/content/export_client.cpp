@@ -26,6 +26,7 @@
 #include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/interactions.h"
+#include "vyn/io/content/old_sound.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/table_picture.h"
 #include "vyn/io/content/told_form.h"
@@ -671,12 +672,14 @@ static QString mediaPath(const QString &link)
 void KExportClient::writeShapeMedia(AbstractShape *shape, KAttributes &list)
 {
     IKExObjAtom *medium = shape->media();
-    if (!medium || !mediaCutOf(medium).isWhole()) // they know no cuts, and the whole would be wrong
+    const bool isWhole = medium && mediaCutOf(medium).isWhole();
+    const zbase::ByteSourcePtr cut = medium && !isWhole ? soundForOldPrograms(medium) : nullptr;
+    if (!isWhole && !cut) // the whole would be wrong
         return;
     KAttributes *entry = m_out.appendNewAttributes();
     entry->addInt(content::Kind, shape->mediaType());
     if (medium->data())
-        entry->addInt(content::MediaIndex, m_env.registerMedia(medium));
+        entry->addInt(content::MediaIndex, cut ? m_env.registerSound(cut, medium->text(MediaName)) : m_env.registerMedia(medium));
     else
         entry->addString(content::FilePath, mediaPath(medium->text(MediaLink)));
     for (const auto &[property, id] : { std::pair { MediaLoop, content::MediaLoops }, { MediaRewind, content::MediaRewinds } }) {

@@ -55,20 +55,25 @@ static QImage sign(bool isVideo)
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(size.width() / 2, size.height() / 2);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(isVideo ? QColor(Qt::white) : QColor(0x50, 0x58, 0x62));
     if (isVideo) {
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(Qt::white);
         painter.drawPolygon(QPolygonF({ { -28, -40 }, { 44, 0 }, { -28, 40 } }));
         return image;
     }
-    // A loudspeaker.
-    painter.drawRect(-52, -18, 26, 36);
-    painter.drawPolygon(QPolygonF({ { -30, -18 }, { 4, -46 }, { 4, 46 }, { -30, 18 } }));
-    painter.setBrush(Qt::NoBrush);
-    painter.setPen(QPen(QColor(0x50, 0x58, 0x62), 8, Qt::SolidLine, Qt::RoundCap));
-    constexpr int Degree = 16;
-    for (const int radius : { 24, 44 })
-        painter.drawArc(-radius + 8, -radius, 2 * radius, 2 * radius, -45 * Degree, 90 * Degree);
+    // A loudspeaker, with a light rim for dark slides and for programs that put it on a dark square.
+    constexpr int Degree = 16, Line = 8, Rim = 8;
+    for (const auto &[color, rim] : { std::pair { QColor(Qt::white), Rim }, { QColor(0x50, 0x58, 0x62), 0 } }) {
+        const auto pen = [&color = color](int width) { return QPen(color, width, width ? Qt::SolidLine : Qt::NoPen, Qt::RoundCap, Qt::RoundJoin); };
+        painter.setBrush(color);
+        painter.setPen(pen(rim));
+        painter.drawRect(-52, -18, 26, 36);
+        painter.drawPolygon(QPolygonF({ { -30, -18 }, { 4, -46 }, { 4, 46 }, { -30, 18 } }));
+        painter.setBrush(Qt::NoBrush);
+        painter.setPen(pen(Line + rim));
+        for (const int radius : { 24, 44 })
+            painter.drawArc(-radius + 8, -radius, 2 * radius, 2 * radius, -45 * Degree, 90 * Degree);
+    }
     return image;
 }
 
