@@ -235,6 +235,13 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
 }
 
+/// As seen where nothing else is behind it.
+static QColor onPaper(const QColor &color)
+{
+    const auto part = [&color](int ink) { return qRound(255 - (255 - ink) * color.alphaF()); };
+    return color.isValid() ? QColor(part(color.red()), part(color.green()), part(color.blue())) : color;
+}
+
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
 
 /// Behind a part of the page: many designs draw their ground, or have a picture there. followed: what the page follows, or
@@ -260,7 +267,7 @@ static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &par
     if (isSolid(drawn) || !ground)
         return drawn;
     if (ground->fill().type() == drawing::FillPicture)
-        return meanColor(ground->fill().blip().blipAtom(), part);
+        return onPaper(meanColor(ground->fill().blip().blipAtom(), part));
     if (!ground->fill().isNull())
         return meanColor(drawing::FillFetcher(colors, ground->fill()));
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
@@ -407,7 +414,8 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     const std::function<bool()> &isCovered)
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
-    const drawing::Fill line = shape->outline().fill(), fill = shape->fill();
+    const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
+    const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = shape->fill();
     const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
     const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
     const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
