@@ -523,7 +523,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const auto isAsDesigned = [&] {
             auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
             const VynIndividualShape *designed = ground.isPage && placeholder && !slide->getBackground(0) && !text->GetTextBoxStyles() ? placeholder->follow() : nullptr;
-            return designed && ground.now == groundOf(slide, slide->getFollowedSlide(), within({ QPointF(), sizeNow }, drawing::placeOf(*designed)));
+            // A layout that came along has colours of the old design itself.
+            return designed && slide->getCategory() != CategoryLayout && ground.now == groundOf(slide, slide->getFollowedSlide(), within({ QPointF(), sizeNow }, drawing::placeOf(*designed)));
         };
         TxBeanGCPRange run;
         for (int at = 0; at < text->GetLength(); at = run.end()) {
@@ -557,7 +558,13 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     continue;
                 if (how == TxMerge && isAsDesigned())
                     break;
-                setInk(text, run, seenColor(inkBefore, ground, colorsNow), how);
+                const drawing::Color seen = seenColor(inkBefore, ground, colorsNow);
+                // That of layouts is for all that follows them.
+                zbase::tv_stdptr<IKTextFont> level;
+                if (slide->getCategory() != CategoryLayout)
+                    setInk(text, run, seen, how);
+                else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
+                    level->SetTextFill(drawing::Fill(seen));
             }
             clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
         }
