@@ -343,14 +343,7 @@ static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const 
     text->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
 }
 
-/// What something lies on, in its old and its new colours.
-struct Ground {
-    QColor before, now;
-    bool isPage = false;
-};
-
-/// Instead of a colour that can't be seen there.
-static drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
+drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
     const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(before);
     const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colors), ground.now); };
@@ -367,10 +360,25 @@ static double leastNow(double before, const QColor &now, double ofLetters = 1)
     return before < enough ? std::max(Seen, Alike * before) : enough;
 }
 
-static bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1)
+bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters)
 {
     const double was = drawing::contrast(before, ground.before);
     return was >= Seen && drawing::contrast(now, ground.now) < leastNow(was, now, ofLetters);
+}
+
+void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
+{
+    TxBeanGCPRange run;
+    for (int at = 0; at < text->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        int isInherited = 0;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            return;
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
+        if (!isInherited && ink.type() == drawing::FillSolid && isLost(inkBefore, drawing::FillFetcher(now, ink).fillColor(), ground))
+            setInk(text, run, seenColor(inkBefore, ground, now), TxMerge);
+    }
 }
 
 /// The only colour of a drawing on clear ground, such as a formula; else invalid.
@@ -424,8 +432,7 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     if (isPicture)
         return keepPictureSeen(shape, colorsBefore, ground);
     const auto isGone = [&](const drawing::Fill &part) {
-        constexpr double OfLetters = 0.6; // lines and areas can be told from their ground sooner than letters can be read
-        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, OfLetters);
+        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, LinesOfLetters);
     };
     const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
     if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
@@ -500,6 +507,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (behind.before.isValid() && behind.now.isValid())
                 keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
             keepSeriesSeen(chart, colorsBefore);
+        }
+        if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData())) {
+            const Ground behind = groundAt(place);
+            if (behind.before.isValid() && behind.now.isValid())
+                content->keepSeen(colorsBefore, behind);
         }
         if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
             keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
