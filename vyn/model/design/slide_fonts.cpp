@@ -235,6 +235,13 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
 }
 
+/// As seen where nothing else is behind it.
+static QColor onPaper(const QColor &color)
+{
+    const auto part = [&color](int ink) { return qRound(255 - (255 - ink) * color.alphaF()); };
+    return color.isValid() ? QColor(part(color.red()), part(color.green()), part(color.blue())) : color;
+}
+
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
 
 /// Behind a part of the page: many designs draw their ground, or have a picture there. followed: what the page follows, or
@@ -260,7 +267,7 @@ static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &par
     if (isSolid(drawn) || !ground)
         return drawn;
     if (ground->fill().type() == drawing::FillPicture)
-        return meanColor(ground->fill().blip().blipAtom(), part);
+        return onPaper(meanColor(ground->fill().blip().blipAtom(), part));
     if (!ground->fill().isNull())
         return meanColor(drawing::FillFetcher(colors, ground->fill()));
     return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
@@ -336,14 +343,7 @@ static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const 
     text->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
 }
 
-/// What something lies on, in its old and its new colours.
-struct Ground {
-    QColor before, now;
-    bool isPage = false;
-};
-
-/// Instead of a colour that can't be seen there.
-static drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
+drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
     const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(before);
     const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colors), ground.now); };
@@ -360,10 +360,25 @@ static double leastNow(double before, const QColor &now, double ofLetters = 1)
     return before < enough ? std::max(Seen, Alike * before) : enough;
 }
 
-static bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1)
+bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters)
 {
     const double was = drawing::contrast(before, ground.before);
     return was >= Seen && drawing::contrast(now, ground.now) < leastNow(was, now, ofLetters);
+}
+
+void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
+{
+    TxBeanGCPRange run;
+    for (int at = 0; at < text->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        int isInherited = 0;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            return;
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
+        if (!isInherited && ink.type() == drawing::FillSolid && isLost(inkBefore, drawing::FillFetcher(now, ink).fillColor(), ground))
+            setInk(text, run, seenColor(inkBefore, ground, now), TxMerge);
+    }
 }
 
 /// The only colour of a drawing on clear ground, such as a formula; else invalid.
@@ -407,7 +422,8 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     const std::function<bool()> &isCovered)
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
-    const drawing::Fill line = shape->outline().fill(), fill = shape->fill();
+    const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
+    const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = shape->fill();
     const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
     const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
     const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
@@ -416,8 +432,7 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     if (isPicture)
         return keepPictureSeen(shape, colorsBefore, ground);
     const auto isGone = [&](const drawing::Fill &part) {
-        constexpr double OfLetters = 0.6; // lines and areas can be told from their ground sooner than letters can be read
-        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, OfLetters);
+        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, LinesOfLetters);
     };
     const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
     if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
@@ -493,6 +508,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
             keepSeriesSeen(chart, colorsBefore);
         }
+        if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData())) {
+            const Ground behind = groundAt(place);
+            if (behind.before.isValid() && behind.now.isValid())
+                content->keepSeen(colorsBefore, behind);
+        }
         if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
             keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
         }
@@ -515,7 +535,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const auto isAsDesigned = [&] {
             auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
             const VynIndividualShape *designed = ground.isPage && placeholder && !slide->getBackground(0) && !text->GetTextBoxStyles() ? placeholder->follow() : nullptr;
-            return designed && ground.now == groundOf(slide, slide->getFollowedSlide(), within({ QPointF(), sizeNow }, drawing::placeOf(*designed)));
+            // A layout that came along has colours of the old design itself.
+            return designed && slide->getCategory() != CategoryLayout && ground.now == groundOf(slide, slide->getFollowedSlide(), within({ QPointF(), sizeNow }, drawing::placeOf(*designed)));
         };
         TxBeanGCPRange run;
         for (int at = 0; at < text->GetLength(); at = run.end()) {
@@ -549,7 +570,13 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     continue;
                 if (how == TxMerge && isAsDesigned())
                     break;
-                setInk(text, run, seenColor(inkBefore, ground, colorsNow), how);
+                const drawing::Color seen = seenColor(inkBefore, ground, colorsNow);
+                // That of layouts is for all that follows them.
+                zbase::tv_stdptr<IKTextFont> level;
+                if (slide->getCategory() != CategoryLayout)
+                    setInk(text, run, seen, how);
+                else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
+                    level->SetTextFill(drawing::Fill(seen));
             }
             clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
         }

@@ -11,6 +11,7 @@
 struct IPresentation;
 struct ISlide;
 struct ISlideBase;
+class KTextStreamBase;
 namespace drawing {
 class AbstractShape;
 }
@@ -42,6 +43,29 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed =
 /// Whether words in that colour can be told from what is behind them, the shape's fill or the page's background; black and greys
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
+
+/// What something lies on, in its old and its new colours.
+struct Ground {
+    QColor before, now;
+    bool isPage = false;
+};
+/// Seen before, but no longer. ofLetters: how much of the contrast that letters need is enough.
+bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1);
+constexpr double LinesOfLetters = 0.6; ///< lines and areas can be told from their ground sooner than letters can be read
+/// Instead of a colour that can't be seen there.
+drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors);
+/// Letters with a colour of their own, all on the same ground.
+void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now);
+
+/// What lies in a frame and has colours of its own, such as the cells of a table. Found by dynamic_cast of the content.
+class IColoredContent {
+public:
+    /// behind: the frame.
+    virtual void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) = 0;
+
+protected:
+    ~IColoredContent() = default;
+};
 
 /// Slides whose fonts and colours a change of themes may exchange.
 class SlideLooks {

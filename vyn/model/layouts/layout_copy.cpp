@@ -4,6 +4,7 @@
 #include "core/text/font_table.h"
 #include "core/text/style_transfer.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -101,6 +102,7 @@ HRESULT adoptLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
     // A master's own ground may be meant for its title slide alone: texts are readable on what the other layouts put over it.
     if (alike && alike->getBackground(0) && !(*out)->getBackground(0))
         copyPageLook(alike, *out);
+    keepWordsSeen(layout, *out);
     const QSizeF was = slideSize(layout->getPresentation()), is = slideSize(master->getPresentation());
     if (was != is && !was.isEmpty() && !is.isEmpty())
         KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterShapeState(*out);

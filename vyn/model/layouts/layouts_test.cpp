@@ -1,9 +1,12 @@
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
+#include "core/drawing/contrast.h"
+#include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/store/atom.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/page_theme.h"
@@ -379,6 +382,26 @@ TEST(Layouts, ThoseThatComeFromElsewhereHaveTheGroundOfTheirNewNeighbours)
         ASSERT_EQ(S_OK, adoptLayout(deck.master, other.layout(c.type), copy.put()));
         EXPECT_EQ(c.ground, copy->getEffectiveBackground()->fill().color().getRgb()) << c.type;
     }
+}
+
+TEST(Layouts, TitlesOfThoseThatComeFromElsewhereCanBeReadOnTheirNewGround)
+{
+    NewDeck light, dark;
+    for (const auto &[deck, ground] : { std::pair(&light, 0xFFFFFFu), std::pair(&dark, 0x000040u) })
+        deck->master->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(ground)));
+    const auto fontOf = [](ISlideBase *layout) {
+        AbstractTextStream *text = GetPlaceholderShape(layout, PlaceholderTitle)->makeTextFrame()->ensureTextStream();
+        const TxBeanGCPRange all { 0, text->GetLength() };
+        tv_stdptr<IKTextFont> font;
+        EXPECT_EQ(S_OK, text->GetTextFonts(&all, 0, font.put()));
+        return font;
+    };
+    ISlideLayout *layout = dark.layout(vyLayoutTitleOnly);
+    fontOf(layout)->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::white)));
+    tv_stdptr<ISlideLayout> copy;
+    ASSERT_EQ(S_OK, adoptLayout(light.master, layout, copy.put()));
+    const QColor ink = drawing::FillFetcher(copy->getShapeTree()->colorScheme(), fontOf(copy.get())->GetTextFill()).fillColor();
+    EXPECT_LE(drawing::ReadableContrast, drawing::contrast(ink, Qt::white));
 }
 
 TEST(Layouts, LostPlaceholdersOfMastersComeBack)

@@ -1,15 +1,18 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include "core/drawing/connector.h"
+#include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/visual.h"
+#include "core/text/text_stream.h"
 #include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_selection.h"
+#include "vyn/tables/styles/table_properties.h"
 
 #include <cmath>
 
@@ -108,6 +111,29 @@ FormatTargetPtr TableGraphic::formats(FormatsFor)
     const KObjTableCellRange cells =
         selection ? static_cast<const TableSelection *>(selection)->range() : KObjTableCellRange();
     return cellFormats(this, cells.isEmpty() ? wholeRange() : cells);
+}
+
+void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind)
+{
+    const drawing::SchemeColorInterpreter now = frame()->colorScheme();
+    for (CellModel *cell : cellsIn(wholeRange())) {
+        int row = 0, column = 0;
+        find(cell, &row, &column);
+        const TableProperties::Fill look = TableProperties(this).fill(row, column);
+        const bool isClear = look.own.isNull() ? !look.reference.index() : look.own.type() == drawing::FillNone;
+        const auto colorOf = [](const drawing::SchemeColorInterpreter &colors, const drawing::Fill &fill) { return drawing::FillFetcher(colors, fill).fillColor(); };
+        for (int part = LeftLine; isClear && part < CellPartEnd; ++part) {
+            drawing::Outline line = cell->line(CellPart(part));
+            const QColor ink = colorOf(before, line.fill());
+            if (line.fill().type() != drawing::FillSolid || !isLost(ink, colorOf(now, line.fill()), behind, LinesOfLetters))
+                continue;
+            line.setFill(drawing::Fill(seenColor(ink, behind, now)));
+            cell->setLine(CellPart(part), line);
+        }
+        auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
+        if (text && (isClear || look.own.type() == drawing::FillSolid))
+            keepInkSeen(text, isClear ? behind : Ground { colorOf(before, look.own), colorOf(now, look.own) }, before, now);
+    }
 }
 
 // ------------------------------------------------------------------------------------------------------------ the grid

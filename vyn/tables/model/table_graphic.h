@@ -4,6 +4,7 @@
 #include "core/drawing/format_item.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/styles/table_style.h"
@@ -47,7 +48,8 @@ public:
 class TableGraphic final : public AbstractAtomModel,
                            public DefaultLayer,
                            public drawing::IShapeContent,
-                           public IFormattedContent {
+                           public IFormattedContent,
+                           public IColoredContent {
 public:
     static std::atomic<int> s_class_type_counter;
     static constexpr int NarrowestColumn = 208280; ///< EMU
@@ -64,6 +66,7 @@ public:
     std::vector<drawing::AbstractTextFrame *> innerTexts() override { return textsIn(wholeRange()); }
     void followFrame(const QSizeF &size) override;
     FormatTargetPtr formats(FormatsFor who) override;
+    void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) override;
     /// The frame follows rows that grew with their text.
     void onSelfAfterTransaction(ZavTransactionType type) override;
 

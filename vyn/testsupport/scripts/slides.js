@@ -538,6 +538,15 @@ for (const isDrawn of [false, true]) {
     drawn.Frame.Fill.Visible = false;
     drawn.Arrow.Fill.ForeColor.RGB = white;
     drawn.Panel.Fill.ForeColor.RGB = 0x800000;
+    const frame = slide.Shapes.AddTable(1, 2, 20, 400, 200, 40), cells = [1, 2].map(column => frame.Table.Cell(1, column));
+    frame.Name = "Table";
+    frame.Table.ApplyStyle("{2D5ABB26-0587-4C30-8999-92F81FD0307C}"); // without fills
+    cells[1].Shape.Fill.ForeColor.RGB = 0x800000;
+    for (const cell of cells) {
+        cell.Shape.TextFrame.TextRange.Text = "Cell";
+        cell.Shape.TextFrame.TextRange.Font.Color.RGB = white;
+        cell.Borders(1).ForeColor.RGB = white;
+    }
     const grown = slide.Shapes(2), words = grown.TextFrame.TextRange;
     words.Text = "One\r\r\rTwo";
     words.ParagraphFormat.Bullet.UseTextColor = false;
@@ -555,6 +564,8 @@ for (const isDrawn of [false, true]) {
     for (const page of [light.Slides(1), slide]) {
         const isWhite = name => page.Shapes(name).Line.ForeColor.RGB === white;
         same(Object.keys(drawn).filter(name => name !== "Formula" && isWhite(name)), "Panel,Rule", "white lines");
+        same([1, 2].map(column => page.Shapes("Table").Table.Cell(1, column)).flatMap(cell => [cell.Borders(1).ForeColor.RGB === white,
+            cell.Shape.TextFrame.TextRange.Font.Color.RGB === white]), "false,false,true,true", "white lines and words of a table");
         same(page.Shapes("Arrow").Fill.ForeColor.RGB === white, false, "white arrow");
         same(page.Shapes(1).TextFrame.TextRange.Runs().Count, 1, "sizes in a title");
         same(page.Shapes(2).TextFrame.TextRange.BoundHeight, height, "height of text that grew");
