@@ -320,6 +320,8 @@ public:
                     book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs, isKnown ? std::optional(number) : std::nullopt);
                 }
             }
+            if (exact.isEmpty())
+                book.alignTimes(m_range.sheet, m_book);
         }, [&](Node &root, const Workbook &book) {
             const auto isTypedOver = [&](const QString &place) {
                 const Range cell = Range::parse(place);
