@@ -948,8 +948,9 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     while (above > 0 && cell(sheet, above, column).kind != Cell::Number)
         --above;
     const QString formatAbove = above > 0 ? formatOf(cell(sheet, above, column)) : QString(), unitAbove = unitIn(formatAbove);
-    // 1.2 km isn't less than 850 m.
-    if (measure && !unitAbove.isEmpty() && unitAbove != measure->sign.trimmed()) {
+    // 1.2 km isn't less than 850 m, but 10.04w was only run with the wind.
+    const auto isMark = [](const QString &unit) { return unit.isEmpty() || unit == QLatin1String("w") || unit == QLatin1String("*"); };
+    if (measure && !isMark(unitAbove) && !isMark(measure->sign.trimmed()) && unitAbove != measure->sign.trimmed()) {
         set(sheet, row, column, text);
         return;
     }

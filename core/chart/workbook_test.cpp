@@ -182,9 +182,10 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
     }
     Workbook book;
     int row = 1;
-    for (const char *typed : { "8 m", "950 m", "1.2 km" })
+    for (const char *typed : { "8 m", "9.50w", "950 m", "1.2 km" })
         book.type({}, row++, 1, QLatin1String(typed));
-    EXPECT_EQ(Cell::Text, book.cell(3, 1).kind) << "it isn't less than the others";
+    EXPECT_EQ(Cell::Number, book.cell(3, 1).kind);
+    EXPECT_EQ(Cell::Text, book.cell(4, 1).kind) << "it isn't less than the others";
     book.type({}, 1, 1, QStringLiteral("8.20"));
     EXPECT_EQ("8.20 m", book.shownText(book.cell(1, 1)));
     EXPECT_EQ(QLocale::German, signsOf({ { "1.", "9,58", "8.994" } }).language()) << "a rank's dot tells nothing";
