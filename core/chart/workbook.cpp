@@ -889,14 +889,16 @@ QString Workbook::typedDate(const Cell &cell) const
     return isDay && isDatePattern(formatOf(cell)) ? kFirstDay.addDays(qint64(cell.number)).toString(dateForm(currentLocale())) : QString();
 }
 
-/// Who writes seconds beside hours means minutes with 59:32, unless so many hours fit in with the others.
-void Workbook::alignTimes(const QString &sheet)
+void Workbook::alignTimes(const QString &sheet, const Workbook &before)
 {
     const QString hours = QStringLiteral("[h]:mm"), minutes = QStringLiteral("[m]:ss");
     const std::shared_ptr<const Cells> cells = this->sheet(sheet).cells; // stays as it is while others are written
+    const auto hasSeconds = [](const Workbook &book, const Cell &cell) { return cell.kind == Cell::Number && cell.number > 0 && book.formatOf(cell).contains(QLatin1String(":ss")); };
+    const Cells &old = *before.sheet(sheet).cells;
+    const bool hadSeconds = std::any_of(old.begin(), old.end(), [&](const auto &each) { return hasSeconds(before, each.second); });
     double least = 0;
     for (const auto &[place, cell] : *cells) {
-        if (cell.kind == Cell::Number && cell.number > 0 && formatOf(cell).contains(QLatin1String(":ss")))
+        if (hasSeconds(*this, cell))
             least = least > 0 ? std::min(least, cell.number) : cell.number;
     }
     for (const auto &[place, cell] : *cells) {
@@ -904,6 +906,8 @@ void Workbook::alignTimes(const QString &sheet)
         if (least <= 0 || cell.kind != Cell::Number || !cell.formula.isEmpty() || cell.number < least * MostAlike || formatOf(cell) != hours)
             continue;
         const auto [row, column] = place;
+        if (hadSeconds && before.cell(sheet, row, column) == cell) // they were hours beside seconds all the time
+            continue;
         set(sheet, row, column, cell.number / 60);
         setFormat({ sheet, row, column, row, column }, minutes);
     }
@@ -926,19 +930,27 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         setFormat(place, duration->pattern);
         for (int above = row - 1; above > 0 && hasSecondParts(duration->pattern); --above) {
             const Cell shorter = cell(sheet, above, column);
-            if (shorter.kind != Cell::Number || !isShortTime(shorter.number) || isTimePattern(formatOf(shorter)))
+            if (shorter.kind != Cell::Number) // who didn't start
+                continue;
+            if (!isShortTime(shorter.number) || isTimePattern(formatOf(shorter)))
                 break;
             set(sheet, above, column, shorter.number / SecondsPerDay);
             setFormat({ sheet, above, column, above, column }, duration->pattern);
         }
-        if (!exact)
-            alignTimes(sheet);
         return;
     }
     const std::optional<Amount> plain = readEither(text, signs), measure = plain || isName ? std::nullopt : readMeasure(text, signs), &amount = plain ? plain : measure;
-    const QString formatAbove = row > 1 ? formatOf(cell(sheet, row - 1, column)) : QString(), unitAbove = unitIn(formatAbove);
-    // 1.2 km isn't less than 850 m.
-    if (!amount || (measure && !unitAbove.isEmpty() && unitAbove != measure->sign.trimmed())) {
+    if (!amount) {
+        set(sheet, row, column, text);
+        return;
+    }
+    int above = row - 1;
+    while (above > 0 && cell(sheet, above, column).kind != Cell::Number)
+        --above;
+    const QString formatAbove = above > 0 ? formatOf(cell(sheet, above, column)) : QString(), unitAbove = unitIn(formatAbove);
+    // 1.2 km isn't less than 850 m, but 10.04w was only run with the wind.
+    const auto isMark = [](const QString &unit) { return unit.isEmpty() || unit == QLatin1String("w") || unit == QLatin1String("*"); };
+    if (measure && !isMark(unitAbove) && !isMark(measure->sign.trimmed()) && unitAbove != measure->sign.trimmed()) {
         set(sheet, row, column, text);
         return;
     }

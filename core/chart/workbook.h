@@ -89,6 +89,8 @@ public:
     /// As if it was typed: what reads as a number with these signs, or as one with a per cent sign or a unit, becomes one.
     /// exact: what the text stands for, where it is known.
     void type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs = currentLocale(), std::optional<double> exact = {});
+    /// After typing: who writes seconds beside hours means minutes with 59:32, unless so many hours fit in with the others.
+    void alignTimes(const QString &sheet, const Workbook &before);
     /// Among dates: what reads as one becomes one. False for anything else.
     bool typeDate(const QString &sheet, int row, int column, const QString &text);
     /// What to type for the date in a cell; null when there is none.
@@ -130,7 +132,6 @@ private:
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
-    void alignTimes(const QString &sheet);
     void readStyles(const QByteArray &markup);
     int lastPattern() const;
     QByteArray withNewStyles(const QByteArray &styles) const;

@@ -130,9 +130,16 @@ TEST(ChartWorkbook, timesBelowAMinuteStandAmongLongerOnes)
 {
     Workbook book;
     int row = 0;
-    for (const char *typed : { "Time", "59.60", "1:02.35", "58.9", "25" })
+    QStringList shown;
+    for (const char *typed : { "Time", "59.60", "DNS", "1:02.35", "DNS", "58.9", "25" })
         book.type({}, row++, 1, QLatin1String(typed));
-    EXPECT_EQ("0:59.60 1:02.35 0:58.90 25", QStringList({ book.shownText(book.cell(1, 1)), book.shownText(book.cell(2, 1)), book.shownText(book.cell(3, 1)), book.shownText(book.cell(4, 1)) }).join(' '));
+    for (int i = 1; i < row; ++i)
+        shown.append(book.shownText(book.cell(i, 1)));
+    EXPECT_EQ("0:59.60 DNS 1:02.35 DNS 0:58.90 25", shown.join(' '));
+    book.type({}, 1, 1, QStringLiteral("8.95"));
+    book.type({}, 2, 1, QStringLiteral("-"));
+    book.type({}, 3, 1, QStringLiteral("8.1"));
+    EXPECT_EQ("8.1", book.shownText(book.cell(3, 1))) << "jumps in place of the times";
 }
 
 TEST(ChartWorkbook, timesWithoutHoursAreMinutesBesideLongerOnes)
@@ -150,6 +157,7 @@ TEST(ChartWorkbook, timesWithoutHoursAreMinutesBesideLongerOnes)
         Workbook book;
         for (int i = 0; i < c.typed.size(); ++i)
             book.type({}, 1, i + 1, c.typed[i]);
+        book.alignTimes({}, Workbook());
         for (int i = 0; i < c.typed.size(); ++i) {
             EXPECT_NEAR(c.minutes[size_t(i)], book.cell(1, i + 1).number * 24 * 60, 1e-6) << qPrintable(c.typed[i]);
             EXPECT_EQ(QString(c.typed[i]).replace(',', '.'), book.shownText(book.cell(1, i + 1)));
@@ -174,9 +182,10 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
     }
     Workbook book;
     int row = 1;
-    for (const char *typed : { "8 m", "950 m", "1.2 km" })
+    for (const char *typed : { "8 m", "9.50w", "950 m", "1.2 km" })
         book.type({}, row++, 1, QLatin1String(typed));
-    EXPECT_EQ(Cell::Text, book.cell(3, 1).kind) << "it isn't less than the others";
+    EXPECT_EQ(Cell::Number, book.cell(3, 1).kind);
+    EXPECT_EQ(Cell::Text, book.cell(4, 1).kind) << "it isn't less than the others";
     book.type({}, 1, 1, QStringLiteral("8.20"));
     EXPECT_EQ("8.20 m", book.shownText(book.cell(1, 1)));
     EXPECT_EQ(QLocale::German, signsOf({ { "1.", "9,58", "8.994" } }).language()) << "a rank's dot tells nothing";

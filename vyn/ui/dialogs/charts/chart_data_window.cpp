@@ -267,8 +267,13 @@ public:
         const auto hasAmounts = [](const QStringList &line, std::optional<double> (*read)(const QString &)) {
             return std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
+        const auto amountNoYear = [](const QString &text) {
+            const std::optional<double> amount = typedAmount(text);
+            const bool isYear = amount && *amount == std::floor(*amount) && *amount >= 1900 && *amount <= 2100;
+            return isYear ? std::nullopt : amount;
+        };
         if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && hasTopLabels() && lines[0].size() > 1
-            && lines[1].size() > 1 && !hasAmounts(lines[0], typedAmount) && hasAmounts(lines[1], typedMeasure))
+            && lines[1].size() > 1 && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure))
             range.bottom = row + height - 1;
         const bool isOther = isTable && !isNew && row == range.top && column == range.left && !namesAnyOf(lines);
         if (isOther)
@@ -320,6 +325,8 @@ public:
                     book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs, isKnown ? std::optional(number) : std::nullopt);
                 }
             }
+            if (exact.isEmpty())
+                book.alignTimes(m_range.sheet, m_book);
         }, [&](Node &root, const Workbook &book) {
             const auto isTypedOver = [&](const QString &place) {
                 const Range cell = Range::parse(place);
