@@ -214,7 +214,7 @@ HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::ve
     return S_OK;
 }
 
-HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
+HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, bool keepsDesign)
 {
     if (!source || !layout || !out)
         return E_INVALIDARG;
@@ -232,7 +232,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
         copy->setName(name);
     copyContent(source, copy);
-    keepWordsSeen(source, copy);
+    if (!keepsDesign)
+        keepWordsSeen(source, copy);
     followSlideNumber(source, copy);
     copyComments(source, copy);
     tv_stdptr<IKTags> tags, own;
