@@ -11,11 +11,9 @@ inline bool hasDotlessI(int language)
 inline QChar upperCase(QChar letter, int language)
 {
     // Micrograms would become milligrams: the capital of µ looks like M.
-    constexpr ushort Micro = 0xB5, SharpS = 0xDF, CapitalSharpS = 0x1E9E;
+    constexpr ushort Micro = 0xB5;
     if (letter == QChar(Micro))
         return letter;
-    if (letter == QChar(SharpS)) // no SS: small letters would never find back to it
-        return QChar(CapitalSharpS);
     return letter == QLatin1Char('i') && hasDotlessI(language) ? QChar(0x130) : letter.toUpper();
 }
 

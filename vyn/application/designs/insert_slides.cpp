@@ -47,7 +47,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         if (!match && master && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
             match = copy.get();
         tv_stdptr<ISlide> slide;
-        hr = copySlide(source, match, position++, slide.put());
+        hr = copySlide(source, match, position++, slide.put(), withDesign);
         if (FAILED(hr))
             return hr;
         numbers.insert(numberOf(source), numberOf(slide.get()));

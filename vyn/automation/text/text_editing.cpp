@@ -287,7 +287,8 @@ static QStringList inCase(const QString &text, const QVector<int> &languages, Le
         const bool isWithin = c.isMark() || c.category() == QChar::Other_Format;
         const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower()) || (isFirst && starts);
         const int language = languageOfCapitals(text, i, languages[i]);
-        QChar changed = !c.isLetter() || (isOpen && starts) ? c : upper ? upperCase(c, language) : lowerCase(c, language);
+        constexpr char16_t SharpS = 0xDF, CapitalSharpS = 0x1E9E; // no SS: small letters would never find back to it
+        QChar changed = !c.isLetter() || (isOpen && starts) ? c : !upper ? lowerCase(c, language) : c == QChar(SharpS) ? QChar(CapitalSharpS) : upperCase(c, language);
         if (upper && isFirst && !isOpen && c.toTitleCase() != c.toUpper()) // such as ǆ, which begins a word as ǅ
             changed = c.toTitleCase();
         if (changed == Sigma && i && text[i - 1].isLetter() && (i + 1 == text.size() || !text[i + 1].isLetter()))

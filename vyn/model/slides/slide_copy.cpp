@@ -215,7 +215,7 @@ HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::ve
     return S_OK;
 }
 
-HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
+HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, bool keepsDesign)
 {
     if (!source || !layout || !out)
         return E_INVALIDARG;
@@ -235,9 +235,11 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
         copy->setName(name);
     copyContent(source, copy);
-    if (layout != source->getFollowedSlide())
-        keepGrownTexts(source, copy);
-    keepWordsSeen(source, copy);
+    if (!keepsDesign) {
+        if (layout != source->getFollowedSlide())
+            keepGrownTexts(source, copy);
+        keepWordsSeen(source, copy);
+    }
     followSlideNumber(source, copy);
     copyComments(source, copy);
     tv_stdptr<IKTags> tags, own;

@@ -16,7 +16,8 @@ HRESULT duplicateSlide(ISlide *source, int index, ISlide **out);
 /// Side by side; links from one of them to another lead to its copy there.
 HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::vector<zbase::tv_stdptr<ISlide>> *copies);
 /// The same for the presentation of the layout, which may be another one, in its design and fitted to its size.
-HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out);
+/// keepsDesign: that came along, so that all colours can stay.
+HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, bool keepsDesign = false);
 
 /// Links name slides by numbers, which mean others in another presentation.
 class SlideLinks {

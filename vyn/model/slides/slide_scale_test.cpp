@@ -96,7 +96,12 @@ TEST(SlideScale, TextKeepsItsProportions)
     };
     VynIndividualShape *inherits = add({ PlaceholderBody }, 0), *own = add({ PlaceholderBody }, 480);
     VynIndividualShape *box = add({}, 0), *small = add({}, 30), *number = add({ PlaceholderSlideNumber }, 0);
+    VynIndividualShape *styled = add({}, 0);
+    auto *words = dynamic_cast<KTextStreamBase *>(styled->textFrame()->textstream());
+    words->CreateTextBoxStyles(_zav_GetDataLayer(words), 0);
+    static_cast<KTextInShapeStyles *>(words->GetTextBoxStyles())->ensureSheet(TextTypeOther)->ensureLevel(0, false)->setProperty(Chp::FontSize, 560);
     ASSERT_EQ(640, sizeOf(inherits));
+    ASSERT_EQ(560, sizeOf(styled));
     const int inset = box->textFrame()->textInsetLeft();
 
     const KSlideScale half({ 28800, 21600 }, { 14400, 10800 }, ScaleSlideMode::EnsureFit);
@@ -109,6 +114,7 @@ TEST(SlideScale, TextKeepsItsProportions)
     EXPECT_EQ(240, sizeOf(own));
     EXPECT_EQ(300, sizeOf(own, Chp::Spacing)) << "or headings set wide would need another line";
     EXPECT_EQ(TxDefaultFontSize / 2, sizeOf(box));
+    EXPECT_EQ(280, sizeOf(styled));
     EXPECT_EQ(TxDefaultFontSize / 2, sizeOf(number)) << "which nobody stated";
     EXPECT_EQ(TxMinFontSize, sizeOf(small));
     for (VynIndividualShape *shape : { inherits, box })

@@ -107,7 +107,6 @@ void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
     if (!text)
         return;
     text->OnBeforeDataChange(0, text->GetLength(), 2);
-    scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor);
     const ExactRuns exact(frame->mathFace());
     TxBeanGCPRange run;
     for (int pos = 0; pos < text->GetLength(); pos = run.end()) {
@@ -133,6 +132,8 @@ void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
         if (const KPropertyBagRef changes = scaledLengths(bag.get(), factor))
             text->SetParaProp(run, changes.get(), TxMerge, 0, 0);
     }
+    // Last: the words above took their sizes from these.
+    scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor);
     text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
 }
 

@@ -504,7 +504,7 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
         return progress->GetIndex() != before;
     };
     window->activateWindow();
-    QCoreApplication::processEvents();
+    label("");
     const auto displayed = [&] {
         zbase::tv_stdptr<ISlide> slide;
         static_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->selection()->GetDisplayedSlide(slide.put());
@@ -517,6 +517,7 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     EXPECT_TRUE(takesKeys(*show));
     {
         format.activateWindow();
+        label("");
         QDialog color(&format);
         color.setModal(true);
         color.show();

@@ -132,11 +132,14 @@ const designed = Application.Presentations.Add(0), file = arguments[0] + "/desig
 designed.Slides.Add(1, vyLayoutText).Shapes.Item(2).TextFrame.TextRange.Text = "One";
 designed.SlideMaster.Shapes.Item(2).TextFrame.TextRange.Paragraphs(1).ParagraphFormat.Bullet.Font.Name = "Wingdings 3";
 designed.Slides.Item(1).CustomLayout.Shapes.Item(1).TextFrame.TextRange.Font.Name = "DejaVu Serif";
+designed.Slides.Item(1).Shapes.Item(2).Fill.ForeColor.RGB = 0x7A3F6B;
+const ink = designed.Slides.Item(1).Shapes.Item(2).TextFrame.TextRange.Font.Color.RGB;
 designed.SaveCopyAs(file);
 for (const name of ["Caladea", "Wingdings 2", "DejaVu Sans"]) target.Shapes.Item(1).TextFrame.TextRange.Font.Name = name;
 to.Slides.InsertFromFileKeepFormat(file, 1);
 const [title, body] = [1, 2].map(i => to.Slides.Item(1).Shapes.Item(i).TextFrame.TextRange);
 same([title.Font.Name, body.ParagraphFormat.Bullet.Font.Name], "DejaVu Serif,Wingdings 3", "fonts of the design");
+same(body.Font.Color.RGB, ink, "dark words on a dark ground, as they were");
 
 // Paragraphs that came in whole look alike, the last one too
 {

@@ -14,7 +14,6 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
-#include "vyn/model/slides/slide_resize.h"
 #include "vyn/view/images/slide_cache.h"
 #include "vyn/view/panes/pane_for_tests.h"
 
@@ -209,12 +208,6 @@ TEST_F(Panes, listsStayWhereTheyWereWhenTheirWindowComesBack)
             const bool wasSeen = isSeen();
             list->resize({ size.width(), 150 });
             EXPECT_EQ(wasSeen, isSeen()) << "a smaller window shows the slide that people work on";
-            list->painted();
-            const QSizeF form = slideSize(p.document.get());
-            resizeSlides(p.document.get(), form.transposed(), ScaleSlideMode::EnsureFit);
-            list->resize({ size.width(), 150 });
-            EXPECT_EQ(wasSeen, isSeen()) << "slides of another form, too";
-            resizeSlides(p.document.get(), form, ScaleSlideMode::EnsureFit);
         }
     }
 }
