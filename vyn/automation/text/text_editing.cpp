@@ -298,7 +298,10 @@ static QStringList inCase(const QString &text, const QVector<int> &languages, Le
         out.append(!isLigature ? QString(changed) : isFirst ? capitals.left(1) + capitals.mid(1).toLower() : capitals);
         if (isWithin)
             continue;
-        const bool endsWord = !c.isLetterOrNumber() && c != QLatin1Char('\'') && c != QChar(0x2019);
+        // "O’Neill" and "L’Œuvre" have two capitals, "I’ll" and "Don’t" one.
+        const auto isLetter = [&text](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
+        const bool isApostrophe = c == QLatin1Char('\'') || c == QChar(0x2019), isElided = isLetter(i - 1) && !isLetter(i - 2) && isLetter(i + 1) && isLetter(i + 2) && isLetter(i + 3);
+        const bool endsWord = !c.isLetterOrNumber() && (!isApostrophe || isElided);
         // Addresses and abbreviations have points within.
         hasEnded = QStringLiteral(".!?").contains(c) || (hasEnded && endsWord);
         // "z. B. in", "5. května", "M. Dupont": whether a sentence starts there, only its writer knows.

@@ -163,6 +163,7 @@ for (const [language, written, changes] of [
     [0x409, "see a.example, e.g. today. or not", [[1, "See a.example, e.g. today. Or not"]]],
     [0x407, "Straße z. B. am 5. mai. ja", [[1, "Straße z. B. am 5. mai. Ja"], [3, "STRAẞE Z. B. AM 5. MAI. JA"], [2, "straße z. b. am 5. mai. ja"]]],
     [0x405, "dvor\u030Ca\u0301k no\u00ADvy\u0301 50 µg", [[4, "Dvor\u030Ca\u0301k No\u00ADvy\u0301 50 µg"]]], // words with accents and hyphens of their own
+    [0x409, "o’neill’s i’ll don't l’œuvre", [[4, "O’Neill’s I’ll Don't L’Œuvre"]]],
     [0x407, "ﬁlm ﬂug", [[4, "Film Flug"], [3, "FILM FLUG"]]]]) {
     letters.Text = written;
     letters.LanguageID = language;
