@@ -21,10 +21,10 @@
 using zbase::tv_stdptr;
 
 /// The master that looks the same, whichever layouts it has: slides bring theirs along.
-static IMaster *sameMaster(IMaster *wanted, IPresentation *target)
+static IMaster *sameMaster(IMaster *wanted, const std::vector<IMaster *> &among)
 {
-    for (IMaster *master : mastersOf(target)) {
-        if (wanted && slideSize(target) == slideSize(wanted->getPresentation()) && compareDesignPages(wanted, master) == S_OK)
+    for (IMaster *master : among) {
+        if (wanted && master && slideSize(master->getPresentation()) == slideSize(wanted->getPresentation()) && compareDesignPages(wanted, master) == S_OK)
             return master;
     }
     return nullptr;
@@ -55,7 +55,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
     for (ISlide *source : sources) {
         IMaster *&master = designs[masterOf(source)];
         auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
-        IMaster *same = withDesign && !master ? sameMaster(masterOf(source), target) : nullptr;
+        IMaster *same = master ? nullptr : sameMaster(masterOf(source), withDesign ? mastersOf(target) : std::vector<IMaster *> { beside });
         if (same)
             kept.insert(master = same);
         if (layout && !matches.count(layout) && kept.count(master))
