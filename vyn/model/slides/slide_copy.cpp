@@ -307,7 +307,7 @@ static bool hasShowOf(IPresentation *presentation, const QString &name, const st
         show->GetSlideId(i, &id);
         marks.append(markOf(id));
     }
-    return std::all_of(slides.begin(), slides.end(), [&](int slide) { return marks.contains(markOf(slide)); });
+    return std::all_of(slides.begin(), slides.end(), [&](int slide) { return !markOf(slide).isEmpty() && marks.contains(markOf(slide)); });
 }
 
 void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies) const
