@@ -320,7 +320,8 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
     static const QStringList jumps { QStringLiteral("-1,-1,NEXT"), QStringLiteral("-1,-1,PREV"), QStringLiteral("-1,-1,FIRST"), QStringLiteral("-1,-1,LAST") };
     enum Flag { Highlights = 1, StopsSound = 2, Returns = 4 };
     constexpr int RunText = 2;
-    const int kind = action.number(content::ActionCode), index = action.number(content::ActionLink, -1);
+    int kind = action.number(content::ActionCode);
+    const int index = action.number(content::ActionLink, -1);
     const int sound = soundNumber(action.number(content::Index, -1));
     const QString show = action.string(content::Name), run = action.string(content::ActionText);
     uint32_t link = 0;
@@ -332,6 +333,8 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
         const ContentNode &known = *m_links[size_t(index)];
         const QString address = known.string(content::LinkAddress), place = known.string(content::LinkPlace);
         link = addLink(address, place, known.string(content::LinkText), known.string(content::LinkTip));
+        if (kind == Hyperlink && address.isEmpty() && place.isEmpty())
+            kind = Nothing;
         const int jump = jumps.indexOf(place); // these have the first numbers
         target = !address.isEmpty() ? int(ToAddress) : jump >= 0 ? jump : int(ToSlide);
     }

@@ -221,6 +221,11 @@ ISlideLayout *PageImport::layoutIn(IMaster *design, const QString &part)
 {
     ISlideLayout *&layout = m_layouts[part];
     auto *source = layout ? nullptr : dynamic_cast<ISlideLayout *>(pageOf(part));
+    auto *master = source && m_sourceIds.isEmpty() ? dynamic_cast<IMaster *>(source->getFollowedSlide()) : nullptr;
+    if (master && PageWriter::designDigest(scratch().presentation.get(), master) == PageWriter::designDigest(m_target, design)) {
+        m_masters[masterPartOf(part)] = design;
+        return layoutFor(part);
+    }
     if (source)
         layout = source->getFollowedSlide() == design ? source : design->findMatchLayout(source);
     if (!layout && m_package->has(part)) {

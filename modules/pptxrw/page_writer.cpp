@@ -369,7 +369,7 @@ static PageNames ofAnySlides()
 
 QByteArray PageWriter::layoutDigest(KPresentation *presentation, ISlideBase *layout, Additions additions)
 {
-    return digestOf(presentation, layout, ofAnySlides(), additions, {});
+    return digestOf(presentation, layout, ofAnySlides(), additions, { " preserve=\"1\"" });
 }
 
 QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master, Additions additions)

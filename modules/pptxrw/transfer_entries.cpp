@@ -125,6 +125,15 @@ MODULE_ENTRY HRESULT ImportTextFormat(IStream *stream, AbstractTextFrame *text)
     return applyTextFormat(presentation, text, readWholeStream(stream)) ? S_OK : E_FAIL;
 }
 
+MODULE_ENTRY HRESULT CompareDesignPages(IMasterBase *first, IMasterBase *second)
+{
+    const auto digest = [](IMasterBase *page) {
+        auto *presentation = dynamic_cast<KPresentation *>(page->getPresentation());
+        return page->isSlideMaster() ? PageWriter::designDigest(presentation, page) : PageWriter::layoutDigest(presentation, page);
+    };
+    return digest(first) == digest(second) ? S_OK : S_FALSE;
+}
+
 MODULE_ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool withAdditions)
 {
     if (!first || !second)

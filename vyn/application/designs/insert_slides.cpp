@@ -3,18 +3,42 @@
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QHash>
 
 #include <map>
+#include <set>
 
 using zbase::tv_stdptr;
+
+/// The master that looks the same, whichever layouts it has: slides bring theirs along.
+static IMaster *sameMaster(IMaster *wanted, const std::vector<IMaster *> &among)
+{
+    for (IMaster *master : among) {
+        if (wanted && master && slideSize(master->getPresentation()) == slideSize(wanted->getPresentation()) && compareDesignPages(wanted, master) == S_OK)
+            return master;
+    }
+    return nullptr;
+}
+
+static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master)
+{
+    for (int i = 0; i < master->followLayoutCount(); ++i) {
+        if (compareDesignPages(wanted, master->followLayout(i)) == S_OK)
+            return master->followLayout(i);
+    }
+    tv_stdptr<ISlideLayout> copy;
+    return SUCCEEDED(DuplicateLayout(master, wanted, copy.put())) ? copy.get() : nullptr; // the master keeps it
+}
 
 HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target, int position, bool withDesign)
 {
@@ -27,15 +51,21 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
     std::map<IMaster *, IMaster *> designs;
     // All are matched before the first copy comes in: a copy isn't the master's own.
     std::map<ISlideLayout *, ISlideLayout *> matches;
+    std::set<IMaster *> kept; ///< masters that were here already and look like the slides' own
     for (ISlide *source : sources) {
         IMaster *&master = designs[masterOf(source)];
+        auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
+        IMaster *same = master ? nullptr : sameMaster(masterOf(source), withDesign ? mastersOf(target) : std::vector<IMaster *> { beside });
+        if (same)
+            kept.insert(master = same);
+        if (layout && !matches.count(layout) && kept.count(master))
+            matches[layout] = sameLayout(layout, master);
         if (!master && withDesign && masterOf(source)) {
             hr = applyDesign(target, masterOf(source), { DesignUse::None, DesignUse::LinkedSlidesFollow }, {}, &master);
             if (FAILED(hr))
                 return hr;
         }
         master = master ? master : beside;
-        auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
         if (!matches.count(layout))
             matches[layout] = master && layout ? master->findMatchLayout(layout) : nullptr;
     }

@@ -419,6 +419,7 @@ TEST_F(SlidesApi, insertedSlidesKeepPicturesAndDesign)
     ASSERT_EQ(
         S_OK, shapes->AddPicture(tv_bstr(picture).get(), oldapi::zavFalse, oldapi::zavTrue, 10, 10, 40, 20, nullptr));
     ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
+    ASSERT_EQ(S_OK, freeLayouts()->Delete()); // the design stays the same with fewer layouts
     const int designsBefore = presentation->coreDocument()->getSlideCount(CategoryMaster);
     int32_t count = 0;
     ASSERT_EQ(S_OK, slides->InsertFromFileKeepFormat(tv_bstr(path).get(), 1, 2, 3, &count));

@@ -49,6 +49,11 @@ HRESULT compareDesigns(IMaster *first, IMaster *second, bool withAdditions)
     return call<CompareDesignObjectsEntry>("compareDesignObjects", first, second, withAdditions);
 }
 
+HRESULT compareDesignPages(IMasterBase *first, IMasterBase *second)
+{
+    return call<CompareDesignPagesEntry>("CompareDesignPages", first, second);
+}
+
 HRESULT exportText(IStream *stream, const std::vector<TxPart> &parts)
 {
     return call<ExportArtTextEntry>("ExportArtText", stream, &parts);

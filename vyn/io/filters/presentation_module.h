@@ -6,6 +6,7 @@
 #include <vector>
 
 struct IMaster;
+struct IMasterBase;
 struct IPresentation;
 struct ISlideBase;
 struct IStream;
@@ -53,6 +54,8 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
 /// S_OK: both look the same with all their layouts, whatever their names. S_FALSE: they differ.
 /// withAdditions: also in what people drew on them, in transitions and in headers and footers.
 HRESULT compareDesigns(IMaster *first, IMaster *second, bool withAdditions);
+/// The same of two masters alone, whichever layouts they have, or of two layouts.
+HRESULT compareDesignPages(IMasterBase *first, IMasterBase *second);
 
 /// Text with its formats, links and fields; each part begins a paragraph. Read into another text, whose caller has deleted
 /// what it replaces.
@@ -74,6 +77,7 @@ HRESULT exportMetroBlob(IStream *stream, drawing::AbstractShape *shape);
 // The module's entries.
 using MakeLinkHostsEntry = void(const drawing::AbstractShape *, dml::LinkHosts *);
 using CompareDesignObjectsEntry = HRESULT(IMaster *, IMaster *, bool);
+using CompareDesignPagesEntry = HRESULT(IMasterBase *, IMasterBase *);
 using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
 using ImportSlidesEntry = HRESULT(SlidesImportEnvParam *);
 using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);

@@ -11,6 +11,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/header_footer.h"
+#include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -78,7 +79,9 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
     regulateLayoutName(copy, &names);
     copyPageLook(layout, copy);
     copyContent(layout, copy);
-    copyHeadersFooters(layout, copy);
+    tv_stdptr<DKHeaderFooter> own;
+    if (SUCCEEDED(layout->getHeaderFooterRecord(own.put(), false)) && own)
+        copyHeadersFooters(layout, copy);
     return hr;
 }
 

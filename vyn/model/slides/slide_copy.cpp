@@ -292,6 +292,24 @@ static std::vector<int> copiedSlides(INamedSlideShow *show, const QHash<int, int
     return slides;
 }
 
+/// A show of that name with slides like all of these: the one that they were in.
+static bool hasShowOf(IPresentation *presentation, const QString &name, const std::vector<int> &slides)
+{
+    tv_stdptr<INamedSlideShow> show;
+    const auto shows = customShowsOf(presentation);
+    if (!shows || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
+        return false;
+    const auto markOf = [=](int id) { return markOfSlide(slideOfNumber(presentation, id & int(SlideNumberMask))); };
+    QStringList marks;
+    int count = 0, id = 0;
+    show->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        show->GetSlideId(i, &id);
+        marks.append(markOf(id));
+    }
+    return std::all_of(slides.begin(), slides.end(), [&](int slide) { return !markOf(slide).isEmpty() && marks.contains(markOf(slide)); });
+}
+
 void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies) const
 {
     tv_stdptr<IKHyperlinkMgr> links;
@@ -310,6 +328,8 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         if (slides.empty())
             continue;
         QString &own = names[name];
+        if (own.isEmpty() && hasShowOf(m_target, name, slides))
+            own = name;
         if (own.isEmpty()) {
             const auto ownShows = ensureCustomShows(m_target);
             if (!ownShows || FAILED(ownShows->Add(copy.put(), -1)))

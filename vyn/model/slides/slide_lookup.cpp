@@ -1,6 +1,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/shape_place.h"
 #include "core/maths/math_tree.h"
 #include "core/text/text_frame.h"
@@ -59,10 +60,12 @@ QString markOfSlide(ISlide *slide)
     const QString title = getSlideTitleText(slide);
     if (!slide || !title.isEmpty())
         return title;
+    const auto inPoints = [](double emu) { return qRound(emu / EmuPerPoint); }; // other programs round them
     QString content;
     for (const AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
         const QRectF place = drawing::placeOf(*shape);
-        content += QStringLiteral("%1 %2 %3 %4\n").arg(place.x()).arg(place.y()).arg(place.width()).arg(place.height());
+        content += QStringLiteral("%1 %2 %3 %4\n")
+                       .arg(inPoints(place.x())).arg(inPoints(place.y())).arg(inPoints(place.width())).arg(inPoints(place.height()));
     }
     return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
 }

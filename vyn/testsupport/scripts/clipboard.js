@@ -187,7 +187,7 @@ same(body.Font.Color.RGB, ink, "dark words on a dark ground, as they were");
     same([small.SlideMaster.CustomLayouts.Count, title.Left >= 0 && title.Left + title.Width <= 600], "2,true", "place of a title on a smaller slide");
 }
 
-// Links of slides that came into another presentation lead to the slides that came along, and nowhere when theirs didn't
+// Links of slides that came into another presentation lead to the slides that came along, or to theirs once it comes, too
 {
     const guide = Application.Presentations.Add(0), file = arguments[0] + "/guide.pptx";
     for (const title of ["Start", "French", "Arabic", "Left behind"]) guide.Slides.Add(guide.Slides.Count + 1, 2).Shapes.Item(1).TextFrame.TextRange.Text = title;
@@ -218,7 +218,8 @@ same(body.Font.Color.RGB, ink, "dark words on a dark ground, as they were");
         same([place(shapes.Item("click")), place(shapes.Item("click"), 2), place(shapes.Item("next")), place(group.Item(1)), place(group.Item(2)),
             place(words(shapes.Item(2))), place(words(shapes.Item("table").Table.Cell(1, 1).Shape))],
             "5,Arabic,4,French,-1,-1,NEXT,4,French,5,Arabic,5,Arabic,4,French", "links of slides that were " + way);
-        same(place(shapes.Item("behind")), "", "link to a slide that stayed behind, " + way);
+        deck.Slides.InsertFromFile(file, 6, 4, 4);
+        same(place(shapes.Item("behind")), "6,Left behind", "link to a slide that comes later, " + way);
     }
 }
 

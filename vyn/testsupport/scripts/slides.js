@@ -694,6 +694,14 @@ for (const isDrawn of [false, true]) {
         same(help(1).SlideID(2), lessons.Slides(4).SlideID, "its last slide");
         take(lessons, 5);
         same([help.Count, help(2).SlideID(2), lessons.Slides(5).Shapes(1).ActionSettings(1).SlideShowName], [2, lessons.Slides(7).SlideID, "Help 2"], "another show of that name");
+        // A newer version takes the place of the slide in its show, and in links; its button finds the show again.
+        const title = lessons.Slides.Add(1, vyLayoutTitleOnly);
+        title.Shapes(1).TextFrame.TextRange.Text = "Answer";
+        help(1).AddSlideID(1, title.SlideID);
+        lessons.SaveCopyAs(arguments[0] + "/lessons.pptx");
+        lessons.Slides.InsertFromFile(arguments[0] + "/lessons.pptx", 1, 1, 1);
+        lessons.Slides(2).Delete();
+        same(help(1).SlideID(1), lessons.Slides(1).SlideID, "newer version of a slide in a custom show");
         lessons.Close();
     }
     quiz.Close();
