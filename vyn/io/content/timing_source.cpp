@@ -65,15 +65,20 @@ static void aimAtWholes(KEzuOperation *timing, ISlideBase *page)
             if (isOfPart(effect) && (isExit || (effect.kind() == KEzuEffect::Entrance && !ofWholes.count(key))))
                 ofWholes[key] = &effect;
         }
+        bool isClickLeft = false; ///< by an effect that is gone; the next one has it
         for (const KEzuEffect &effect : effects) {
             const bool isPart = isOfPart(effect);
             const auto whole = ofWholes.find({ effect.shape(), effect.kind() });
+            isClickLeft = isClickLeft || effect.start() == KEzuEffect::OnClick;
             if ((effect.shape() && !page->getShapeTree()->find(effect.shape())) || (isPart && (whole == ofWholes.end() || whole->second != &effect)))
                 continue;
             sequence.effects.push_back(effect);
+            KEzuEffect &kept = sequence.effects.back();
+            if (std::exchange(isClickLeft, false) && kept.start() != KEzuEffect::OnClick)
+                kept.setStart(KEzuEffect::OnClick);
             if (isPart) {
-                sequence.effects.back().setTarget({ effect.shape() });
-                sequence.effects.back().setGroup(-1);
+                kept.setTarget({ effect.shape() });
+                kept.setGroup(-1);
             }
         }
     }

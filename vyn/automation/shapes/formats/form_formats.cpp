@@ -2,6 +2,7 @@
 
 #include "core/api/shape.h"
 #include "core/drawing/adjust_handle.h"
+#include "core/drawing/angle.h"
 #include "core/drawing/geometry_program.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -15,8 +16,8 @@ using namespace oldapi;
 
 // ---- Adjust values ----
 
-/// Markup counts in 100,000ths.
-constexpr double AdjustUnit = 100000;
+/// Markup counts in 100,000ths, or in its own parts of a degree.
+constexpr double AdjustUnit = 100000, FullTurn = 360;
 
 void KVynAdjustments::init(IKCoreObject *parent, AbstractShape *shape)
 {
@@ -29,6 +30,19 @@ static const AdjustValues &defaultsOf(const AbstractShape *shape)
     static const AdjustValues none;
     const Geometry2D form = formOf(shape);
     return form.isNull() ? none : form.constData()->program()->defaults();
+}
+
+static bool isAngle(const AbstractShape *shape, int index)
+{
+    const Geometry2D form = formOf(shape);
+    const GeometryProgram &program = *form.constData()->program();
+    const std::vector<double> values = program.evaluate(QSizeF(1, 1), {});
+    for (int i = 0; i < program.handleCount(); ++i) {
+        const GeometryProgram::HandleInfo handle = program.handleInfo(values, i);
+        if (handle.polar && handle.adjust[1] == index)
+            return true;
+    }
+    return false;
 }
 
 uint32_t KVynAdjustments::GetCount()
@@ -55,7 +69,8 @@ HRESULT KVynAdjustments::get_Item(int32_t index, float *result)
         if (form.constData()->program()->adjustName(own.value()) == name.value())
             value = stated;
     }
-    *result = float(value / AdjustUnit);
+    // Scripts know angles as degrees to both sides.
+    *result = float(isAngle(m_shape.get(), index - 1) ? std::remainder(value / Angle::PerDegree, FullTurn) : value / AdjustUnit);
     return S_OK;
 }
 
@@ -68,8 +83,10 @@ HRESULT KVynAdjustments::put_Item(int32_t index, float value)
         this, documentOf(m_shape.get()), { "KAdjustmentsBase", "put_Item" },
         [&] {
             const QByteArray name = defaultsOf(m_shape.get())[index - 1].first.value();
+            const double turn = std::fmod(std::fmod(value, FullTurn) + FullTurn, FullTurn);
+            const double stated = isAngle(m_shape.get(), index - 1) ? turn * Angle::PerDegree : value * AdjustUnit;
             m_shape->notifyModelChanging(ChangeHint::Geometry);
-            m_shape->mutableGeometry().setAdjustValue(name, std::round(value * AdjustUnit));
+            m_shape->mutableGeometry().setAdjustValue(name, std::round(stated));
             m_shape->notifyModelChanged(ChangeHint::Geometry);
             KConnectHelper2::UpdateAllConnections(m_shape.get());
             return S_OK;
