@@ -15,6 +15,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QFontComboBox>
+#include <QFontDatabase>
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QSpinBox>
@@ -170,6 +171,14 @@ TEST(SymbolDialog, insertsTheChosenSymbolWithItsFont)
     insert();
     EXPECT_EQ(0x20AC, place.inserted) << "the character that was selected in the text";
     EXPECT_EQ(QString(), place.font) << "that of the text, as nobody chose one";
+    place.inserted = 0;
+    if (const QString music = QStringLiteral("Noto Music"); QFontDatabase().hasFamily(music)) {
+        auto *signs = dialog.findChild<KSymbolGrid *>();
+        signs->setFontAndBlock(music, -1);
+        signs->setSelectedCell(signs->cellOf(0x1D11E));
+        insert();
+        EXPECT_EQ(0x1D11E, place.inserted) << "a clef";
+    }
     auto *fonts = dialog.findChild<QFontComboBox *>();
     Q_EMIT fonts->activated(fonts->currentIndex());
     insert();

@@ -45,7 +45,8 @@ constexpr Block Blocks[] = {
     { 0x2700, 0x27BF, QT_TRANSLATE_NOOP("KxSymbolDlg", "Dingbats") },
     { 0x3000, 0x303F, QT_TRANSLATE_NOOP("KxSymbolDlg", "CJK Symbols and Punctuation") },
     { 0x3040, 0x30FF, QT_TRANSLATE_NOOP("KxSymbolDlg", "Hiragana and Katakana") },
-    { 0xF020, 0xF0FF, QT_TRANSLATE_NOOP("KxSymbolDlg", "Private Use") }, // symbol fonts keep their pictures here
+    { 0xE000, 0xF8FF, QT_TRANSLATE_NOOP("KxSymbolDlg", "Private Use") }, // symbol and music fonts keep their pictures here
+    { 0x1D100, 0x1D1FF, QT_TRANSLATE_NOOP("KxSymbolDlg", "Musical Symbols") },
 };
 constexpr int BlockCount = int(std::size(Blocks));
 constexpr int RecentCount = 16;

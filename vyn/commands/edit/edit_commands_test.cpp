@@ -1,6 +1,7 @@
 // Finding, replacing and selecting all in the program's window.
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
@@ -581,6 +582,18 @@ TEST_F(EditCommandsTest, lettersBehindASymbolLookLikeThoseBeforeIt)
     ASSERT_NE("Liberation Mono", before);
     ASSERT_EQ(S_OK, insertSymbol(QStringLiteral("Liberation Mono"), 0x221A));
     EXPECT_EQ(before, fontAtCaret());
+}
+
+TEST_F(EditCommandsTest, symbolsOfTheirOwnStandInOneLine)
+{
+    double height = 0;
+    for (int i = 0; i < 5; ++i) {
+        ASSERT_EQ(S_OK, insertSymbol({}, 0x266A));
+        const drawing::AbstractShape *box = selection::singleShape();
+        ASSERT_TRUE(box);
+        height = i ? height : drawing::placeOf(*box).height();
+        EXPECT_EQ(height, drawing::placeOf(*box).height()) << i;
+    }
 }
 
 /// What happens on a click on a part of a text, or under the pointer.

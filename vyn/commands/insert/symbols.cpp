@@ -60,8 +60,10 @@ HRESULT insertInNewTextBox(const QString &font, const QString &text)
         hr = words->put_Text(zbase::tv_bstr(text).get());
     if (SUCCEEDED(hr) && !font.isEmpty() && SUCCEEDED(words->get_Font(look.put())))
         look->put_Name(zbase::tv_bstr(font).get());
-    if (SUCCEEDED(hr))
+    if (SUCCEEDED(hr)) {
+        frame->put_WordWrap(oldapi::zavFalse); // the next ones stand beside it
         frame->put_AutoSize(oldapi::zavAutoSizeShapeToFitText);
+    }
     return SUCCEEDED(hr) ? box->Select(KVariant(true)) : hr;
 }
 
