@@ -461,7 +461,11 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     if (look == HtmlLook::OfTargetAndStates) {
         KHtmlTableGrid telling = *table;
         forgetDesignedGrounds(&telling);
-        std::transform(telling.cells.begin(), telling.cells.end(), hasState.begin(), [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); });
+        for (size_t i = 0; i < hasState.size(); ++i) {
+            hasState[i] = telling.cells[i].style.background.isValid();
+            if (telling.cells[i].area.firstRow)
+                table->cells[i].style = telling.cells[i].style;
+        }
         look = HtmlLook::OfTarget;
     }
     // Corrected figures may be gains where losses were.
