@@ -797,6 +797,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         { "<table><tr><td bgcolor=#00b050>sold<td>x</table>", QColor(0, 176, 80), QColor() },
         { "<table><tr><td>free<td bgcolor=yellow>x</table>", QColor(), Qt::yellow },
         { "<table><tr><td>free<td>x</table>", Qt::red, QColor() },
+        { "<table><tr><td bgcolor=blue>Flat<td bgcolor=blue>Price<tr><td>free<td>x</table>", Qt::red, QColor() },
         { "<table><tr><td bgcolor=#00b050>sold</table>", QColor(0, 176, 80), QColor() },
         { "<table><tr><td>free</table>", Qt::red, QColor() },
     };

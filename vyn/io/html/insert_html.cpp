@@ -461,9 +461,10 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     if (look == HtmlLook::OfTargetAndStates) {
         KHtmlTableGrid telling = *table;
         forgetDesignedGrounds(&telling);
+        std::transform(telling.cells.begin(), telling.cells.end(), hasState.begin(), [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); });
+        const bool tellsNothing = std::count(hasState.begin(), hasState.end(), true) == 0;
         for (size_t i = 0; i < hasState.size(); ++i) {
-            hasState[i] = telling.cells[i].style.background.isValid();
-            if (telling.cells[i].area.firstRow)
+            if (tellsNothing || telling.cells[i].area.firstRow)
                 table->cells[i].style = telling.cells[i].style;
         }
         look = HtmlLook::OfTarget;
