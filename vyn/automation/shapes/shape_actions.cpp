@@ -128,9 +128,15 @@ HRESULT setSide(AbstractShape *shape, ShapeSide side, float value)
         rect.setSize(isWidth ? QSizeF(after, rect.height() * factor) : QSizeF(rect.width() * factor, after));
     }
     const HRESULT hr = setPageRect(shape, rect);
-    if (SUCCEEDED(hr) && (side == ShapeSide::Width || side == ShapeSide::Height))
-        refitText(shape);
-    return hr;
+    if (FAILED(hr) || side == ShapeSide::Left || side == ShapeSide::Top)
+        return hr;
+    refitText(shape);
+    // On a turned shape the text keeps another corner than the one that was asked for.
+    QRectF fitted = pageRectOf(shape);
+    if (!rotationOf(shape) || fitted.size() == rect.size())
+        return hr;
+    fitted.moveTopLeft(rect.topLeft());
+    return setPageRect(shape, fitted);
 }
 
 HRESULT scaleSide(AbstractShape *shape, ShapeSide side, float factor, bool ofOriginal, ZavScaleFrom from)

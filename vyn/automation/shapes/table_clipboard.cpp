@@ -20,6 +20,7 @@
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 
@@ -61,6 +62,18 @@ bool hasCells(const QMimeData *data, PasteMode mode)
     return (mode != PasteMode::PlainText && !ownData(data, Table).isEmpty()) || !cellsIn(data, mode).cells.empty();
 }
 
+/// Somebody coloured single cells of a row by hand, such as holidays. Whole rows are design.
+static bool showsStates(const TableGraphic *table)
+{
+    for (int row = 0; row < table->getRowCount(); ++row) {
+        const std::vector<CellModel *> cells = table->cellsIn({ row, row + 1, 0, table->getColCount() });
+        const auto coloured = std::count_if(cells.begin(), cells.end(), [](const CellModel *cell) { return cell->hasFill(); });
+        if (coloured && coloured < int(cells.size()))
+            return true;
+    }
+    return false;
+}
+
 HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
 {
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
@@ -70,7 +83,7 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
         return hr;
     // Who fills an empty table wants what a new one would show.
     const bool isEmpty = plainTextOf(table, table->wholeRange()).trimmed().isEmpty();
-    CellBlock block = cellsIn(data, mode, isEmpty ? HtmlLook::Emphasised : HtmlLook::OfTarget);
+    CellBlock block = cellsIn(data, mode, isEmpty ? HtmlLook::Emphasised : showsStates(table) ? HtmlLook::OfTargetAndStates : HtmlLook::OfTarget);
     hr = S_OK;
     // Each line goes into a row of its own where several are selected.
     const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();

@@ -795,8 +795,9 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     // Colours that people gave to cells tell a state ("sold"): they change with the words where the copied ones have such, too.
     const struct { const char *markup; QColor first, second; } states[] = {
         { "<table><tr><td bgcolor=#00b050>sold<td>x</table>", QColor(0, 176, 80), QColor() },
-        { "<table><tr><td>free<td bgcolor=yellow>x</table>", QColor(), QColor() },
+        { "<table><tr><td>free<td bgcolor=yellow>x</table>", QColor(), Qt::yellow },
         { "<table><tr><td>free<td>x</table>", Qt::red, QColor() },
+        { "<table><tr><td bgcolor=blue>Flat<td bgcolor=blue>Price<tr><td>free<td>x</table>", Qt::red, QColor() },
         { "<table><tr><td bgcolor=#00b050>sold</table>", QColor(0, 176, 80), QColor() },
         { "<table><tr><td>free</table>", Qt::red, QColor() },
     };

@@ -457,13 +457,25 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
         forgetDesignedGrounds(table.get());
         forgetDesignedLetters(table.get(), true);
     }
+    std::vector<bool> hasState(table->cells.size());
+    if (look == HtmlLook::OfTargetAndStates) {
+        KHtmlTableGrid telling = *table;
+        forgetDesignedGrounds(&telling);
+        std::transform(telling.cells.begin(), telling.cells.end(), hasState.begin(), [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); });
+        const bool tellsNothing = std::count(hasState.begin(), hasState.end(), true) == 0;
+        for (size_t i = 0; i < hasState.size(); ++i) {
+            if (tellsNothing || telling.cells[i].area.firstRow)
+                table->cells[i].style = telling.cells[i].style;
+        }
+        look = HtmlLook::OfTarget;
+    }
     // Corrected figures may be gains where losses were.
     const bool doLettersTell = look == HtmlLook::OfTarget && forgetDesignedLetters(table.get(), false);
     for (size_t i = 0; i < table->cells.size(); ++i)
-        block.cells.push_back({ table->cells[i].area, [table, i, look, doLettersTell](objtable::CellModel *to) {
+        block.cells.push_back({ table->cells[i].area, [table, i, look, doLettersTell, isState = bool(hasState[i])](objtable::CellModel *to) {
             const KHtmlTableCell &cell = table->cells[i];
             const bool hasGround = cell.style.background.isValid() || cell.style.pattern;
-            if ((look == HtmlLook::Emphasised && hasGround) || (look != HtmlLook::Own && tellsState(to, *table)))
+            if (isState || (look == HtmlLook::Emphasised && hasGround) || (look != HtmlLook::Own && tellsState(to, *table)))
                 return writeState(to, cell);
             const bool takesLetters = doLettersTell && !hasGround && !to->hasFill();
             if (takesLetters)

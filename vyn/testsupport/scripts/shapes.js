@@ -272,6 +272,16 @@ runCommand("Undo");
 open(1).Left += 5;
 same(open.Count, 1, "group that was taken apart");
 
+// A turned text box that gets another width stays in its place, whatever height its text takes then.
+const turned = open.AddTextbox(1, 50, 100, 120, 20);
+turned.TextFrame.TextRange.Text = "Well-known red-figure vase, printed by hand";
+turned.Rotation = 90;
+turned.Left = 50;
+turned.Top = 100;
+turned.Width = 200;
+same([turned.Left, turned.Top, turned.Width].map(Math.round), "50,100,200", "place of a turned text box");
+turned.Delete();
+
 // Bent letters fill any size that people give them, also in a group.
 const bent = open.AddTextbox(1, 0, 0, 100, 40);
 bent.TextFrame.TextRange.Text = "Camp";
