@@ -716,7 +716,7 @@ TEST_F(OldPrograms, seeCapitals)
         const VynShapeTree *page = reopened();
         ASSERT_TRUE(page && page->childCount());
         AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
-        EXPECT_EQ(QStringLiteral("B\u0130R STRA\u1E9EE"), found->text(0, found->GetLength() - 1));
+        EXPECT_EQ(QStringLiteral("B\u0130R STRA\u00DFE"), found->text(0, found->GetLength() - 1));
         const int sizes[] = { 400, isSmall ? 320 : 400 };
         for (const int letter : { 0, 1 }) {
             tv_stdptr<KTextFontBase> seen;
