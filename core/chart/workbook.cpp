@@ -913,7 +913,7 @@ void Workbook::alignTimes(const QString &sheet, const Workbook &before)
     }
 }
 
-void Workbook::type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs, std::optional<double> exact)
+void Workbook::type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs, std::optional<double> exact, FirstColumn first)
 {
     if (text.trimmed().isEmpty()) {
         clear(sheet, row, column);
@@ -922,8 +922,8 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     if (typeDate(sheet, row, column, text))
         return;
     const Range place { sheet, row, column, row, column };
-    // The first row and column name what stands beside them, in the words that were typed.
-    const bool isName = !row || !column;
+    // In the words that were typed.
+    const bool isName = !row || (!column && first == FirstColumn::Names);
     const std::optional<Duration> duration = isName ? std::nullopt : readDuration(text);
     if (duration) {
         set(sheet, row, column, exact.value_or(duration->days));
@@ -940,6 +940,11 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         return;
     }
     const std::optional<Amount> plain = readEither(text, signs), measure = plain || isName ? std::nullopt : readMeasure(text, signs), &amount = plain ? plain : measure;
+    if (!amount && exact && !isName) { // "12.4 M"
+        set(sheet, row, column, *exact);
+        setFormat(place, QStringLiteral("General"));
+        return;
+    }
     if (!amount) {
         set(sheet, row, column, text);
         return;

@@ -87,8 +87,10 @@ public:
     const Cell &cell(const QString &sheet, int row, int column) const;
     const Cell &cell(int row, int column) const { return cell(QString(), row, column); }
     /// As if it was typed: what reads as a number with these signs, or as one with a per cent sign or a unit, becomes one.
-    /// exact: what the text stands for, where it is known.
-    void type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs = currentLocale(), std::optional<double> exact = {});
+    /// exact: what the text stands for, where it is known. The first column names what stands beside it, unless points have two amounts.
+    enum class FirstColumn { Names, Amounts };
+    void type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs = currentLocale(), std::optional<double> exact = {},
+        FirstColumn first = FirstColumn::Names);
     /// After typing: who writes seconds beside hours means minutes with 59:32, unless so many hours fit in with the others.
     void alignTimes(const QString &sheet, const Workbook &before);
     /// Among dates: what reads as one becomes one. False for anything else.

@@ -142,6 +142,14 @@ struct Places {
     }
 };
 
+/// As people round: 12.45 is 12.5, though the computer holds a little less.
+QString rounded(double value, int decimals)
+{
+    constexpr int Exact = 15; // digits
+    const double factor = std::pow(10.0, decimals), all = QString::number(value * factor, 'g', Exact).toDouble();
+    return QString::number(all < std::pow(10.0, Exact) ? std::round(all) / factor : value, 'f', decimals);
+}
+
 QString numberText(const Part &part, double value, const QLocale &locale)
 {
     const Places places(part);
@@ -158,7 +166,7 @@ QString numberText(const Part &part, double value, const QLocale &locale)
             value /= std::pow(10.0, step);
         }
     }
-    const QString digits = QString::number(value, 'f', std::min(places.decimals, 30));
+    const QString digits = rounded(value, std::min(places.decimals, 30));
     QString whole = digits.section(QLatin1Char('.'), 0, 0), fraction = digits.section(QLatin1Char('.'), 1);
     if (whole == QLatin1String("0"))
         whole.clear();

@@ -272,7 +272,7 @@ public:
             const bool isYear = amount && *amount == std::floor(*amount) && *amount >= 1900 && *amount <= 2100;
             return isYear ? std::nullopt : amount;
         };
-        if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && hasTopLabels() && lines[0].size() > 1
+        if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && (hasTopLabels() || row < m_range.top) && lines[0].size() > 1
             && lines[1].size() > 1 && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure))
             range.bottom = row + height - 1;
         const bool isOther = isTable && !isNew && row == range.top && column == range.left && !namesAnyOf(lines);
@@ -303,6 +303,7 @@ public:
         };
         // 2027 goes on as 2026 did, but what has another name isn't counted in the metres of the old one.
         const auto nameOf = [](QString heading) { return heading.remove(QRegularExpression(QStringLiteral("[\\d\\W]+"), QRegularExpression::UseUnicodePropertiesOption)); };
+        const auto first = hasTwoValues(kindOf(typeOf(m_chart->shown()))) ? Workbook::FirstColumn::Amounts : Workbook::FirstColumn::Names;
         const bool hasHeadings = isTable && m_inColumns && hasTopLabels() && row == m_range.top;
         edit([&](Workbook &book) {
             if (isNew)
@@ -322,7 +323,7 @@ public:
                     }
                     bool isKnown = false;
                     const double number = exact.value(i).value(k).toDouble(&isKnown);
-                    book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs, isKnown ? std::optional(number) : std::nullopt);
+                    book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs, isKnown ? std::optional(number) : std::nullopt, first);
                 }
             }
             if (exact.isEmpty())
