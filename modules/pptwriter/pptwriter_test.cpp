@@ -709,7 +709,7 @@ TEST_F(OldPrograms, seeCapitals)
     for (const bool isSmall : { false, true }) {
         tv_stdptr<IKTextFont> font;
         ASSERT_EQ(S_OK, own->GetTextFonts(&all, 0, font.put()));
-        font->SetSize(400);
+        font->SetSize(410); // there are whole points only
         font->SetLanguageID(0x41F);
         isSmall ? font->SetSmallCaps(true) : font->SetAllCaps(true);
         ASSERT_EQ(S_OK, own->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr));

@@ -8,6 +8,7 @@
 #include "vyn/io/content/content_tags.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -151,7 +152,8 @@ void addCharacters(Bytes &out, const ContentNode &f, int numbering = 0)
     number(content::LatinFont, C::Font, f.number(content::LatinFont));
     number(content::AsianFont, C::OldAsianFont, f.number(content::AsianFont));
     number(content::SymbolFont, C::SymbolFont, f.number(content::SymbolFont));
-    number(content::FontSize, C::Size, qRound(f.number(content::FontSize) / TwipsPerPoint));
+    // Whole points only. Half ones become smaller: words that just fit into a column still do.
+    number(content::FontSize, C::Size, int(std::ceil(f.number(content::FontSize) / double(TwipsPerPoint) - 0.5)));
     if (f.has(content::TextColor)) {
         mask |= C::Color;
         values.u32(textColor(f.number(content::TextColor)));
