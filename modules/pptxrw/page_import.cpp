@@ -11,6 +11,7 @@
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"

@@ -47,7 +47,7 @@
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/animation/timing_root.h"
-#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"

@@ -16,7 +16,7 @@
 #include "core/text/text_stream.h"
 #include "core/layer/clipboard.h"
 #include "vyn/io/html/rich_text.h"
-#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/find_text.h"

@@ -1,8 +1,6 @@
 #pragma once
 #include "core/drawing/theme.h"
-#include "core/drawing/theme_agent.h"
 
-#include <QColor>
 #include <QString>
 
 #include <utility>
@@ -11,7 +9,6 @@
 struct IPresentation;
 struct ISlide;
 struct ISlideBase;
-class KTextStreamBase;
 namespace drawing {
 class AbstractShape;
 }
@@ -36,36 +33,6 @@ void fitPlaceholders(ISlideBase *slide);
 void keepGrownTexts(ISlideBase *source, ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
-/// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the
-/// design wants it. Words on something of their own stay as they are. followed: what the source followed then, where that has
-/// changed; source and slide may be the same.
-void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed = nullptr);
-/// Whether words in that colour can be told from what is behind them, the shape's fill or the page's background; black and greys
-/// need more for it than chosen colours.
-bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
-
-/// What something lies on, in its old and its new colours.
-struct Ground {
-    QColor before, now;
-    bool isPage = false;
-};
-/// Seen before, but no longer. ofLetters: how much of the contrast that letters need is enough.
-bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1);
-constexpr double LinesOfLetters = 0.6; ///< lines and areas can be told from their ground sooner than letters can be read
-/// Instead of a colour that can't be seen there.
-drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors);
-/// Letters with a colour of their own, all on the same ground.
-void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now);
-
-/// What lies in a frame and has colours of its own, such as the cells of a table. Found by dynamic_cast of the content.
-class IColoredContent {
-public:
-    /// behind: the frame.
-    virtual void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) = 0;
-
-protected:
-    ~IColoredContent() = default;
-};
 
 /// Slides whose fonts and colours a change of themes may exchange.
 class SlideLooks {
@@ -77,22 +44,4 @@ public:
 
 private:
     std::vector<std::pair<ISlide *, ThemeLook>> m_before;
-};
-
-/// What words lie on, on slides that may get other colours, themselves or through their masters.
-class SlideGrounds {
-public:
-    /// Remembers them as they are.
-    explicit SlideGrounds(IPresentation *presentation);
-    /// After the change, in its step.
-    void keepWordsSeen() const;
-
-private:
-    struct Before {
-        ISlide *slide;
-        drawing::ThemeColorScheme colors;
-        drawing::SchemeColorMapping mapping;
-        QColor ground; ///< of the whole slide
-    };
-    std::vector<Before> m_before;
 };

@@ -4,7 +4,7 @@
 #include "core/text/font_table.h"
 #include "core/text/style_transfer.h"
 #include "core/text/text_frame.h"
-#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"

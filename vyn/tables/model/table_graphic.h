@@ -4,7 +4,7 @@
 #include "core/drawing/format_item.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
-#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/styles/table_style.h"

@@ -12,7 +12,7 @@
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/design/page_theme.h"
-#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"

@@ -1,0 +1,455 @@
+#include "vyn/model/design/legibility.h"
+
+#include "core/base/units.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_scene.h"
+#include "core/chart/chart_text_frame.h"
+#include "core/chart/palette.h"
+#include "core/drawing/contrast.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/fetcher.h"
+#include "core/drawing/image_effects.h"
+#include "core/drawing/shape_place.h"
+#include "core/layer/visuals_for_now.h"
+#include "core/paint/variant_image.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
+
+#include <QPainter>
+
+#include <functional>
+
+/// A place within another, both of whose sides count as 1.
+static QRectF within(const QRectF &whole, const QRectF &part)
+{
+    return QTransform::fromScale(1 / whole.width(), 1 / whole.height()).mapRect(part.translated(-whole.topLeft()));
+}
+
+static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
+{
+    constexpr QSize Sample(64, 64);
+    const QImage image = picture ? picture->image().toImage(Sample) : QImage();
+    const QRect seen = QTransform::fromScale(image.width(), image.height()).mapRect(part).toAlignedRect() & image.rect();
+    return seen.isEmpty() ? QColor()
+                          : QColor::fromRgba(image.copy(seen).scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
+}
+
+/// Of the whole fill, but for pictures.
+static QColor meanColor(const drawing::FillFetcher &fill)
+{
+    if (fill.type() != drawing::FillGradient)
+        return fill.fillColor();
+    constexpr int Length = 64;
+    QImage band(Length, 1, QImage::Format_ARGB32_Premultiplied);
+    band.fill(Qt::transparent);
+    QLinearGradient gradient(0, 0, Length, 0);
+    for (const auto &stop : drawing::GradientFillFetcher(fill).stops())
+        gradient.setColorAt(stop.pos, stop.color);
+    QPainter(&band).fillRect(band.rect(), gradient);
+    return QColor::fromRgba(band.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
+}
+
+/// What words on a part of the shape lie on: clear where one sees through it, invalid when nobody knows.
+static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    if (!single)
+        return Qt::transparent;
+    if (single->picID())
+        return meanColor(single->picID(), part);
+    const drawing::FillFetcher fill = single->fillFetcher();
+    if (single->hasGraphicData() || !fill.isVisible())
+        return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
+    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
+}
+
+/// As seen where nothing else is behind it.
+static QColor onPaper(const QColor &color)
+{
+    const auto part = [&color](int ink) { return qRound(255 - (255 - ink) * color.alphaF()); };
+    return color.isValid() ? QColor(part(color.red()), part(color.green()), part(color.blue())) : color;
+}
+
+static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
+
+/// Behind a part of the page: many designs draw their ground, or have a picture there. followed: what the page follows, or
+/// did before.
+static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &part = { 0, 0, 1, 1 })
+{
+    const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip);
+    QColor drawn;
+    const auto belowIt = [](ISlideBase *shown, ISlideBase *below) { return shown->displayMasterShapes() ? below : nullptr; };
+    for (ISlideBase *shown = belowIt(page, followed); shown && !isSolid(drawn); shown = belowIt(shown, shown->getFollowedSlide())) {
+        visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+            const QRectF place = within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+            const QSizeF common = (place & part).size();
+            const bool isBehind = !shape->isPlaceholder() && 2 * common.width() * common.height() > part.width() * part.height();
+            const QColor color = isBehind ? colorAt(shape, within(place, part)) : QColor();
+            if (isSolid(color))
+                drawn = color;
+        });
+    }
+    const bool isNow = followed == page->getFollowedSlide();
+    const VynBackground *own = page->getBackground(0), *ground = own || isNow ? page->getEffectiveBackground() : followed->getEffectiveBackground();
+    const drawing::SchemeColorInterpreter colors = (isNow ? page : followed)->getShapeTree()->colorScheme();
+    if (isSolid(drawn) || !ground)
+        return drawn;
+    if (ground->fill().type() == drawing::FillPicture)
+        return onPaper(meanColor(ground->fill().blip().blipAtom(), part));
+    if (!ground->fill().isNull())
+        return meanColor(drawing::FillFetcher(colors, ground->fill()));
+    return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
+}
+
+constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
+
+/// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
+static double leastContrast(const QColor &ink)
+{
+    constexpr int Grey = 48; // between the strongest and the weakest part
+    const auto [weakest, strongest] = std::minmax({ ink.red(), ink.green(), ink.blue() });
+    return strongest - weakest < Grey ? Legible : Visible;
+}
+
+bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape)
+{
+    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page, page->getFollowedSlide());
+    return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
+}
+
+static void setInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, int how)
+{
+    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(ink)));
+    zav::KPropertyBagRef color(getDefaultTextPropTable());
+    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+    text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
+}
+
+/// The same for words of a chart that lie on nothing of its own.
+static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *page, const drawing::SchemeColorInterpreter &pageBefore, const QColor &groundBefore,
+    const QColor &groundNow)
+{
+    using drawing::Color;
+    drawing::IThemeAgent *theme = layer->theme(page);
+    const drawing::SchemeColorInterpreter now = theme->colorInterpreter(), before = theme == page ? pageBefore : now;
+    const QSizeF size = drawing::placeOf(*layer->frame()).size() / EmuPerTwip;
+    const auto isLost = [&](const chart::SceneText *words) {
+        const std::shared_ptr<const chart::Scene> scene = layer->scene(size);
+        const drawing::Fill ink = words->runs.front().fill;
+        return ink.type() == drawing::FillSolid && drawing::contrast(drawing::FillFetcher(before, ink).fillColor(), groundBefore) >= Legible
+            && drawing::contrast(drawing::FillFetcher(now, ink).fillColor(), groundNow) < Visible
+            && std::none_of(scene->items.begin(), scene->items.end(), [&](const chart::SceneItem &item) {
+                   return item.path.contains(words->box.center()) && isSolid(meanColor(drawing::FillFetcher(now, item.fill)));
+               });
+    };
+    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(now), groundNow) >= Legible;
+    for (drawing::AbstractTextFrame *frame : layer->innerTexts()) {
+        auto *own = dynamic_cast<chart::KCTTextFrame *>(frame);
+        auto *text = own ? dynamic_cast<KTextStreamBase *>(own->textstream()) : nullptr;
+        const std::vector<const chart::SceneText *> words = text ? layer->wordsOf(own->of()) : std::vector<const chart::SceneText *>();
+        if (std::any_of(words.begin(), words.end(), isLost))
+            setInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), TxMerge);
+    }
+}
+
+/// The dark shadow that set light words off would blur dark ones.
+static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const drawing::SchemeColorInterpreter &colorsBefore,
+    const drawing::SchemeColorInterpreter &colorsNow)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr)))
+        return;
+    drawing::EffectList effects = font->GetTextEffects();
+    const drawing::OuterShadowEffect *shadow = effects.getOuterShadow();
+    const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    if (!shadow || drawing::contrast(inkBefore, shadow->color.toRgb(colorsBefore)) < Legible || drawing::contrast(ink, shadow->color.toRgb(colorsNow)) >= Legible)
+        return;
+    effects.removeOuterShadow();
+    const auto rest = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(rest.get())));
+    text->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
+}
+
+drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
+{
+    const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(before);
+    const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colors), ground.now); };
+    const drawing::Color choice[] = { ground.isPage ? usual : old, ground.isPage ? old : usual, drawing::Color(drawing::Color::Background1) };
+    const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return contrastOf(color) >= leastContrast(color.toRgb(colors)); });
+    return seen != std::end(choice) ? *seen : *std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
+}
+
+/// What a colour needs to be seen as well as it was. Faint ones may stay nearly as faint.
+static double leastNow(double before, const QColor &now, double ofLetters = 1)
+{
+    constexpr double Alike = 0.8;
+    const double enough = ofLetters * leastContrast(now);
+    return before < enough ? std::max(Seen, Alike * before) : enough;
+}
+
+bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters)
+{
+    const double was = drawing::contrast(before, ground.before);
+    return was >= Seen && drawing::contrast(now, ground.now) < leastNow(was, now, ofLetters);
+}
+
+void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
+{
+    TxBeanGCPRange run;
+    for (int at = 0; at < text->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        int isInherited = 0;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            return;
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
+        if (!isInherited && ink.type() == drawing::FillSolid && isLost(inkBefore, drawing::FillFetcher(now, ink).fillColor(), ground))
+            setInk(text, run, seenColor(inkBefore, ground, now), TxMerge);
+    }
+}
+
+/// The only colour of a drawing on clear ground, such as a formula; else invalid.
+static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors)
+{
+    constexpr QSize Sample(128, 128);
+    constexpr int Faint = 32, SameToTheEye = 24;
+    const drawing::Blip blip = picture.blip();
+    const QImage image = blip.blipAtom() ? drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors).convertToFormat(QImage::Format_ARGB32) : QImage();
+    QColor ink;
+    int drawn = 0;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor color = QColor::fromRgba(image.pixel(x, y));
+            if (color.alpha() < Faint)
+                continue;
+            ink = ink.isValid() ? ink : QColor(color.rgb());
+            if (std::max({ std::abs(color.red() - ink.red()), std::abs(color.green() - ink.green()), std::abs(color.blue() - ink.blue()) }) > SameToTheEye)
+                return QColor();
+            ++drawn;
+        }
+    }
+    return 4 * drawn < 3 * image.width() * image.height() ? ink : QColor();
+}
+
+static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const Ground &ground)
+{
+    const drawing::SchemeColorInterpreter colors = shape->colorScheme();
+    drawing::Fill picture = shape->picture();
+    const QColor before = inkOf(picture, colorsBefore), now = inkOf(picture, colors);
+    if (!before.isValid() || !now.isValid() || !isLost(before, now, ground))
+        return;
+    auto *ink = new drawing::DuotoneEffect;
+    ink->dark = ink->light = seenColor(before, ground, colors);
+    picture.mutableBlip().mutableEffects().replaceFirst(ink);
+    shape->setPicture(picture);
+}
+
+/// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
+static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
+    const std::function<bool()> &isCovered)
+{
+    const drawing::SchemeColorInterpreter colors = shape->colorScheme();
+    const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
+    const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = shape->fill();
+    const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
+    const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
+    const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
+    if (!ground.before.isValid() || !ground.now.isValid())
+        return;
+    if (isPicture)
+        return keepPictureSeen(shape, colorsBefore, ground);
+    const auto isGone = [&](const drawing::Fill &part) {
+        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, LinesOfLetters);
+    };
+    const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
+    if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
+        return;
+    if (hasLine)
+        shape->mutableOutline().setFill(seen(line));
+    if (isFilled)
+        shape->setFill(seen(fill));
+}
+
+/// A bullet's own colour, unless it is the design's.
+static void keepBulletSeen(KTextStreamBase *text, int index, bool isDesigned, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
+    const drawing::SchemeColorInterpreter &colorsNow)
+{
+    zbase::tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange range;
+    int isInherited = 0;
+    if (FAILED(text->GetCurTextPara(index, para.put(), &range)))
+        return;
+    const auto color = drawing::innerOf<drawing::DlTextBulletColor>(para->GetPropA(Pap::BulletColor, &isInherited, nullptr));
+    if (!color.hasBuClr() || (isInherited && isDesigned) || !isLost(color.color().toRgb(colorsBefore), color.color().toRgb(colorsNow), ground))
+        return;
+    const auto usual = zbase::adoptPtr(drawing::DlTextBulletColor::NewInstance(drawing::TextBulletColor::followText()));
+    zav::KPropertyBagRef bag(getDefaultParaPropTable());
+    bag.set(Pap::BulletColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(usual.get())));
+    bag.set(Pap::OwnBulletColor, 0);
+    text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
+}
+
+/// groundBefore: behind a part of the page, as it was.
+static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore,
+    const std::function<QColor(const QRectF &)> &groundBefore)
+{
+    const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
+    const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
+    std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
+    // Frames and lines reach farther than what lies at their centre.
+    const auto groundAt = [&](const QRectF &place, bool isDrawn = false) {
+        QColor own(Qt::transparent), ownBefore;
+        for (auto other = below.rbegin(); other != below.rend() && own.isValid() && !isSolid(own); ++other) {
+            if (!(isDrawn ? other->second.contains(place) : other->second.contains(place.center())))
+                continue;
+            own = colorAt(other->first, within(other->second, place));
+            const drawing::Fill fill = other->first->fill();
+            const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
+            ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
+        }
+        const bool isPage = own.isValid() && !isSolid(own);
+        return isPage ? Ground { groundBefore(place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
+    };
+    // What has a place of its own still lies as on the old page.
+    const auto pageOf = [&](const drawing::AbstractShape *shape) { return QRectF(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow); };
+    const auto placeOn = [&](const drawing::AbstractShape *shape) {
+        constexpr double Thin = 0.001; // lines have no area
+        const QRectF place = within(pageOf(shape), drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+        return place.united({ place.center() - QPointF(Thin, Thin), QSizeF(2 * Thin, 2 * Thin) });
+    };
+    // Also by its own words.
+    const auto isCovered = [&](const drawing::AbstractShape *shape, const QRectF &place) {
+        bool isAbove = false, isCovered = shape->textFrame() && shape->textFrame()->hasText();
+        visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
+            isCovered = isCovered || (isAbove && dynamic_cast<const VynIndividualShape *>(other) && placeOn(other).intersects(place));
+            isAbove = isAbove || other == shape;
+        });
+        return isCovered;
+    };
+    const VisualsForNow measured(slide->getSlideLayer());
+    const auto keepSeen = [&](drawing::AbstractShape *shape) {
+        const QRectF place = placeOn(shape);
+        if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
+            const Ground behind = groundAt(place);
+            if (behind.before.isValid() && behind.now.isValid())
+                keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
+            keepSeriesSeen(chart, colorsBefore);
+        }
+        if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData())) {
+            const Ground behind = groundAt(place);
+            if (behind.before.isValid() && behind.now.isValid())
+                content->keepSeen(colorsBefore, behind);
+        }
+        if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
+            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
+        }
+        below.emplace_back(shape, place);
+        auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+        if (!text)
+            return;
+        // One point of an agenda may lie on a bar, the others beside it.
+        const auto liesBelowPart = [&](const auto &other) {
+            return other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
+        };
+        const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
+        auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? shape->textFrame()->textVisual() : nullptr;
+        const auto groundOfText = [&](const TxBeanGCPRange &range) {
+            const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
+            return groundAt(within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect()));
+        };
+        Ground ground = groundAt(place);
+        // New slides have the same words in the same colour there.
+        const auto isAsDesigned = [&] {
+            auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
+            const VynIndividualShape *designed = ground.isPage && placeholder && !slide->getBackground(0) && !text->GetTextBoxStyles() ? placeholder->follow() : nullptr;
+            // A layout that came along has colours of the old design itself.
+            return designed && slide->getCategory() != CategoryLayout && ground.now == groundOf(slide, slide->getFollowedSlide(), within({ QPointF(), sizeNow }, drawing::placeOf(*designed)));
+        };
+        TxBeanGCPRange run;
+        for (int at = 0; at < text->GetLength(); at = run.end()) {
+            int start = 0;
+            const int para = text->data().paraAt(at, &start);
+            const TxBeanGCPRange line { at, start + text->data().paras[para].length - at };
+            if (visual)
+                ground = groundOfText(line);
+            run = line;
+            if (!ground.before.isValid() || !ground.now.isValid())
+                continue;
+            if (at == start)
+                keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
+            QColor inkOnce;
+            // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
+            for (const int how : { TxRemoveIds, TxMerge }) {
+                zbase::tv_stdptr<KTextFontBase> font;
+                if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+                    return;
+                run = { at, std::min(run.end(), line.end()) - at };
+                int isInherited = 0;
+                const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+                const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
+                inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
+                // A colour that came with another layout says nothing about the one before.
+                const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
+                const double now = drawing::contrast(inkNow, ground.now);
+                if (ink.type() != drawing::FillSolid || now >= leastNow(before, inkNow) || before < Seen)
+                    break;
+                if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
+                    continue;
+                if (how == TxMerge && isAsDesigned())
+                    break;
+                const drawing::Color seen = seenColor(inkBefore, ground, colorsNow);
+                // That of layouts is for all that follows them.
+                zbase::tv_stdptr<IKTextFont> level;
+                if (slide->getCategory() != CategoryLayout)
+                    setInk(text, run, seen, how);
+                else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
+                    level->SetTextFill(drawing::Fill(seen));
+            }
+            clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
+        }
+    };
+    visitShapes(slide->getShapeTree(), keepSeen);
+}
+
+void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
+{
+    followed = followed ? followed : source->getFollowedSlide();
+    if (followed == slide->getFollowedSlide())
+        return;
+    keepWordsSeen(slide, (source == slide ? followed : source)->getShapeTree()->colorScheme(), slideSize(source->getPresentation()) * EmuPerTwip,
+        [=](const QRectF &part) { return groundOf(source, followed, part); });
+}
+
+SlideGrounds::SlideGrounds(IPresentation *presentation)
+{
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
+            m_before.push_back({ slide, themeLook(slide).colors, *mapping, groundOf(slide, slide->getFollowedSlide()) });
+    }
+}
+
+void SlideGrounds::keepWordsSeen() const
+{
+    for (const Before &before : m_before) {
+        const drawing::SchemeColorMapping *mapping = before.slide->getEffectiveSchemeColorMapping();
+        const bool isAsBefore = mapping && *mapping == before.mapping && themeLook(before.slide).colors == before.colors;
+        if (isAsBefore && groundOf(before.slide, before.slide->getFollowedSlide()) == before.ground)
+            continue;
+        ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
+            [&before](const QRectF &) { return before.ground; });
+    }
+}
