@@ -1,6 +1,10 @@
 #include "core/drawing/diagram_part.h"
 
+#include "core/base/units.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape.h"
+
+#include <algorithm>
 
 bool drawing::isDiagramPart(const AbstractShape *shape)
 {
@@ -10,4 +14,12 @@ bool drawing::isDiagramPart(const AbstractShape *shape)
             return true;
     }
     return false;
+}
+
+bool drawing::isDiagramLine(const AbstractShape *shape)
+{
+    if (!shape->hasGeometry2D() || !isDiagramPart(shape))
+        return false;
+    const QVector<VertexInfo> outlines = shape->geometry2D().calcVertexInfo({ EmuPerInch, EmuPerInch });
+    return std::none_of(outlines.begin(), outlines.end(), [](const VertexInfo &outline) { return !outline.types.isEmpty() && outline.types.last() & VertexInfo::Closed; });
 }

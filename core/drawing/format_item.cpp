@@ -2,6 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/base/units.h"
+#include "core/drawing/diagram_part.h"
 #include "core/drawing/effect_format_imp.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/gradients.h"
@@ -118,6 +119,8 @@ public:
             ::setFill(m_shape->mutableSvg(), fill);
             return changed(ChangeHint::Fill);
         }
+        if (fill.type() != FillNone && isDiagramLine(m_shape))
+            return S_OK;
         useBackground(fill.type() == FillBackground);
         return fills()->_setFill(m_shape, fill);
     }
@@ -130,6 +133,8 @@ public:
             const bool isSo = !now.isNull() && show == (now.type() != FillNone);
             return isSo ? S_OK : setFill(show ? revealedFill(now, Fill(Color(Color::Accent1))) : hiddenFill(now));
         }
+        if (show && isDiagramLine(m_shape))
+            return S_OK;
         useBackground(false);
         return fills()->_setFillVisible(m_shape, show);
     }
@@ -185,7 +190,7 @@ public:
     {
         m_shape->setStyle(style);
         // What the shape says itself would hide the style.
-        m_shape->removeFill();
+        isDiagramLine(m_shape) ? m_shape->setFill(Fill::No) : m_shape->removeFill();
         m_shape->removeOutline();
         m_shape->removeEffects();
         return changed(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);

@@ -110,11 +110,12 @@ protected:
         // All of the picture, dim where it is cut off.
         if (const IKBlipAtom *atom = fill().blip().blipAtom())
             atom->image().render(painter, m_picture);
-        QPainterPath outside;
+        QPainterPath outside; // a hole: sides that nearly coincide can't be told apart by subtraction
         outside.addRect(m_picture);
+        outside.addRect(m_picture & m_frame);
         QPainterPath inside;
         inside.addRect(m_frame);
-        painter->fillPath(outside.subtracted(inside), QColor(0, 0, 0, 128));
+        painter->fillPath(outside, QColor(0, 0, 0, 128));
         const QPen rim = zpt::PainterFactory::hairLinePen(Qt::white); // seen on black pictures, too
         painter->strokePath(inside, rim);
 

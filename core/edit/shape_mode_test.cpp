@@ -2,6 +2,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
+#include "core/edit/shape_mode.h"
 #include "core/layer/command_ids.h"
 
 #include <gtest/gtest.h>
@@ -62,6 +63,22 @@ TEST_F(ShapeModes, croppingKeepsThePictureWhereItIs)
     run(shapes, 41261);
     EXPECT_EQ(QRectF(2500, 2000, 4000, 2000), place(picture));
     EXPECT_TRUE(near({}, picture->picture().sourceRectangle()));
+}
+
+TEST_F(ShapeModes, whatIsCutOffIsDark)
+{
+    AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });
+    Fill fill = picture->picture();
+    fill.setSourceRectangle({ 1e-6, 0.25, 0, -0.25 }); // pushed up, its sides nearly on those of the frame
+    picture->setPicture(fill);
+    zpt::ImagePainter painter(960, 720);
+    painter.setupPageCoordinate();
+    const auto mode = createCropMode(control, picture);
+    mode->begin();
+    mode->draw(&painter);
+    const auto blueAt = [image = painter.image()](int x, int y) { return qBlue(image.pixel(x / 15, y / 15)); };
+    EXPECT_EQ(255, blueAt(4000, 2750));
+    EXPECT_NEAR(127, blueAt(4000, 1750), 1);
 }
 
 TEST_F(ShapeModes, undoGoesBackWithinTheWork)

@@ -316,6 +316,15 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
     same(look(), [-1, 0, -1], "style in a new layout");
 }
 {
+    // Colours for the whole are for its boxes: filled lines would be triangles between them
+    const art = Application.Presentations.Add().Slides.Add(1, 12).Shapes.AddSmartArt(look("organisation"), 50, 50, 600, 300);
+    const lines = () => [...art.GroupItems].filter(item => !item.Fill.Visible).length, count = lines();
+    for (const fill of [() => art.Fill.ForeColor.RGB = 0x0000FF, () => art.Fill.Visible = true, () => art.Fill.TwoColorGradient(1, 1)]) {
+        fill();
+        same([count > 0, lines()], [true, count], "lines after " + fill);
+    }
+}
+{
     // What one step was given goes along with it, whatever happens to the diagram
     let deck = Application.Presentations.Add(), art = deck.Slides.Add(1, 12).Shapes.AddSmartArt(look("steps"), 50, 50, 700, 300);
     const names = ["a", "b", "c"], step = name => [...art.GroupItems].find(item => item.TextFrame.TextRange.Text === name);
