@@ -252,7 +252,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
-        KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateNewSlideShapeState(copy);
     return S_OK;
 }
 
