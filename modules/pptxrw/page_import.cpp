@@ -401,6 +401,8 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
             return Place::Other;
         }
     }
+    if (isMisfit)
+        return Place::Taken; // a photo isn't a subtitle
     for (VynIndividualShape *other : slidePlaceholders(page)) {
         if (!isSame(other))
             continue;

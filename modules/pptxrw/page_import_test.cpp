@@ -2,6 +2,7 @@
 #include "core/chart/chart_type.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_tools.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -285,6 +286,30 @@ TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)
     ASSERT_TRUE(copy);
     EXPECT_TRUE(copy->isPlaceholder());
     EXPECT_EQ(count, deck.slide(1)->getShapeTree()->childCount()) << "the empty one made way";
+}
+
+TEST(PageImport, photosLeaveEmptySubtitlesAlone)
+{
+    Deck from({ "a" }), to({ "b" });
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(from.document.get(), 1, vyLayoutObject, slide.put()));
+    VynIndividualShape *photo = GetPlaceholderShape(slide.get(), PlaceholderObject);
+    ASSERT_TRUE(photo);
+    drawing::BlipAtomPtr atom;
+    QImage image(4, 2, QImage::Format_RGB32);
+    image.fill(Qt::blue);
+    ASSERT_EQ(S_OK, drawing::pictureStoreOf(photo)->createFromImage(BlipPng, image, atom.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(atom.get()));
+    photo->setPicture(fill);
+    tv_stdptr<IStream> stream;
+    createStreamOnBytes({}, stream.put());
+    ASSERT_EQ(S_OK, exportShapes(stream.get(), { photo }));
+    ShapePointers added;
+    ASSERT_EQ(S_OK, importShapes(stream.get(), to.slide(0)->getShapeTree(), &added));
+    ASSERT_EQ(1u, added.size());
+    EXPECT_TRUE(added[0]->isPicture() && !added[0]->isPlaceholder());
+    EXPECT_TRUE(GetPlaceholderShape(to.slide(0), PlaceholderSubtitle));
 }
 
 TEST(PageImport, chartsInPlaceholdersHaveAPlaceInFiles)

@@ -157,7 +157,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
         },
         [&](const KSlideScale &scale, int added) {
             for (int i = 0; i < added; ++i)
-                scale.updateSlideShapeState(presentation->slides()->item(position + i));
+                scale.updateNewSlideShapeState(presentation->slides()->item(position + i));
         },
         count);
 }

@@ -70,8 +70,8 @@ QByteArray renamed(const QByteArray &timing, const Ids &ids)
     return result + text.midRef(done).toUtf8();
 }
 
-/// Transition, animations and macros.
-void copyMovement(ISlideBase *source, ISlideBase *copy, const Ids &ids)
+/// Transition, animations, macros, and what files say of the page as a whole: designs are known again by that.
+void copyKeptParts(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 {
     zav::KDTDAtom *from = source->getRecord(), *to = copy->getRecord();
     if (!from || !to || from->rawParts().isEmpty())
@@ -79,7 +79,9 @@ void copyMovement(ISlideBase *source, ISlideBase *copy, const Ids &ids)
     // The markup stands under several names; sounds lie beside it, their owner followed by a number.
     const auto isCopied = [](const zav::RawParts::Part &part) {
         const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
-        return part.bytes && (place == QLatin1String("transition") || place == QLatin1String("timing") || isMacroPart(part.name));
+        return part.bytes
+            && (place == QLatin1String("transition") || place == QLatin1String("timing") || place == QLatin1String("attributes/page")
+                || isMacroPart(part.name));
     };
     zav::RawParts parts;
     for (const zav::RawParts::Part &part : to->rawParts().parts()) {
@@ -102,7 +104,7 @@ void copyContent(ISlideBase *source, ISlideBase *copy)
 {
     Ids ids;
     copyShapes(source, copy, ids);
-    copyMovement(source, copy, ids);
+    copyKeptParts(source, copy, ids);
 }
 
 void copyTags(const IKTags *source, IKTags *copy)
@@ -253,7 +255,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
-        KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateNewSlideShapeState(copy);
     return S_OK;
 }
 

@@ -32,6 +32,7 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
         parts.append({ "transition", "AlternateContent", {}, zbase::byteSource("<t/>") });
         parts.append({ "transition#rId2", "audio", "audio/wav", zbase::byteSource("spid=\"1\"") });
         parts.append({ "page", "extLst", {}, zbase::byteSource("<e/>") });
+        parts.append({ "attributes/page", "userDrawn", {}, zbase::byteSource("1") });
         source->getRecord()->setRawParts(parts);
         source->setHidden(true);
         ASSERT_EQ(S_OK, duplicateSlide(source, 1, copy.put()));
@@ -46,6 +47,7 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
     EXPECT_EQ("<t spid=\"" + QByteArray::number(shapes[0]->id()) + "\"/><t spid=\"999\"/>", timing->bytes->read());
     EXPECT_TRUE(copy->getRecord()->rawParts().find("transition", "AlternateContent"));
     EXPECT_TRUE(copy->getRecord()->rawParts().find("transition#rId2", "audio"));
+    EXPECT_TRUE(copy->getRecord()->rawParts().find("attributes/page", "userDrawn")) << "else a copied design isn't known again";
     p.tool->Undo(0, 1);
     int count = 0;
     p->slides()->getCount(&count);

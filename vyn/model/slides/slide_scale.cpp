@@ -2,6 +2,8 @@
 
 #include "core/base/ptr.h"
 #include "core/base/units.h"
+#include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_crop.h"
 #include "core/layer/layer_types.h"
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -17,6 +19,7 @@
 
 #include <QRectF>
 
+#include <algorithm>
 #include <cmath>
 
 using drawing::AbstractShape;
@@ -164,6 +167,63 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
     tv_stdptr<ITimingRoot> timing;
     if ((std::abs(wayX - 1) > 1e-6 || std::abs(wayY - 1) > 1e-6) && SUCCEEDED(slide->getTimingRoot(timing.put())))
         timing->ScaleWays(wayX, wayY);
+}
+
+/// A picture or a filled box from edge to edge, upright.
+static bool covers(const AbstractShape *shape, const QSizeF &page)
+{
+    constexpr double Nearly = 0.01;
+    const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+    if (!own || !own->hasOffset() || !own->hasExtents() || own->rotation().degree() != 0 || own->hasMedia() || own->hasGraphicData())
+        return false;
+    const double edge = Nearly * page.width();
+    return (own->isPicture() || (own->geometryType() == drawing::ShapeRect && own->fillFetcher().isVisible()))
+        && QRectF(own->offset(), own->extents()).contains(QRectF(QPointF(), page).adjusted(edge, edge, -edge, -edge));
+}
+
+/// Pictures behind a few words may lose their edges. One that lies there alone may be a scanned page, and labels and arrows
+/// belong to places of a figure.
+static bool isBackdropFor(const std::vector<AbstractShape *> &others)
+{
+    bool isWritten = false, hasBox = false;
+    for (AbstractShape *shape : others) {
+        if (shape->isPlaceholder() && !hasContent(shape))
+            continue;
+        if (shapeText(shape).isEmpty() || (hasBox && !shape->isPlaceholder()))
+            return false;
+        isWritten = true;
+        hasBox |= !shape->isPlaceholder();
+    }
+    return isWritten;
+}
+
+/// Its picture grows with it; what was cropped away before stays away.
+static void coverWith(AbstractShape *shape, const QRectF &page)
+{
+    drawing::PictureCrop crop(shape);
+    const double growth = qMax(page.width() / crop.frame.width(), page.height() / crop.frame.height());
+    crop.picture = { page.center() + (crop.picture.topLeft() - crop.frame.center()) * growth, crop.picture.size() * growth };
+    crop.frame = page;
+    shape->setOffset(page.topLeft());
+    shape->setExtents(page.size());
+    if (drawing::pictureOf(shape).isStretched())
+        crop.store(shape);
+}
+
+void KSlideScale::updateNewSlideShapeState(ISlideBase *slide) const
+{
+    std::vector<AbstractShape *> covering = shapesOf(slide);
+    const auto others = std::stable_partition(
+        covering.begin(), covering.end(), [this](const AbstractShape *shape) { return covers(shape, m_old * EmuPerTwip); });
+    const bool isBackdrop = isBackdropFor({ others, covering.end() });
+    covering.erase(others, covering.end());
+    updateSlideShapeState(slide);
+    for (AbstractShape *shape : covering) {
+        if (isBackdrop || !drawing::hasPicture(shape))
+            coverWith(shape, { QPointF(), m_new * EmuPerTwip });
+        else
+            slide->setDisplayMasterShapes(false); // nobody saw them
+    }
 }
 
 // -------------------------------------------------------------------------------------------------------------- notes

@@ -42,6 +42,8 @@ public:
     void updateMasterAndLayoutShapeState(IMaster *master, MasterShapes shapes = MasterShapes::Stretched) const;
     /// Everything keeps its proportions, and its place around the middle. For slides, and for masters with drawings.
     void updateSlideShapeState(ISlideBase *slide) const;
+    /// The same for a slide that came from another presentation. Where a picture or a box hid the layout, that doesn't appear beside it.
+    void updateNewSlideShapeState(ISlideBase *slide) const;
 
     /// Stretched with the page, but for the image of the slide.
     void updateNotespageShapeState(ISlideBase *notes) const;

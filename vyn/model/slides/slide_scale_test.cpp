@@ -63,6 +63,47 @@ TEST(SlideScale, ShapesKeepTheirProportions)
     }
 }
 
+TEST(SlideScale, WhatCoversASlideHidesItsLayoutInAnotherPresentation)
+{
+    const QSizeF standard(14400, 10800), wide(19200, 10800);
+    const struct {
+        QSizeF from, to;
+        int texts;
+        drawing::RelativeRectangle before, after;
+        bool isCovered;
+    } cases[] = {
+        { standard, wide, 1, {}, { 0, 0.125, 0, 0.125 }, true },
+        { wide, standard, 1, {}, { 0.125, 0, 0.125, 0 }, true },
+        { standard, wide, 1, { 0.2, 0, 0, 0 }, { 0.2, 0.125, 0, 0.125 }, true },
+        { standard, wide, 0, {}, {}, false }, // a scanned page
+        { standard, wide, 2, {}, {}, false }, // a figure with its labels
+    };
+    for (const auto &c : cases) {
+        TestPresentation p;
+        ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+        VynIndividualShape *picture = LayoutCreator::CreateShape(slide), *box = LayoutCreator::CreateShape(slide);
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setStretched(true);
+        fill.setSourceRectangle(c.before);
+        picture->setPicture(fill);
+        box->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+        for (VynIndividualShape *shape : { picture, box }) {
+            shape->setOffset({ 0, 0 });
+            shape->setExtents(c.from * EmuPerTwip);
+        }
+        for (int i = 0; i < c.texts; ++i)
+            static_cast<AbstractTextStream *>(LayoutCreator::CreateShape(slide)->makeTextFrame()->ensureTextStream())->InsertTextEx(0, 0, u"a", 1, nullptr, 0);
+        KSlideScale(c.from, c.to, ScaleSlideMode::Fit).updateNewSlideShapeState(slide);
+        const QSizeF page = c.to * EmuPerTwip;
+        EXPECT_EQ(QRectF(QPointF(), page), QRectF(box->offset(), box->extents()));
+        EXPECT_EQ(c.isCovered ? page : c.from * EmuPerTwip, picture->extents());
+        EXPECT_EQ(c.isCovered, bool(slide->displayMasterShapes()));
+        const drawing::RelativeRectangle crop = picture->picture().sourceRectangle();
+        EXPECT_NEAR(c.after.left, crop.left, 1e-6) << "not distorted";
+        EXPECT_NEAR(c.after.top, crop.top, 1e-6);
+    }
+}
+
 /// Texts shrink once, whoever says how large they are.
 TEST(SlideScale, TextKeepsItsProportions)
 {
