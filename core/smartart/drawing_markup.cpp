@@ -277,7 +277,7 @@ private:
             const Element ink = color("dgm:linClrLst");
             if (isPlain || !hasThemeLine())
                 line.children.push_back(Element("a:noFill"));
-            else if (!ink.isNull())
+            else if (!ink.isNull() && !ownStyle())
                 line.children.push_back(Element("a:solidFill", {}, { ink }));
             if (!isPlain && isLostWithoutLine())
                 line.set("w", whole(1.5 * EmuPerPoint));

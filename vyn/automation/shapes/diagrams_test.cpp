@@ -2,6 +2,8 @@
 
 #include "core/base/units.h"
 #include "core/drawing/fetcher.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/format_item.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/picture_tools.h"
@@ -176,6 +178,41 @@ TEST_F(DiagramsTest, resetTakesStrangeShapesBack)
     ASSERT_EQ(before.size(), after.size());
     EXPECT_LT((before[0].topLeft() - after[0].topLeft()).manhattanLength() + std::abs(before[0].width() - after[0].width()), 10);
     EXPECT_EQ(fill, group->childAt(0)->fill());
+}
+
+/// Boxes are filled, the lines between them only drawn, also when one more comes.
+TEST_F(DiagramsTest, oneStyleForBoxesAndLines)
+{
+    const Color accent(Color::Accent4);
+    GroupShape *group = nullptr;
+    const auto count = [&] {
+        std::pair<int, int> filledAndDrawn;
+        for (int i = 0; i < group->childCount(); ++i) {
+            AbstractShape *shape = group->childAt(i);
+            filledAndDrawn.first += shownFill(shape).color() == accent;
+            filledAndDrawn.second += Imp_Helper::GetLineFormatImp(shape)->_getLine(shape).fill().color() == accent;
+        }
+        return filledAndDrawn;
+    };
+    step([&] {
+        DataModel model;
+        model.setOutline({ { 0, "head", {} }, { 1, "one", {} }, { 1, "two", {} } });
+        group = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:organisation"), nullptr, &model);
+    });
+    zbase::tv_stdptr<IKShapeRange> range;
+    slide()->getShapeTree()->CreateShapeRange(range.put());
+    range->AddShape(group, -1, 0);
+    step([&] {
+        const StyleMatrixReference one(1, accent);
+        formatTargetOf(range.get())->change(FormatReach::Members, [&](FormatItem &item) { return item.setStyle({ one, one, {}, FontReference() }); });
+    });
+    EXPECT_EQ(std::make_pair(3, 5), count());
+    step([&] {
+        Diagram diagram(group);
+        diagram.model.addAfter(diagram.model.root.children[0].children[0].id());
+        EXPECT_TRUE(diagram.apply());
+    });
+    EXPECT_EQ(std::make_pair(3, 5), count());
 }
 
 /// Cut from the list, and pasted after other work.

@@ -822,11 +822,15 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         { "www|www|wwg", "...|...|..c" },
         { "wrw|rrw|wrr|www", "ccc|ccc|ccc|ccc" }, // a pattern
         { "g|r|y", "c|c|c" },
+        { "yy|oo|gg", "cc|cc|cc" }, // each year has its colour
+        { "oo|gg|oo|gg|oo", "cc|cc|cc|cc|cc" },
+        { "bb|oo|gg|oo|gg", "..|cc|cc|cc|cc" },
+        { "bb|ll|mm|ll|mm", "..|..|..|..|.." }, // tints
         { "g-", "c." },
         { "yyyy|ywww|ywwg", "....|....|...c" }, // headings before the rows, too
         { "bb|kn|kk|tn", "..|.l|..|ll" },
     };
-    const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" },
+    const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" }, { 'o', "#ffa500" }, { 'l', "#e9ebf5" }, { 'm', "#cfd5ea" },
         { 'k', "none;color:#212529" }, { 'n', "none;color:#c00000" }, { 't', "none'><span style='background:green;color:white" } };
     for (const auto &design : designs) {
         QByteArray markup = "<table>";

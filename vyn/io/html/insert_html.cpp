@@ -22,6 +22,7 @@
 #include <map>
 #include <numeric>
 #include <optional>
+#include <set>
 
 using zbase::tv_stdptr;
 
@@ -347,6 +348,21 @@ static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
     writeTableCell(to, from, keepsLetters ? HtmlLook::OfTarget : HtmlLook::Emphasised);
 }
 
+/// Whether rows have several colours. Bands of a design are grey or tints of one.
+static bool haveHuesApart(const std::vector<QColor> &rows)
+{
+    constexpr int Grey = 16, Apart = 12;
+    int first = -1;
+    return std::any_of(rows.begin(), rows.end(), [&first](const QColor &color) {
+        const auto [least, most] = std::minmax({ color.red(), color.green(), color.blue() });
+        if (most - least < Grey)
+            return false;
+        first = first < 0 ? color.hsvHue() : first;
+        const int way = std::abs(color.hsvHue() - first);
+        return std::min(way, 360 - way) > Apart;
+    });
+}
+
 /// A new table has a design, too: only grounds that tell something stay. Designed rows have one colour each, all the same one or
 /// two in turn, and headings their own, above and before the rows.
 static void forgetDesignedGrounds(KHtmlTableGrid *table)
@@ -358,8 +374,16 @@ static void forgetDesignedGrounds(KHtmlTableGrid *table)
     const auto isName = [table](const KHtmlTableCell &cell) { return !cell.area.firstCol && cell.area.firstRow && table->columns > 3; };
     std::vector<std::map<Ground, int>> grounds(size_t(table->rows));
     std::map<Ground, int> names;
-    for (const KHtmlTableCell &cell : table->cells)
+    std::set<std::pair<bool, QRgb>> letters[2]; // of the first two rows
+    for (const KHtmlTableCell &cell : table->cells) {
         ++(isName(cell) ? names : grounds[size_t(cell.area.firstRow)])[groundOf(cell)];
+        for (const HtmlParagraph &paragraph : cell.paragraphs) {
+            for (const HtmlRun &run : paragraph.runs) {
+                if (cell.area.firstRow < 2 && !isName(cell))
+                    letters[cell.area.firstRow].emplace(run.font.bold > 0, run.font.color.rgb());
+            }
+        }
+    }
     std::vector<std::optional<Ground>> common(grounds.size()); // of more than half of a row
     for (size_t row = 0; row < grounds.size(); ++row) {
         const int count = std::accumulate(grounds[row].begin(), grounds[row].end(), 0, [](int sum, const auto &one) { return sum + one.second; });
@@ -372,11 +396,18 @@ static void forgetDesignedGrounds(KHtmlTableGrid *table)
     bool isDesigned = table->rows > 1;
     for (size_t row = 1; row < common.size(); ++row)
         isDesigned &= common[row] && (row <= turn || common[row] == common[row - turn]);
+    // Rows of several colours say what they belong to. Among them only letters of its own make the first one a heading.
+    const bool hasOwnLetters = std::none_of(letters[0].begin(), letters[0].end(), [&](const auto &look) { return letters[1].count(look) > 0; });
+    std::vector<QColor> colors;
+    for (size_t row = hasOwnLetters; row < common.size(); ++row)
+        colors.emplace_back(common[row] ? common[row]->first : 0);
+    const bool doRowsTell = haveHuesApart(colors);
+    isDesigned &= !doRowsTell;
 
     for (KHtmlTableCell &cell : table->cells) {
         const size_t row = size_t(cell.area.firstRow);
         const auto hasGround = [ground = groundOf(cell)](const auto &cells) { return cells.count(ground) > 0; };
-        const bool isHeading = !row && table->rows > 1 && table->columns > 1 && std::none_of(grounds.begin() + 1, grounds.end(), hasGround);
+        const bool isHeading = !row && (hasOwnLetters || !doRowsTell) && table->rows > 1 && table->columns > 1 && std::none_of(grounds.begin() + 1, grounds.end(), hasGround);
         const bool isAlike = common[row] == groundOf(cell) || (isName(cell) && names.size() == 1);
         if (isAlike && (isDesigned || isHeading)) {
             cell.style.background = QColor();
