@@ -82,7 +82,7 @@ static void copySizes(KTextStreamBase *from, KTextStreamBase *text)
     }
 }
 
-void keepGrownTexts(ISlideBase *source, ISlideBase *slide)
+void keepTextFit(ISlideBase *source, ISlideBase *slide)
 {
     constexpr double Clearly = 1.05;
     const std::vector<VynIndividualShape *> own = slidePlaceholders(source), copies = slidePlaceholders(slide);
@@ -90,6 +90,8 @@ void keepGrownTexts(ISlideBase *source, ISlideBase *slide)
     const VisualsForNow measured(source->getSlideLayer());
     for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
         drawing::AbstractTextFrame *text = own[i]->textFrame();
+        if (text && text->hasText() && text->autoFit() == drawing::TextAutoFit::ShrinkText)
+            copies[i]->makeTextFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
         auto *visual = text && text->hasText() && text->autoFit() == drawing::TextAutoFit::None ? text->textVisual() : nullptr;
         const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();
         const QRectF place = drawing::parentToPage(*own[i]).mapRect(drawing::placeOf(*own[i]));

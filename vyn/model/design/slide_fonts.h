@@ -28,9 +28,9 @@ ThemeLook themeLook(ISlideBase *page);
 
 /// When placeholders may have got another place or size: their texts fit, and connectors reach them.
 void fitPlaceholders(ISlideBase *slide);
-/// Before another design may shrink them: texts that are longer than their places, but not than the page, keep their size. source and
-/// slide may be the same.
-void keepGrownTexts(ISlideBase *source, ISlideBase *slide);
+/// Before another design says how texts fit: those that shrink go on doing so, and those that are longer than their places, but not
+/// than the page, keep their size. source and slide may be the same.
+void keepTextFit(ISlideBase *source, ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
 

@@ -537,7 +537,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     int goneTitles = countPlaces(offered).first - countPlaces(had).first;
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
     PlaceholderShapes left;
-    keepGrownTexts(slide, slide);
+    keepTextFit(slide, slide);
     const HRESULT hr = changeLayout(slide, match, left);
     // A title or text that the layout doesn't know lies where the master has it, also on the new one. Several texts stay side by side.
     const bool areSeveral = countPlaces(left).second > 1;

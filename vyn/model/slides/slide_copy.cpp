@@ -240,7 +240,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     copyContent(source, copy);
     if (!keepsDesign) {
         if (layout != source->getFollowedSlide())
-            keepGrownTexts(source, copy);
+            keepTextFit(source, copy);
         keepWordsSeen(source, copy);
     }
     followSlideNumber(source, copy);

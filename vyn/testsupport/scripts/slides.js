@@ -651,6 +651,18 @@ for (const isDrawn of [false, true]) {
     bright.Close();
 }
 
+// Texts that shrink to fit still do under a template whose own don't
+{
+    const [deck, plain] = [1, 1].map(make), body = deck.Slides(1).Shapes(2);
+    body.TextFrame.TextRange.Text = Array(30).fill("One more line").join("\r");
+    [plain.SlideMaster, ...plain.SlideMaster.CustomLayouts].forEach(page => [...page.Shapes].filter(shape => shape.HasTextFrame).forEach(shape => shape.TextFrame2.AutoSize = 0));
+    plain.SaveAs(arguments[0] + "/no autofit.potx");
+    deck.ApplyTemplate(plain.FullName);
+    same([deck.Slides(1).Shapes(2).TextFrame2.AutoSize, deck.SlideMaster.Shapes(2).TextFrame2.AutoSize], "2,0", "texts that shrink");
+    deck.Close();
+    plain.Close();
+}
+
 // Texts that no layout arranges stay side by side, also where one lies just where the old master has its text
 {
     const [old, next] = [1, 1].map(count => make(count)), slide = old.Slides.AddSlide(1, old.SlideMaster.CustomLayouts(5)), body = old.SlideMaster.Shapes(2);
