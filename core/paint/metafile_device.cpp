@@ -409,7 +409,10 @@ public:
             drawn.setWidthF(std::max(1.0, pen.widthF()));
         const QPainterPathStroker stroker(drawn);
         const QPainterPath line = isThin ? stroker.createStroke(toPage.map(path)) : toPage.map(stroker.createStroke(path));
-        fill(line, Qt::WindingFill, pen.brush(), [&](QPainter &p) { p.strokePath(path, pen); });
+        // Some programs leave out what overlaps, whatever the rule. Merging very long lines takes too long.
+        constexpr int MostMerged = 20000;
+        const bool isMerged = line.elementCount() < MostMerged;
+        fill(isMerged ? line.simplified() : line, isMerged ? Qt::OddEvenFill : Qt::WindingFill, pen.brush(), [&](QPainter &p) { p.strokePath(path, pen); });
     }
 
     void drawTiledPixmap(const QRectF &target, const QPixmap &pixmap, const QPointF &offset) override
